@@ -203,6 +203,7 @@ int block_column::side_of(const element& item) const {
 }
 
 int block_column::tallest(element& item) const {
+    if (item.used_style().height.is_definite_length()) return 0;  // it is as high as it says, whatever it holds
     int content = or_zero(item.layout().max_content_height);
     if (!item.used_style().max_height.is_defined()) return content;
     int limit = get_used_max_height(view_, item, room_);

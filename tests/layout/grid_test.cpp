@@ -55,6 +55,10 @@ TEST(CssGrid, SizesItsTracks) {
          grid("grid-auto-rows:minmax(10px,auto);grid-template-columns:100px",
               "<div class=b style='grid-row:span 2;height:50px'></div><div class=b></div>"),
          "0,0 100x50 / 0,50 100x10"},
+        {"a row ends with what is lower than its text",
+         grid("width:100px;height:200px;align-content:start",
+              "<div class=b><div style='height:20px'>1<br>2<br>3</div></div>"),
+         "0,0 100x20"},
     };
     expect_boxes(cases);
 }
