@@ -108,8 +108,8 @@ private:
 
 TEST(Assistance, ReadsAndUsesPagesInWindows) {
     const tests::private_bus bus;
+    const tests::x11_desktop desktop;  // first: the accessibility bus takes its number
     const tests::child_process accessibility({"/usr/libexec/at-spi-bus-launcher", "--launch-immediately", "--a11y=1"});
-    const tests::x11_desktop desktop;
     const std::string folder = std::filesystem::read_symlink("/proc/self/exe").parent_path(),
                       page = testing::TempDir() + "assistance.html";
     std::ofstream(page) << "<html><title>Letter</title><body><button>Save</button>"

@@ -203,7 +203,7 @@ TEST_F(X11Window, TheOwnersFrameMovesAndSizesIt) {
         return true;
     };
     window->set_attributes({.custom_frame = true});
-    tests::pump_for(100);
+    tests::pump_for(400);  // the desktop takes its frame away
     const gool::rect before = place_of(*window);
     desktop->move_mouse(before.right - 2, before.top + 100);
     desktop->press(1, true);
