@@ -91,6 +91,20 @@ TEST_F(PopupWindow, OpensAMenuThatAnyPressCloses) {
     view->host().close(true);
 }
 
+TEST_F(PopupWindow, LeavesTheKeyboardToAWindowThatItsCommandOpens) {
+    const tool::handle<page_view> view =
+        open("<body style='context-menu: selector(#m)'>x<menu class=popup id=m><li>Open</li></menu>");
+    html::element& menu = *view->root()->select_first(u"#m");
+    ASSERT_TRUE(run_until([&] { return has_keyboard(*view); }));
+    desktop.click(200, 200, 3);
+    ASSERT_TRUE(run_until([&] { return view->focus_element() == &menu; }));
+    const tool::handle<page_view> opened = open("<body>y", {500, 100});
+    ASSERT_TRUE(run_until([&] { return !view->popups().find(menu); }));
+    EXPECT_TRUE(run_until([&] { return has_keyboard(*opened); }));
+    view->host().close(true);
+    opened->host().close(true);
+}
+
 TEST_F(PopupWindow, OpensAboveAtTheEndOfTheScreenAndHasRoundCorners) {
     const tool::handle<page_view> view = open(menu_page, {100, 580});
     ASSERT_TRUE(turns(110, 590, white));

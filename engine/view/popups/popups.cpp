@@ -4,6 +4,7 @@
 #include "dom/element_extras.h"
 #include "style/restyle_scope.h"
 #include "view/events/event_way.h"
+#include "view/focus/focus.h"
 #include "view/input/mouse.h"
 #include "view/view.h"
 
@@ -112,7 +113,9 @@ void view_popups::close(element& e) {
     if (has_focus) {
         const tool::handle<element> before = p->focus_before.lock();
         const bool is_there = before && before->view() == &view_ && before->is_visible_up_to(view_);
-        view_.set_focus(is_there ? before.get() : owner.get());
+        element* const to = is_there ? before.get() : owner.get();
+        // The keyboard stays where it is: a command may have opened another window.
+        p->flight ? view_.set_focus(to) : view_.focus().set(to, focus_cause::code);
     }
     event_behavior dismissed(from, keep, behavior_code::popup_dismissed);
     view_.send_event(dismissed);
