@@ -25,10 +25,17 @@ tool::ustring text_of(const request& r) {
 
 bool early_files::ask(const tool::string& address, request::data_type type, std::function<void(request&)> arrived) {
     view* const v = page_.view();
+    // Answers whether the page still waits.
+    const auto tell = [page = tool::weak_handle<document>(&page_), arrived = std::move(arrived)](request& r) {
+        const tool::handle<document> keep = page.lock();
+        const bool is_there = keep && keep->load_state != document::progress::unloaded;
+        if (is_there && arrived) arrived(r);
+        return is_there;
+    };
     const auto known = std::ranges::find_if(files_, [&](const auto& r) { return r->url == address; });
     if (known != files_.end()) {
         if (is_done(**known)) return false;
-        if (arrived) (*known)->add_callback([arrived = std::move(arrived)](request& r) { return arrived(r), false; });
+        (*known)->add_callback([tell](request& r) { return tell(r), false; });
         return true;
     }
     if (!v || !tool::url(address).is_remote()) return false;
@@ -36,13 +43,10 @@ bool early_files::ask(const tool::string& address, request::data_type type, std:
     load->initiator = &page_;
     load->quiet = true;
     load->set_consumed();
-    load->add_callback([page = tool::weak_handle<document>(&page_), arrived = std::move(arrived)](request& r) {
+    load->add_callback([page = tool::weak_handle<document>(&page_), tell](request& r) {
         const tool::handle<document> keep = page.lock();
-        if (!keep || keep->load_state == document::progress::unloaded) return true;
-        early_files& all = keep->early();
-        if (arrived) arrived(r);
-        if (all.is_waiting()) return true;
-        for (const auto& tell : std::exchange(all.told_, {})) tell();
+        if (!tell(r) || keep->early().is_waiting()) return true;
+        for (const auto& told : std::exchange(keep->early().told_, {})) told();
         return true;
     });
     files_.push_back(load);
@@ -78,8 +82,9 @@ void early_files::ask_for_included(tool::bytes markup, const markup_source& sour
         if (token == markup_token::start_tag) is_include = tool::string(tokens.tag_name()).to_lower() == "include";
         if (token != markup_token::attribute || !is_include || tokens.attribute_name() != "src") continue;
         const tool::string address = tool::url::combine(source.url, tool::utf8::from_wchars(tokens.text()));
-        ask(address, request::data_type::data,
-            [this, address](request& r) { ask_for_included(r.data_bytes(), {address, r.encoding}); });
+        ask(address, request::data_type::data, [this, address](request& r) {
+            ask_for_included(r.data_bytes(), {address, r.encoding});
+        });
     }
 }
 

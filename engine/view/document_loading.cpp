@@ -158,6 +158,7 @@ bool view::finish_document(document& page, bool is_next) {
     page.restyle_for_sheets();  // now, so that what leaves during the first layout doesn't bring it about
     page.reset_subtree_style();
     flush_updates();
+    if (page.load_state == document::progress::unloaded) return false;
 
     page.set_stored_state(element_state::ready, true);
     event_behavior ready(&page, &page, behavior_code::document_ready, is_next);

@@ -23,6 +23,7 @@ bool drag_and_drop::on_drag_over(int& effect, clipboard::data& data, gool::point
 }
 
 bool drag_and_drop::on_drop(int& effect, clipboard::data& data, gool::point at) {
+    const tool::handle<view> keep(&view_);
     const bool is_taken = take(event_exchange::drop, effect, data, at);
     if (const tool::handle<element> target = target_.lock()) target->clear_state(&view_, element_state::drag_over);
     target_.reset();
@@ -86,12 +87,14 @@ void drag_and_drop::change_target(element* next, const event_exchange& cause) {
 // ---- Out of the view
 
 bool drag_and_drop::start(element& dragged, clipboard::data& data, int& effects) {
-    const tool::handle<element> keep(&dragged);
+    const tool::handle<view> keep_view(&view_);
+    const in_page source(view_, &dragged);
     const tool::handle<clipboard::data> keep_data(&data);
     drag_request request{.data = &data};
     // What is dragged may look different in the picture.
     dragged.set_state(&view_, element_state::drag_source);
     view_.flush_updates();
+    if (!source) return dragged.clear_state(&view_, element_state::drag_source), false;
     const gool::rect box = dragged.get_border_box(view_, origin::view);
     const gool::point pressed_at = view_.mouse().pressed_at();
     if (!box.is_empty()) {

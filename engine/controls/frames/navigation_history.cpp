@@ -48,7 +48,9 @@ bool history_ctl::step(view& v, element& e, bool forwards) {
     const tool::handle<frame_ctl> frame = element_of_frame ? frame_ctl::of(*element_of_frame) : nullptr;
     if (!frame || element_of_frame->view() != &v) return false;
     const shown_page wanted = visits_[at].page;
-    visits_[at].page = frame->exchange(v, *element_of_frame, wanted);
+    const shown_page before = frame->exchange(v, *element_of_frame, wanted);
+    if (at >= visits_.size()) return true;  // a handler has dropped them
+    visits_[at].page = before;
     position_ += forwards ? 1 : -1;
     tell_change(v, e);
     return true;

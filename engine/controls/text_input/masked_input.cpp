@@ -194,7 +194,8 @@ bool masked_edit_ctl::step(view& v, element& e, int steps) {
         tell(v, e, stepped_by_others);
         return true;
     }
-    if (!group->step(steps)) return false;
+    group = current_group();  // whoever was asked may have set another mask
+    if (!group || !group->step(steps)) return false;
     tell(v, e, typed);
     return true;
 }

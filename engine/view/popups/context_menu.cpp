@@ -6,6 +6,7 @@
 #include "foundation/text_convert.h"
 #include "style/computed_style.h"
 #include "view/events/event_way.h"
+#include "view/in_page.h"
 #include "view/input/keyboard.h"
 #include "view/input/mouse.h"
 #include "view/popups/popups.h"
@@ -77,8 +78,11 @@ std::optional<gool::point> read_point(view& v, const event_behavior& request) {
 
 }  // namespace
 
-void check_commands(view& v, element& target, element& menu) {
-    for (const tool::handle<element>& item : menu.select_all(u"[command]")) check_command(v, target, *item);
+void check_commands(view& v, element& whose, element& menu) {
+    const in_page target(v, &whose);
+    for (const tool::handle<element>& item : menu.select_all(u"[command]")) {
+        if (target) check_command(v, *target, *item);
+    }
 }
 
 bool open_context_menu(view& v, std::optional<gool::point> at) {
@@ -86,10 +90,10 @@ bool open_context_menu(view& v, std::optional<gool::point> at) {
     if (!v.root()) return false;
     view_update_guard guard(v);
     v.popups().close_tooltips();
-    const tool::handle<element> target = find_target(v, at.has_value());
+    const in_page target(v, find_target(v, at.has_value()).get());
     if (target->has_state(element_state::owns_popup)) return false;
 
-    event_behavior request(nullptr, target, behavior_code::context_menu, at.has_value());
+    event_behavior request(nullptr, target.get(), behavior_code::context_menu, at.has_value());
     request.in_view = at ? *at : find_place(v, *target);
     if (at) {
         const gool::pointf dips = v.pixels_to_dips(float(at->x), float(at->y));
@@ -97,15 +101,16 @@ bool open_context_menu(view& v, std::optional<gool::point> at) {
         request.data.set_item(u"y", double(dips.y));
     }
     if (!v.dispatch_event(request) || request.is_default_prevented() || !request.from) return false;
-    const tool::handle<element> menu = request.from, owner = request.handler ? request.handler : target;
+    const in_page menu(v, request.from.get()), owner(v, request.handler ? request.handler.get() : target.get());
+    if (!owner) return false;
     v.popups().close_outside(*owner);
 
     request.code_word = behavior_code::context_menu_setup;
-    if (!v.dispatch_event(request)) check_commands(v, *target, *menu);
-    if (!is_inside_in_view(*target, *owner)) return false;
+    if (!v.dispatch_event(request) && menu && target) check_commands(v, *target, *menu);
+    if (!menu || !target || !owner || !is_inside_in_view(*target, *owner)) return false;
     const gool::point place = read_point(v, request).value_or(find_place(v, *target));
-    if (!v.popups().show(*menu, owner.get(), {.placement = popup_placement::at_pointer, .at = place})) return false;
-    v.set_focus(menu.get(), at ? focus_cause::mouse : focus_cause::code);
+    if (!v.popups().show(*menu, owner, {.placement = popup_placement::at_pointer, .at = place})) return false;
+    v.set_focus(menu, at ? focus_cause::mouse : focus_cause::code);
     return true;
 }
 

@@ -3,6 +3,7 @@
 #include "dom/element_extras.h"
 #include "platform/application.h"
 #include "style/restyle_scope.h"
+#include "view/in_page.h"
 #include "view/popups/popups.h"
 #include "view/view.h"
 
@@ -19,9 +20,10 @@ void set_popup_state(view& v, element& e, bool on) {
 
 void view_popups::take_off(element& e, const flight& where) {
     const tool::handle<view> keep_view(&view_);
-    const tool::handle<element> keep(&e);
-    if (!e.is_connected() || e.view() != &view_ || !e.parent()) return;
+    const in_page flying(view_, &e);
+    if (!flying) return;
     if (const popup* open = find(e); open && !open->flight) close(e);
+    if (!flying || !e.parent()) return;
     tool::handle<popup> p = find(e);
     if (!p) {
         p = new popup(e, e.parent(), {window_kind::tool});
@@ -55,7 +57,7 @@ void view_popups::land(element& e) {
     const tool::handle<popup> p = find(e);
     if (!p || !p->flight) return;
     close_in(e);
-    take_back(*p);
+    if (find(*p->root) == p) take_back(*p);
 }
 
 // Not where it lies within the window that its parent shows in, and nothing with a window lies above it.

@@ -5,6 +5,7 @@
 #include "style/restyle_scope.h"
 #include "view/events/event_way.h"
 #include "view/focus/focus.h"
+#include "view/in_page.h"
 #include "view/input/mouse.h"
 #include "view/view.h"
 
@@ -37,16 +38,20 @@ bool shows_in_page(view& v, element& e) { return e.parent() && !e.used_style(v).
 
 bool view_popups::show(element& e, element* owner, const popup_params& params) {
     const tool::handle<view> keep_view(&view_);
-    const tool::handle<element> keep(&e), keep_owner(owner);
-    if (view_.is_out_of_sight() || !e.is_connected() || e.view() != &view_) return false;
+    const in_page root(view_, &e), opener(view_, owner);
     // Nor for an element that lies in it, by whatever way.
-    if (owner && (owner->view() != &view_ || !owner->is_connected() || !owner->can_hold(e))) return false;
+    auto may_show = [&] { return root && (!owner || (opener && opener->can_hold(e))); };
+    if (view_.is_out_of_sight() || !may_show()) return false;
     if (popup* open = find(e)) {
         open->params = params;
         view_.flush_updates();
         return true;
     }
-    if (owner && params.kind != window_kind::element_popup) close_outside(*owner);
+    if (owner && params.kind != window_kind::element_popup) {
+        close_outside(*owner);
+        if (find(e)) return true;  // by a handler
+        if (!may_show()) return false;
+    }
 
     const tool::handle<popup> p = new popup(e, owner, params);
     p->focus_before = view_.focus_element();
@@ -66,7 +71,7 @@ bool view_popups::show(element& e, element* owner, const popup_params& params) {
         return false;
     }
     start_entrance(*p);
-    if (owner) owner->set_state(&view_, element_state::owns_popup);
+    if (opener) opener->set_state(&view_, element_state::owns_popup);
     view_.post_event(event_behavior(owner, &e, behavior_code::popup_ready));
     view_.recheck_mouse();
     return true;
@@ -107,13 +112,13 @@ void view_popups::close(element& e) {
 
     if (const element* hovered = view_.hover_element(); hovered && is_inside_in_view(*hovered, e))
         view_.mouse().move_hover(owner.get());
+    if (find(e) != p) return;
     const bool has_focus = view_.focus_element() && is_inside_in_view(*view_.focus_element(), e);
     take_back(*p);
     if (owner) owner->clear_state(&view_, element_state::owns_popup);
     if (has_focus) {
-        const tool::handle<element> before = p->focus_before.lock();
-        const bool is_there = before && before->view() == &view_ && before->is_visible_up_to(view_);
-        element* const to = is_there ? before.get() : owner.get();
+        const in_page before(view_, p->focus_before.lock().get());
+        element* const to = before && before->is_visible_up_to(view_) ? before.get() : owner.get();
         // The keyboard stays where it is: a command may have opened another window.
         p->flight ? view_.set_focus(to) : view_.focus().set(to, focus_cause::code);
     }

@@ -118,6 +118,14 @@ TEST(Popups, LeaveNothingBehindWhenTheyCantOpen) {
     EXPECT_FALSE(menu.has_state(element_state::popup));
     v.set_window_state(view::state::shown);
     ASSERT_TRUE(v.popups().show(menu, page.find(u"#b")));
+    // A menu closes first, and its handler takes the next one away, with its owner.
+    const tool::handle<element> next = page.find(u"#sub"), owner = page.find(u"#field");
+    page.listen(u"popupdismissing").answer = [&](event&) {
+        return next->remove(false, &v), owner->remove(false, &v), false;
+    };
+    EXPECT_FALSE(v.popups().show(*next, owner.get()));
+    EXPECT_FALSE(next->has_state(element_state::popup) || owner->has_state(element_state::owns_popup));
+    ASSERT_TRUE(v.popups().show(menu, page.find(u"#b")));
     page.find(u"#b")->remove(true, &v);
     EXPECT_FALSE(v.popups().find(menu) || menu.has_state(element_state::popup));
 }
