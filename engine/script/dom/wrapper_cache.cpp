@@ -51,7 +51,7 @@ int is_hidden(JSContext* stranger, JSValueConst object) {
         return v && !may_reach(c, *v);
     }
     const html::node* n = native<html::node>::held_as(link.type) ? native<html::node>::find(link) : nullptr;
-    return n && !is_seen_by(c, *n);
+    return n && n->get_document() != c.document() && !is_seen_by(c, *n);
 }
 
 // Objects lead to the globals of the page in which they were made. Whoever asks first, those of a page that nobody
