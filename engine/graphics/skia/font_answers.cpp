@@ -146,6 +146,7 @@ void font_answers::keep() {
     file << last_line;
     file.close();
     if (!file || ::rename(fresh.c_str(), path_.c_str())) ::unlink(fresh.c_str());
+    is_changed_ = false, was_short_ = is_short_;
 }
 
 }  // namespace xskia

@@ -11,7 +11,11 @@
 #include <array>
 #include <bit>
 #include <charconv>
+#include <chrono>
+#include <condition_variable>
 #include <ctime>
+#include <system_error>
+#include <thread>
 
 namespace xskia {
 
@@ -215,8 +219,29 @@ FcConfig* installed_fonts::config() const {
         config_ = read_configuration();
         std::lock_guard guard(mutex_);
         answers_.come_from(config_, now);
+        keep_answers_soon();
     });
     return config_;
+}
+
+// Once the program shows its first page, and again at its end: it may be killed.
+void installed_fonts::keep_answers_soon() const try {
+    static const std::jthread keeper([this](const std::stop_token& end) {
+        constexpr std::chrono::seconds until_shown{2};
+        std::mutex own;
+        std::unique_lock lock(own);
+        std::condition_variable_any ends;
+        auto keep = [this] {
+            std::lock_guard guard(mutex_);
+            answers_.keep();
+        };
+        ends.wait_for(lock, end, until_shown, [] { return false; });
+        keep();
+        ends.wait(lock, end, [] { return false; });
+        keep();
+    });
+} catch (const std::system_error&) {
+    // Without a thread to spare, the next program asks again.
 }
 
 template <class F>
@@ -229,11 +254,6 @@ std::string installed_fonts::answer(const std::string& question, F&& ask) const 
     std::lock_guard guard(mutex_);
     answers_.add(question, found);
     return found;
-}
-
-void installed_fonts::keep_answers() const {
-    const std::unique_lock guard(mutex_, std::try_to_lock);  // the process ends, whatever its threads do
-    if (guard) answers_.keep();
 }
 
 sk_sp<SkTypeface> installed_fonts::typeface_of(const std::string& choice) const {

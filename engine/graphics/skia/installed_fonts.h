@@ -28,7 +28,6 @@ public:
     // Whether somebody had better read fontconfig's rules while others work: there will be questions for it.
     bool needs_rules() const { return !answers_.were_enough(); }
     void read_rules() const { config(); }
-    void keep_answers() const;
 
     // The family that the system has for a name, or in its place. Without a name, that of any text.
     tool::string family_for(const char* name) const;
@@ -61,6 +60,7 @@ private:
     };
 
     FcConfig* config() const;  // read at the first question that isn't known
+    void keep_answers_soon() const;
     // What `ask` finds with the configuration, unless it has been asked before.
     template <class F>
     std::string answer(const std::string& question, F&& ask) const;

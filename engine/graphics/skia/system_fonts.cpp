@@ -48,23 +48,15 @@ const tool::array<tool::string>& families_of(size_t generic) {
     return list.families;
 }
 
-void find_usual_families() {
-    installed().read_rules();
-    constexpr size_t usual = 3;  // the first ones; few pages name the others
-    for (size_t generic = 0; generic < usual; ++generic) families_of(generic);
-}
-
 }  // namespace
 
 void read_system_fonts_ahead() try {
-    // Over before the library is unloaded.
-    static const struct reader {
-        std::jthread reading;
-        ~reader() {
-            if (reading.joinable()) reading.join();
-            installed().keep_answers();
-        }
-    } ahead{installed().needs_rules() ? std::jthread(find_usual_families) : std::jthread()};
+    if (!installed().needs_rules()) return;
+    static const std::jthread reading([] {  // over before the library is unloaded
+        installed().read_rules();
+        constexpr size_t usual = 3;  // the first ones; few pages name the others
+        for (size_t generic = 0; generic < usual; ++generic) families_of(generic);
+    });
 } catch (const std::system_error&) {
     // Without a thread to spare, the first question reads them.
 }
