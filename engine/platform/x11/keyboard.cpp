@@ -108,6 +108,14 @@ int key_of_character(uint32_t c) {
 keyboard::keyboard(connection& c) : connection_(c) {
     x().XkbSetDetectableAutoRepeat(c.display, true, nullptr);
     x().XkbSelectEventDetails(c.display, XkbUseCoreKbd, XkbMapNotify, XkbAllMapComponentsMask, XkbAllMapComponentsMask);
+}
+
+keyboard::~keyboard() {
+    if (compose_) x().xkb_compose_state_unref(compose_);
+}
+
+void keyboard::read_compositions() {
+    if (std::exchange(knows_compositions_, true)) return;
     // The locale of the user, not that of the program: hosts needn't set any.
     const char* locale = "C";
     for (const char* name : {"LC_ALL", "LC_CTYPE", "LANG"}) {
@@ -125,10 +133,6 @@ keyboard::keyboard(connection& c) : connection_(c) {
         }
         x().xkb_context_unref(context);
     }
-}
-
-keyboard::~keyboard() {
-    if (compose_) x().xkb_compose_state_unref(compose_);
 }
 
 KeySym keyboard::symbol_of(const key_stroke& k) const {
@@ -193,6 +197,7 @@ void keyboard::deliver(wing::window& w, const key_stroke& k) {
 void keyboard::write(wing::window& w, const key_stroke& k) {
     if (k.modifiers & (ControlMask | Mod1Mask | Mod4Mask)) return;  // a shortcut
     const xkb_keysym_t symbol = xkb_keysym_t(symbol_of(k));
+    read_compositions();
     char composed[64] = "";
     if (compose_ && x().xkb_compose_state_feed(compose_, symbol) == XKB_COMPOSE_FEED_ACCEPTED) {
         switch (x().xkb_compose_state_get_status(compose_)) {

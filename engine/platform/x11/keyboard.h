@@ -31,6 +31,9 @@ public:
     // Whether it was a command of somebody who sees all keys first (platform/wing/key_watcher.h).
     bool is_for_watcher(const key_stroke&, Time) const;
     void deliver(wing::window&, const key_stroke&);
+    // What dead keys make of others. That takes longer than all else a window needs: it waits until the window is seen,
+    // but not beyond the first key.
+    void read_compositions();
     // For the keys that the layer still believes to be down.
     void release_lost_keys(wing::window&);
     void on_layout_event(XkbEvent&);
@@ -39,7 +42,8 @@ private:
     void write(wing::window&, const key_stroke&);
 
     connection& connection_;
-    xkb_compose_state* compose_ = nullptr;  // for dead keys; null when the locale has no table
+    bool knows_compositions_ = false;
+    xkb_compose_state* compose_ = nullptr;  // null when the locale has none
 };
 
 // Tells the layer which modifiers are held, when it hasn't seen them go down.

@@ -167,6 +167,7 @@ void platform::follow_focus() {
     if (!focused || x().XEventsQueued(server->display, QueuedAlready)) return;
     if (!session_) session_.emplace();
     if (!input_method.get_composer()) input_method.set_composer(connect_ibus(input_method));
+    if (!input_method.get_composer()) keyboard.read_compositions();
 }
 
 bool platform::manager_supports(Atom what) const {
