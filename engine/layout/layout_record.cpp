@@ -1,8 +1,8 @@
 #include "layout/layout_record.h"
 
 #include "graphics/image.h"
+#include "layout/out_of_flow_list.h"
 #include "layout/paint/list_markers.h"
-#include "layout/positioned_elements.h"
 #include "layout/text/shaped_text.h"
 #include "layout/text/text_block.h"
 #include "layout/width_pass.h"

@@ -3,52 +3,9 @@
 
 #include "layout/layout_record.h"
 
-#include <algorithm>
 #include <vector>
 
 namespace html {
-
-// The positioned descendants of a container, in document order until they are sorted for painting.
-// Holds its elements: a page may change while it is laid out.
-class out_of_flow_list {
-public:
-    struct entry {
-        tool::handle<element> box;
-        gool::point offset;  // of its content box, from that of the container
-        bool waits = true;   // for its turn in a layout of the list
-        bool is_shown = true;
-        // In the container's content: fixed elements stay where they are when it is scrolled.
-        gool::point get_place(view&, const element& container) const;
-    };
-
-    void add(element&);
-    void remove(const element&);
-    void clear();
-    bool is_empty() const { return entries_.is_empty(); }
-    entry* find(const element&);
-
-    // In the order of painting: by z-index, then as they stand in the document.
-    const tool::array<entry>& in_painting_order(view&, element& container);
-    // Forgets the elements that have left, or belong to another container by now.
-    void lay_out(view&, element& container);
-    // Something has changed with an element: those in it may have another container. Adds them to the others.
-    void recheck_those_in(view&, element& container, const element& around, tool::array<tool::handle<element>>& found);
-
-private:
-    template <class Test>
-    void lay_out_those(view&, element& container, Test&&);
-    void place_those_in_flow(view&, element& container);
-    void lay_out_waiting(view&, element& container);
-    bool lay_out_round(view&, element& container);  // answers whether there were any
-    bool is_inside_waiting(const element& box);
-    void set_offset(int index, const element& box, gool::point);
-
-    tool::array<entry> entries_;
-    bool is_sorted_ = false;
-    bool is_laid_out_ = false;       // those that leave the flow
-    bool are_places_known_ = false;  // of the others
-    bool has_waiting_ = false;       // some that are to be looked at again
-};
 
 namespace layout {
 
@@ -57,6 +14,12 @@ namespace layout {
 void meet_positioned(view&, element&, gool::point static_position);
 
 void lay_out_positioned(view&, element& container);
+
+// Lays out one of them, unless the flow has done it. Answers where its content box begins in that of its container.
+gool::point lay_out_one(view&, element& container, element&);
+// Boxes that are only moved from their place in the flow are many, and most have the container that they had. On the
+// way up to it, their place is found as well. False where it takes more than that.
+bool find_in_flow(view&, const element& container, element&, gool::point& place);
 
 // Of transforms and filters; an empty list of them does nothing.
 template <class List>
@@ -68,6 +31,7 @@ bool has_items(const List& list) {
 bool is_one_picture(const style&);
 void restack_noted(view&);
 // Such a box is painted above the flow, as positioned elements are, if it is one when it is laid out.
+bool is_raised(const style&);
 void note_raised(view&, element&);
 // Painted by its positioned container, not by the flow that it stands in.
 bool is_stacked(view&, element&);

@@ -1,5 +1,6 @@
 // Which positioned elements, and boxes that are shown as one picture, are painted above which.
 #include "dom/vocabulary.h"
+#include "layout/out_of_flow_list.h"
 #include "layout/paint/masks.h"
 #include "layout/positioned_elements.h"
 #include "style/computed_style.h"

@@ -4,6 +4,7 @@
 #include "graphics/filter_graph_builder.h"
 #include "layout/floats.h"
 #include "layout/layout_flow.h"
+#include "layout/out_of_flow_list.h"
 #include "layout/paint/backgrounds.h"
 #include "layout/paint/borders.h"
 #include "layout/paint/box_shape.h"
