@@ -214,10 +214,19 @@ gool::point get_place_in(view& v, element& e, const element& ancestor) {
     return sum;
 }
 
+// Floats count from their formatting root, which may lie around the box that they are positioned in.
+static bool find_offset_in_root(const element& box, const element* root, gool::point& offset) {
+    const element* at = &box;
+    for (; at && at != root; at = at->layout_parent())
+        offset = offset + gool::point{at->layout().x, at->layout().y} - scrolled_by(at->layout_parent());
+    return at;
+}
+
 gool::point get_offset_from(view& v, element& e, const element& ancestor) {
     if (&e == &ancestor) return {};
     place next = get_flow_place(v, e);
     gool::point sum = next.at - scrolled_by(next.container);
+    if (gool::point inner; e.float_side(v) && find_offset_in_root(ancestor, next.container, inner)) return sum - inner;
     while (next.container && next.container != &ancestor) {
         next = get_place(v, *next.container);
         sum = sum + next.at;
