@@ -6,6 +6,7 @@
 #include "include/ports/SkFontScanner_FreeType.h"
 #include "src/ports/SkTypeface_proxy.h"
 
+#include <unicode/uchar.h>
 #include <unicode/uscript.h>
 
 #include <array>
@@ -337,8 +338,13 @@ sk_sp<SkTypeface> installed_fonts::onMatchFamilyStyleCharacter(const char family
                                                                const char* languages[], int language_count,
                                                                SkUnichar c) const {
     const bool is_text_symbol = language_count && languages[language_count - 1] == text_symbols;
+    // Fonts for emoji know no languages.
+    const bool is_emoji = !is_text_symbol && u_hasBinaryProperty(c, UCHAR_EMOJI_PRESENTATION);
     UErrorCode error = U_ZERO_ERROR;
-    question asked{family ? family : "", language_count ? languages[language_count - 1] : "",
+    question asked{family ? family : "",
+                   is_emoji         ? "und-Zsye"
+                   : language_count ? languages[language_count - 1]
+                                    : "",
                    uscript_getScript(c, &error), style.weight(), int(style.slant())};
     {
         std::lock_guard guard(mutex_);
@@ -347,7 +353,7 @@ sk_sp<SkTypeface> installed_fonts::onMatchFamilyStyleCharacter(const char family
             if (typeface->unicharToGlyph(c)) return typeface;
         }
     }
-    std::string question_text = "character " + std::to_string(c) + ' ' + text_of(style);
+    std::string question_text = (is_emoji ? "emoji " : "character ") + std::to_string(c) + ' ' + text_of(style);
     for (int i = 0; i < language_count; ++i) question_text += languages[i] + std::string(" ");
     sk_sp<SkTypeface> typeface = typeface_of(answer(question_text + asked.family, [&](FcConfig* config) {
         owned<FcPattern> wanted = make_question(family, false);
@@ -357,8 +363,8 @@ sk_sp<SkTypeface> installed_fonts::onMatchFamilyStyleCharacter(const char family
         FcPatternAddCharSet(wanted.get(), FC_CHARSET, characters.get());
         owned<FcLangSet> in(FcLangSetCreate());
         for (int i = 0; i < language_count; ++i) FcLangSetAdd(in.get(), to_fc(languages[i]));
-        if (is_text_symbol)
-            FcPatternAddBool(wanted.get(), FC_COLOR, FcFalse);
+        if (is_text_symbol || is_emoji)
+            FcPatternAddBool(wanted.get(), FC_COLOR, is_emoji);
         else if (language_count)
             FcPatternAddLangSet(wanted.get(), FC_LANG, in.get());
         FcResult result;
