@@ -35,6 +35,8 @@ TEST(Sliders, KeepToTheirSteps) {
         page.find(u"input")->set_value(page.view.get(), c.set);
         EXPECT_EQ(value_of(page), c.value) << c.attributes;
     }
+    control_page unset("<input type=range min=10 max=30>");
+    EXPECT_EQ(value_of(unset), "20");
 }
 
 // The track is 100 pixels long, and begins at 10.

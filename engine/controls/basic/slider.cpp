@@ -50,6 +50,9 @@ bool takes_wheel(const element& e) {
     return true;
 }
 
+// The slider of the web begins in the middle.
+bool is_range(const element& e) { return e.get_attribute(attr::type) == u"range"; }
+
 }  // namespace
 
 bool slider_ctl::is_vertical(const element& e) const {
@@ -70,7 +73,8 @@ void slider_ctl::read_range(const element& e, bool also_value) {
     if (min_ > max_) std::swap(min_, max_), is_inverted_ = true;
     if (min_ == max_) max_ = min_ + usual_range;
     step_ = step.is_defined() ? std::optional(step.get_double()) : std::nullopt;
-    value_ = fit(also_value ? value.get_double() : value_);
+    if (also_value) value_ = value.is_defined() || !is_range(e) ? value.get_double() : (min_ + max_) / 2;
+    value_ = fit(value_);
 }
 
 // Whole steps count from the minimum, others from 0.
