@@ -180,8 +180,12 @@ bool style::inherit_from(view& v, const element& e, const style& parent) {
         border_collapse = parent.border_collapse;
         took_box = true;
     }
+    const bool shares_background = is_marked(background_color);
 #define TAKE_MARKED(type, name) took_box |= take_marked(name, parent.name, parent.font_size);
     RECT_STYLE_FIELDS(TAKE_MARKED)
+    // Whoever inherits the word has the colour of its own text.
+    if (shares_background && parent.rare->fills_with_ink.is_set()) background_color = color_v::current();
+    if (background_color.is_current()) rare.edit().fills_with_ink = 1;
     for (color_v* area : {&background_color, &foreground_color}) {
         if (area->is_current()) *area = color;
     }

@@ -23,6 +23,7 @@ class transforms;
     FIELD(int_v, sticks)                             /* "position: sticky"; it is a relative one then */    \
     FIELD(int_v, holds_floats)                       /* "flow-root": floats stay within, margins too */     \
     FIELD(int_v, was_inline)                         /* and needs a box for its place */                    \
+    FIELD(int_v, fills_with_ink)                     /* "currentcolor" was its background */                \
     FIELD(tool::handle<const transforms>, translate) /* come before "transform", in this order */           \
     FIELD(tool::handle<const transforms>, rotate)                                                           \
     FIELD(tool::handle<const transforms>, scale)                                                            \
