@@ -152,9 +152,15 @@ void fit_child_horizontally(view& v, element& child, slot room, int alignment, m
     flex_item content;
     content.flex = s.width.flex_weight();
     if (alignment == text_align::stretch || springs == 0) content.flex = 1000;
-    content.min = get_min_used_width(v, child, base);
+    // Where long words are broken, none makes its box wider.
+    const bool breaks_words = s.word_wrap.or_default() != overflow_wrap::normal && s.width.is_undefined_or_auto() &&
+                              !shrinks_to_fit(child) && !is_set(get_behavior_size(v, child, axis::horizontal));
+    content.min =
+        breaks_words ? clamp_to_limits(v, child, axis::horizontal, 0, base) : get_min_used_width(v, child, base);
     content.max = max_used_width(v, child, base, s.width.is_undefined_or_auto() && shrinks_to_fit(child));
     box_fit fit = spread_box(v, child, axis::horizontal, room.size, content, base, true, with);
+    // Boxes side by side are a pixel narrower now and then than the text that they are made for.
+    if (fit.left_over == -1 && get_spare_width(v, child) > 0) --fit.content, fit.left_over = 0;
     if (with == margins::included) share_with_auto_margins(child, fit);
     place_across(v, child, room.start, fit, alignment);
 }

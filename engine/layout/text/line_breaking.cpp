@@ -27,7 +27,7 @@ filled_line line_breaker::fill_line(float y) {
         const float width = group_width(word_, stop, space);
         const float used = line.used + line.space + width;
         const bool has_room = !rules_.wraps || (rules_.hyphen_width > 0 ? fits(line, stop, used, space)
-                                                                        : used <= line.room + line_tolerance);
+                                                                        : used <= line.room + rules_.lost_room);
         const bool may_divide = word(word_).is_divisible || (rules_.splits_words && line.items == 0);
         if (!has_room && may_divide && !object(word_) && !word(word_).is_whole) {
             if (!divide_word(line)) break;
@@ -57,7 +57,7 @@ filled_line line_breaker::fill_line(float y) {
 // Most stand alone, and have room.
 bool line_breaker::take_whole_words(filled_line& line) {
     const int first = word_;
-    const float room = rules_.wraps ? line.room + line_tolerance : FLT_MAX;
+    const float room = rules_.wraps ? line.room + rules_.lost_room : FLT_MAX;
     while (!is_done() && !line.ends_hard && !next_edge_) {
         const text_word& w = word(word_);
         const float used = line.used + line.space + w.width;
@@ -84,10 +84,10 @@ void line_breaker::start(filled_line& line) {
 // Whether words that make the line that wide can stand in it. Behind a soft hyphen either the hyphen has room, too, or
 // the word goes on; only that of a line's first part may hang out.
 bool line_breaker::fits(const filled_line& line, int end, float used, float space) const {
-    const bool is_in_room = used <= line.room + line_tolerance;
-    while (used <= line.room + line_tolerance) {
+    const bool is_in_room = used <= line.room + rules_.lost_room;
+    while (used <= line.room + rules_.lost_room) {
         const bool ends_at_hyphen = end < words_.all().size() && word(end - 1).after == word_end::hyphen;
-        if (!ends_at_hyphen || used + rules_.hyphen_width <= line.room + line_tolerance) return true;
+        if (!ends_at_hyphen || used + rules_.hyphen_width <= line.room + rules_.lost_room) return true;
         const int next = group_end(end);
         used += space;
         used += group_width(end, next, space);
@@ -131,7 +131,7 @@ bool line_breaker::divide_word(filled_line& line) {
     size_t next = next_edge_;
     while (next < edges_.size()) {
         const bool is_first = next == next_edge_ && line.items == 0;
-        if (before + edges_[next].x > line.room + line_tolerance && !is_first) break;
+        if (before + edges_[next].x > line.room + rules_.lost_room && !is_first) break;
         ++next;
     }
     const bool is_complete = next == edges_.size();

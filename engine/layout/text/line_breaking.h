@@ -10,8 +10,8 @@
 
 namespace html {
 
-// Boxes are whole pixels wide: one for "5ch" may be that much narrower than five digits.
-inline constexpr float line_tolerance = 0.5f;
+// Between letters of no size are spaces that nobody sees.
+inline constexpr float unseen_width = 1.0f / 64;
 
 // What a line comes behind.
 enum class line_start : uint8_t { first, behind_break, wrapped };
@@ -41,6 +41,7 @@ protected:
 struct line_rules {
     bool wraps = true;
     bool splits_words = false;  // when a line has room for nothing else
+    float lost_room = unseen_width;  // by which lines may be longer than the whole pixels of their block
     float hyphen_width = 0;     // that shows where a word is broken at a soft hyphen
     int max_lines = INT_MAX;
     int first_line_end = 0;  // in the text, where that is known before

@@ -8,6 +8,7 @@
 #include "layout/paint/element_painting.h"
 #include "layout/svg/svg_root.h"
 #include "layout/text/first_letter.h"
+#include "layout/text/lost_width.h"
 #include "layout/text/paragraph_building.h"
 #include "layout/text/text_styles.h"
 #include "layout/used_sizes.h"
@@ -96,16 +97,14 @@ public:
         layout_record& l = e.layout();
         set_object_limits(v, *flow->paragraph);
         flow->paragraph->set_first_indent(begins_block(e) ? text_indent_of(v, e, 0) : 0);
-        // Between letters of no size are spaces that nobody sees.
-        constexpr float unseen = 1.0f / 64;
-        int min = int(std::ceil(flow->paragraph->min_content_width() - unseen));
-        int max = int(std::ceil(flow->paragraph->max_content_width() - unseen));
+        int min = int(std::ceil(flow->paragraph->min_content_width() - unseen_width));
+        int max = int(std::ceil(flow->paragraph->max_content_width() - unseen_width));
         const style& s = e.used_style();
         if (!s.text_wraps() && !flow->paragraph->wraps())
             min = max = std::max(min, max);
         else if (s.word_wrap == overflow_wrap::anywhere || s.word_break.or_default() >= word_break::break_all ||
                  s.rare_text->line_break == line_break::anywhere)
-            min = int(std::ceil(flow->paragraph->widest_character(v) - unseen));
+            min = int(std::ceil(flow->paragraph->widest_character(v) - unseen_width));
         layout::compute_horizontal_insets(v, e, {});
         const int inside = l.inner_insets().horizontal();
         l.min_content_width = min + inside;
@@ -121,8 +120,7 @@ public:
         // Text that doesn't wrap makes its own room, and so do boxes that grow with their content.
         line_rules rules = make_line_rules(v, e);
         rules.wraps |= flow->paragraph->wraps();
-        // Boxes side by side are a pixel narrower now and then than the text that they are made for.
-        const int missing = l.spare_width > 0 && width == l.max_content_width - 1;
+        const int missing = l.spare_width > 0 && width == l.max_content_width - 1 && is_made_for_text(e);
         width += missing;
         int room = width;
         if (!rules.ellipsis && e.used_style().overflow_x.or_default() != overflow::none)
