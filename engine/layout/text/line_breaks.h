@@ -22,6 +22,12 @@ void find_line_breaks(std::u16string_view text, tool::wchars language, int line_
 bool has_breaks_of_language(std::u16string_view text, int line_break);
 // Whether both sides of such a place belong to one word, where "word-break: keep-all" keeps those together.
 bool is_between_letters(std::u16string_view text, size_t place);
+// Browsers keep addresses and paths whole.
+inline bool is_in_path(std::u16string_view text, size_t place) {
+    const char16_t behind = place < text.size() ? text[place] : u' ';
+    const bool is_letter = (behind >= '0' && behind <= '9') || ((behind | 0x20) >= 'a' && (behind | 0x20) <= 'z');
+    return place && text[place - 1] == '/' && is_letter;
+}
 // Whether "word-break: break-all" may end a line there, within a word: not between a letter and the marks behind it.
 bool may_divide_word(std::u16string_view text, size_t place);
 

@@ -204,6 +204,7 @@ bool plain_text::find_breaks(int start, int end) {
     next_break_ = 0;
     const std::u16string_view text = text_.substr(size_t(start), size_t(end - start));
     if (find_simple_line_breaks(text, breaks_)) {  // which knows plain characters only
+        std::erase_if(breaks_, [&](int at) { return is_in_path(text, size_t(at)); });
         for (int& at : breaks_) at += start;
         return true;
     }
@@ -212,7 +213,7 @@ bool plain_text::find_breaks(int start, int end) {
     static thread_local const auto lines = xskia::unicode_service()->makeBreakIterator(SkUnicode::BreakType::kLines);
     lines->setText(text.data(), int(text.size()));
     for (int at = lines->first(); !lines->isDone(); at = lines->next()) {
-        if (at > 0 && at < int(text.size())) breaks_.push_back(start + at);
+        if (at > 0 && at < int(text.size()) && !is_in_path(text, size_t(at))) breaks_.push_back(start + at);
     }
     return true;
 }
