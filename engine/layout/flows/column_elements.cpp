@@ -51,22 +51,26 @@ void add_column_elements(view& v, const element& table, std::vector<table_column
 
 void paint_column_backgrounds(view& v, element& table, gool::graphics& g, gool::point at) {
     const table_columns* shared = table_columns::of(table);
-    const element *top = nullptr, *bottom = nullptr;
-    for (const tool::handle<element>& item : table.layout().items) {
-        if (!item->is_table_body()) continue;
-        if (!top) top = item.get();
-        bottom = item.get();
-    }
-    if (!shared || !top) return;
-    const layout_record &first_group = top->layout(), &last_group = bottom->layout();
+    if (!shared) return;
     int column = 0;
     each_column_element(v, table, int(shared->columns.size()), column, [&](element& e, int first, int end, bool) {
         const color_v& color = e.used_style(v).background_color;
-        if (color.is_transparent() || first == end) return;
-        const table_column &a = shared->columns[size_t(first)], &b = shared->columns[size_t(end - 1)];
-        const gool::rect area{std::min(a.x, b.x), first_group.y, std::max(a.x + a.width, b.x + b.width),
-                              last_group.y + last_group.height};
-        g.fill_rect(color.to_color().to_argb(), area.translated(at + gool::point{first_group.x, 0}));
+        if (color.is_transparent()) return;
+        // Behind the cells that begin in the column.
+        for (const tool::handle<element>& group : table.layout().items) {
+            table_grid* grid = group->is_table_body() ? table_grid::of(*group) : nullptr;
+            if (!grid) continue;
+            for (const table_row& row : grid->rows) {
+                const gool::point corner = at + gool::point{group->layout().x + row.element->layout().x,
+                                                            group->layout().y + row.element->layout().y};
+                for (const table_cell_ref& c : grid->cells_of(row)) {
+                    const gool::rect area = c.cell->layout().border_box().translated(corner);
+                    if (c.first_column >= first && c.first_column < end && c.cell->has_box() &&
+                        area.overlaps(g.clip_box))
+                        g.fill_rect(color.to_color().to_argb(), area);
+                }
+            }
+        }
     });
 }
 

@@ -99,8 +99,10 @@ flex_box get_flexible_width(view& v, element& box, int room) {
 }
 
 double get_free_width(view& v, element& box, const flex_box& width) {
-    return std::max(width.wanted(),
-                    std::min(width.most, double(get_max_content_width(v, box)) - get_spare_width(v, box)));
+    const size_v& declared = box.used_style().width;
+    const double own = declared.is_definite_length() ? get_declared_width(v, box)
+                                                     : double(get_max_content_width(v, box)) - get_spare_width(v, box);
+    return std::max(width.wanted(), std::min(width.most, own));
 }
 
 flex_box get_flexible_height(view& v, element& box, gool::size room) {
