@@ -191,6 +191,11 @@ bool is_plain_block(view& v, element& e) {
            !layout::is_one_picture(s) && !layout::is_stacked(v, e);
 }
 
+// What flows over a table lies above its backgrounds and lines, and so above all of it.
+bool is_table_in_flow(view& v, element& e) {
+    return e.used_style(v).display == display::table && e.has_box() && !layout::is_stacked(v, e);
+}
+
 }  // namespace
 
 void draw_apart(view& v, const element& container, element& box, gool::graphics& g, gool::point at) {
@@ -221,7 +226,9 @@ void set_backgrounds_painted(bool on) { backgrounds_painted = on; }
 bool take_backgrounds_painted() { return std::exchange(backgrounds_painted, false); }
 
 void paint_backgrounds_ahead(view& v, element& e, gool::graphics& g, gool::point at) {
-    if (g.draws_only_letters || !is_plain_block(v, e)) return;
+    if (g.draws_only_letters) return;
+    if (is_table_in_flow(v, e)) return e.draw(v, g, at);
+    if (!is_plain_block(v, e)) return;
     const tool::handle<const style> keep(&e.used_style());
     tool::auto_state current_element(g.current_element, &e);
     tool::auto_state<const style*> current_style(g.current_style, keep.get());
@@ -239,7 +246,8 @@ void paint_backgrounds_ahead(view& v, element& e, gool::graphics& g, gool::point
 }
 
 void element::draw(html::view& v, gool::graphics& g, gool::point at) {
-    const bool has_background = take_backgrounds_painted() && is_plain_block(v, *this);
+    const bool is_second_step = take_backgrounds_painted(), has_background = is_second_step && is_plain_block(v, *this);
+    if (is_second_step && !g.draws_only_letters && is_table_in_flow(v, *this)) return;
     const tool::handle<const style> keep(&used_style(v));
     if ((keep->is_hidden() && !is_shown_as_popup()) || v.is_off_page(*this)) return;
     if (is_document() && v.is_waiting(*get_document())) return;  // in a frame
