@@ -1,6 +1,7 @@
 #include "layout/baselines.h"
 
 #include "layout/layout_flow.h"
+#include "layout/positioned_elements.h"
 #include "layout/text/text_fonts.h"
 #include "layout/text/text_styles.h"
 #include "style/computed_style.h"
@@ -94,6 +95,18 @@ float get_baseline_shift(view& v, const element& container, const element& e) {
         shift -= pixels(v, *parent, own, size, size).y();
     }
     return shift;
+}
+
+float get_relative_shift(view& v, const element& container, const element& e) {
+    int shift = 0;
+    for (const element* at = &e; at && at != &container && !at->has_box(); at = at->style_parent()) {
+        if (at->used_style().position == position::relative) shift += get_relative_offset(v, *at).y;
+    }
+    return float(shift);
+}
+
+float get_seen_shift(view& v, const element& container, const element& e) {
+    return get_baseline_shift(v, container, e) + get_relative_shift(v, container, e);
 }
 
 }  // namespace html::layout

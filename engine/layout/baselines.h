@@ -17,6 +17,10 @@ line_box get_line_box(view&, element&, text_line = text_line::first);
 // How far below the container's text that of the element stands, by every baseline-shift on the way; negative above it.
 // Of text at an edge of its line: how far below that of the element which says so.
 float get_baseline_shift(view&, const element& container, const element&);
+// How far "top" and "bottom" move inline elements from their place in the line, which stays as it is.
+float get_relative_shift(view&, const element& container, const element&);
+// Both: where the text is seen.
+float get_seen_shift(view&, const element& container, const element&);
 
 // Text with "vertical-align: top" or "bottom", and all that is written in it, stands where its line ends.
 enum class line_edge : uint8_t { none, top, bottom };

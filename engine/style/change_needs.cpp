@@ -63,11 +63,12 @@ struct needs_of {
     static constexpr need mask_layers = paint | stack, clip_path_box = paint | stack, background_blend_mode = paint,
                           isolation = stack, flood_color = paint, flood_opacity = paint, object_position = paint,
                           clip_path = paint | stack, clip = paint, table_part = container, has_fixed_columns = boxes,
-                          sticks = layout, holds_floats = layout, was_inline = container, translate = nothing,
-                          rotate = nothing, scale = nothing, counter_reset = nothing, counter_increment = nothing,
-                          justify_self = layout, column_count = boxes, column_width = boxes, column_rule_width = paint,
-                          column_rule_style = paint, column_rule_color = paint, column_span = container,
-                          column_fill = boxes, unicode_bidi = text | boxes, animation_lists = nothing;
+                          sticks = layout, holds_floats = layout, was_inline = container, fills_with_ink = nothing,
+                          translate = nothing, rotate = nothing, scale = nothing, counter_reset = nothing,
+                          counter_increment = nothing, justify_self = layout, column_count = boxes,
+                          column_width = boxes, column_rule_width = paint, column_rule_style = paint,
+                          column_rule_color = paint, column_span = container, column_fill = boxes,
+                          unicode_bidi = text | boxes, animation_lists = nothing;
 };
 
 template <class T>
@@ -137,6 +138,9 @@ comparison::comparison(const style& a, const style& b)
     if (!has_same_variables_ || !(a.custom_properties == b.custom_properties)) all_ |= paint;
     // In a line of text, what stretches stands in the middle.
     if (!a.flex_extras_y() != !b.flex_extras_y()) all_ |= container;
+    // Text is moved with its inline element.
+    const bool is_in_line = a.display == display::inline_ && a.position == position::relative;
+    if (is_in_line && !(equal(a.top, b.top) && equal(a.bottom, b.bottom))) all_ |= text | boxes;
     // "visibility" hides what is painted, or takes the box away.
     if (a.is_hidden_or_collapsed() != b.is_hidden_or_collapsed()) all_ |= boxes | container | stack;
 }

@@ -6,6 +6,7 @@
 #include "style/effects/transform.h"
 #include "style/rare_style.h"
 #include "style/style_codes.h"
+#include "style/style_rule.h"
 
 #include <algorithm>
 
@@ -66,11 +67,16 @@ bool is_one_piece(const element& e) {
     return tag::get_kind(e.tag) == tag::kind::inline_block || std::ranges::find(blocks, e.tag) != std::end(blocks);
 }
 
-// Only boxes can be moved, or have a place in the stack. Others hold what is placed in them, but stay in their lines.
+// Only boxes can be moved sideways, or have a place in the stack. Others hold what is placed in them, and stay in their
+// lines: "top" and "bottom" move their text there.
 bool needs_box(const element& e, const style& s) {
     if (s.position != position::relative || e.tag == tag::br) return false;
     auto moves = [](const size_v& side) { return !side.is_undefined_or_auto() && !side.is_zero(); };
-    return s.z_index.is_set() || moves(s.left) || moves(s.top) || moves(s.right) || moves(s.bottom);
+    if (s.z_index.is_set() || moves(s.left) || moves(s.right)) return true;
+    // A label on what is generated below it, as buttons have it that fill while the mouse is over them.
+    const element* around = e.parent();
+    return around && around->has_style() && around->used_style().is_positioned() &&
+           around->used_style().pseudo_element_flags & (pseudo_element::before | pseudo_element::after);
 }
 
 // The boxes of a grid and of a flexible row or column have their place in the stack without a position.
@@ -111,6 +117,7 @@ bool adjust_drawn_field(const element& e, style& s) {
     s.border_width = {}, s.border_style = {};
     if (is_slider) return true;
     s.padding = {};
+    s.border_radius.fill(type == u"radio" ? size_v::of(50, length_unit::percent) : size_v::of(3, length_unit::dip));
     for (size_v* side : {&s.width, &s.height}) {
         if (side->is_undefined_or_auto()) *side = size_v::of(1, length_unit::em);
     }
@@ -139,6 +146,12 @@ void adjust_table_part(const element& e, style& s, int display_code) {
         s.display = display_code;
     else if (s.flow == flow_code::table_row || s.flow == flow_code::table_body)
         s.flow = {};
+}
+
+// The button of a list that drops down has its arrow.
+bool is_arrow_unwanted(const element& button) {
+    const element* list = button.parent();
+    return list && list->tag == tag::select && list->has_style() && list->used_style().appearance == appearance::none;
 }
 
 void adjust_for_tag(const element& e, style& s) {
@@ -182,6 +195,9 @@ void adjust_for_tag(const element& e, style& s) {
         }
         [[fallthrough]];
     case tag::textarea: adjust_field(e, s); break;
+    case tag::button:
+        if (is_arrow_unwanted(e)) s.background_layers.clear();
+        break;
     case tag::table: adjust_table_part(e, s, display::table); break;
     case tag::td: adjust_table_part(e, s, display::table_cell); break;
     case tag::tr: adjust_table_part(e, s, display::table_row); break;

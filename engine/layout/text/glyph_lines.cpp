@@ -2,6 +2,7 @@
 
 #include "graphics/skia/installed_fonts.h"
 #include "graphics/skia/paragraph_fonts.h"
+#include "layout/baselines.h"
 #include "layout/text/line_breaks.h"
 #include "layout/text/paragraph_access.h"
 #include "layout/text/plain_glyphs.h"
@@ -114,7 +115,8 @@ glyph_lines::glyph_lines(view& v, element& block, const text_flow& flow, const t
         if (measured && measured->words.has_line_edges())
             style.setBaselineShift(style.getBaselineShift() +
                                    layout::get_line_edge_shift(v, *look.of, measured->above, measured->below));
-        if (!measured && has_fixed_line_height(*look.style_in(v))) {
+        const bool is_moved = !measured && layout::get_relative_shift(v, block, *look.of);
+        if (!measured && (is_moved || has_fixed_line_height(*look.style_in(v)))) {
             text_fonts& fonts = text_fonts::of_thread();
             fixed_heights_.push(
                 {look.start, look.end, measure_text_style(v, block, *look.of, *look.style_in(v), fonts).height});
@@ -164,7 +166,8 @@ public:
             while (next_ < places_.size() && places_[next_] < place - start_) ++next_;
             library_breaks = next_ < places_.size() && places_[next_] == place - start_;
         }
-        return library_breaks && !(style.keeps_words && is_between_letters(text_, size_t(place - start_)));
+        return library_breaks && !is_in_path(text_, size_t(place - start_)) &&
+               !(style.keeps_words && is_between_letters(text_, size_t(place - start_)));
     }
 
 private:

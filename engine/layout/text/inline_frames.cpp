@@ -73,7 +73,11 @@ bool has_frame(const style& s) {
     for (int side = 0; side < 4; ++side) {
         if (s.border_style[size_t(side)].or_default() || counts(s.padding[size_t(side)])) return true;
     }
-    return s.has_rounded_corners() || s.box_shadow || !s.background_layers.is_empty();
+    // Where "top" moves the text, its background goes along.
+    const bool is_moved =
+        s.position == position::relative && !(s.top.is_undefined_or_auto() && s.bottom.is_undefined_or_auto());
+    return s.has_rounded_corners() || s.box_shadow || !s.background_layers.is_empty() ||
+           (is_moved && !s.background_color.is_transparent());
 }
 
 bool is_inline_edge(const element& e) { return e.is_synthetic() && e.tag == tag::span; }

@@ -39,7 +39,7 @@ bool find_inline_room(view& v, element& e, gool::rect& room, element*& block) {
     };
     const placed_line &top = *line_at(first->text_start), &bottom = *line_at(last->text_end() - 1);
     const SkFontMetrics font = font_metrics_of(v, e);
-    const float shift = layout::get_baseline_shift(v, *block, e);
+    const float shift = layout::get_seen_shift(v, *block, e);
     room = {int(std::lround(part_in(top).left())), int(std::lround(top.baseline + font.fAscent + shift)),
             int(std::lround(part_in(bottom).right())), int(std::lround(bottom.baseline + font.fDescent + shift))};
     const style& s = e.used_style();

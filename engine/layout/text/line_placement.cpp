@@ -6,6 +6,7 @@
 #include "layout/positioned_elements.h"
 #include "layout/text/first_letter.h"
 #include "layout/text/inline_frames.h"
+#include "layout/text/lost_width.h"
 #include "layout/text/paragraph_building.h"
 #include "layout/text/text_block.h"
 #include "layout/text/text_styles.h"
@@ -22,15 +23,16 @@ gool::insets outside_of(const element& e) { return e.layout().outer_insets() + e
 
 // How far the box reaches above the baseline of the text around it.
 float height_above_baseline(view& v, element& block, const inline_object& o, float height) {
-    const bool is_table = o.box->used_style().display == display::inline_table;
+    const bool has_rows =
+        o.box->used_style().display == display::inline_table || o.box->flow().code() == flow_code::w3grid;
     switch (o.box->used_style().vertical_align.or_default()) {
         case vertical_align::middle:
         case vertical_align::text_middle: return (height + o.x_height) / 2;
         case vertical_align::text_top: return -o.font_above;
         case vertical_align::text_bottom: return height - o.font_below;
         default:
-            // A table stands by its first row.
-            return float(layout::get_line_box(v, *o.box, is_table ? text_line::first : text_line::last).ascent) -
+            // Tables and grids stand by their first row.
+            return float(layout::get_line_box(v, *o.box, has_rows ? text_line::first : text_line::last).ascent) -
                    layout::get_baseline_shift(v, block, *o.box);
     }
 }
@@ -70,12 +72,19 @@ void lay_out_object(view& v, element& block, shaped_text& text, int index, gool:
                        height_above_baseline(v, block, o, height));
 }
 
+line_rules make_rules(view& v, element& block, const text_flow& flow) {
+    line_rules rules = make_line_rules(v, block);
+    rules.wraps |= flow.paragraph->wraps();
+    rules.lost_room += find_lost_width(v, block);
+    return rules;
+}
+
 class float_guide final : public line_guide {
 public:
     float_guide(view& v, element& block, const text_flow& flow, const line_rules& rules)
         : view_(v), block_(block), flow_(flow), space_(v, block), inner_(block.layout().inner_insets()) {
         const style& s = block.used_style();
-        fills_bands_ = rules.wraps && !s.is_scrollable_y();
+        fills_bands_ = rules.wraps;
         indent_ = text_indent_of(v, block, block.layout().width);
         begins_block_ = begins_block(block);
         indented_ = s.rare_text->indented_lines.or_default();
@@ -132,8 +141,8 @@ public:
         layout::size_float(view_, e, get_room(view_, block_));
         // What goes to the far side has its place in the line while there is room. Nothing in the line moves by it.
         const bool is_far = e.float_side(view_) == (is_rtl_ ? float_side::left : float_side::right);
-        const bool fits = is_far && fills_bands_ && deferred_.is_empty() &&
-                          float(e.layout().width + outside_of(e).horizontal()) <= room;
+        const bool fits =
+            is_far && deferred_.is_empty() && float(e.layout().width + outside_of(e).horizontal()) <= room;
         if (items_ && !fits) {
             deferred_.push(&e);
             return 0;
@@ -228,8 +237,7 @@ static int place_text(view& v, element& block, text_flow& flow) {
         if (text.objects()[i].has_box()) lay_out_object(v, block, text, i, get_room(v, block));
     }
 
-    line_rules rules = make_line_rules(v, block);
-    rules.wraps |= text.wraps();
+    line_rules rules = make_rules(v, block, flow);
     rules.first_line_end = flow.first_line_end;
     if (text.has_soft_hyphens()) rules.hyphen_width = hyphen_width_of(v, block);
     float_guide guide(v, block, flow, rules);
@@ -240,7 +248,8 @@ static int place_text(view& v, element& block, text_flow& flow) {
         gool::insets outside = outside_of(*o.box);
         // What an ellipsis stands for lies out of sight.
         const int left = o.is_cut_off ? block.layout().border_box().width() : int(std::lround(o.placed.left()));
-        o.box->set_layout_position(left + outside.left, int(std::lround(o.placed.top())) + outside.top);
+        const float top = o.placed.top() + (o.around ? layout::get_relative_shift(v, block, *o.around) : 0);
+        o.box->set_layout_position(left + outside.left, int(std::lround(top)) + outside.top);
         // Its container paints it.
         if (o.box->is_positioned(v)) o.box->positioned_container(v);
     }
@@ -261,8 +270,7 @@ int place_lines(view& v, element& block, text_flow& flow) {
 }
 
 int place_change(view& v, element& block, text_flow& flow, const text_change& change) {
-    line_rules rules = make_line_rules(v, block);
-    rules.wraps |= flow.paragraph->wraps();
+    const line_rules rules = make_rules(v, block, flow);
     float_guide guide(v, block, flow, rules);
     const float bottom = flow.paragraph->exchange_lines(v, change, guide, rules);
     return int(std::lround(bottom)) + block.layout().inner_insets().bottom;

@@ -139,7 +139,7 @@ private:
             if ((has_box && has_frame(s)) || fills_frame)
                 // Those in it lie above it.
                 flow_.frames.insert(frames_before,
-                                    {&e, start, end, layout::get_baseline_shift(view_, block_, e), has_start, has_end});
+                                    {&e, start, end, layout::get_seen_shift(view_, block_, e), has_start, has_end});
             flow_.has_outlines |= s.outline_style.or_default() != border_style::none;
         } else {
             add_object(e, around);

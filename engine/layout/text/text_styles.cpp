@@ -92,7 +92,7 @@ void set_decoration(view& v, const element& block, element& e, const style& s, f
     const bool is_in_line = &decorated != &block && !decorated.has_box();
     // Lowered text isn't crossed by the line.
     const float own_shift = out.getBaselineShift(),
-                shift = std::max(is_in_line ? layout::get_baseline_shift(v, block, decorated) : 0, own_shift);
+                shift = std::max(is_in_line ? layout::get_seen_shift(v, block, decorated) : 0, own_shift);
     const bool is_solid = look == TextDecorationStyle::kSolid;
     const size_v& gap = s.rare_text->underline_offset;
     if (!gap.is_undefined_or_auto())
@@ -264,7 +264,7 @@ TextStyle make_text_style(view& v, const element& block, element& e, const tool:
     out.setHeight(line_height_of(v, e, s, font_size));
     out.setHeightOverride(true);
     out.setHalfLeading(true);
-    out.setBaselineShift(layout::get_baseline_shift(v, block, e));
+    out.setBaselineShift(layout::get_seen_shift(v, block, e));
     if (s.letter_spacing.is_defined()) out.setLetterSpacing(to_px(v, e, s.letter_spacing));
     if (has_word_spacing(s)) out.setWordSpacing(to_px(v, e, s.word_spacing));
     out.setLocale(SkString(tool::utf8::from_wchars(e.lang()).c_str()));
