@@ -114,8 +114,9 @@ element& nearest_root(view& v, element& block) {
 float_space::float_space(view& v, element& block) : view_(v), root_(nearest_root(v, block)) {
     for (const element* e = &block; e != &root_ && e->layout_parent(); e = e->layout_parent())
         offset_ = offset_ + gool::point{e->layout().x, e->layout().y};
-    const gool::insets inner = block.layout().inner_insets();
-    limits_ = {offset_.x + inner.left, offset_.x + block.layout().width - inner.right};
+    const layout_record& l = block.layout();
+    const gool::insets inner = l.inner_insets();
+    limits_ = {offset_.x + inner.left, offset_.x + l.width - inner.right - l.scrollbar_room.right};
 }
 
 float_space::band float_space::free_band(int y, int height) const {

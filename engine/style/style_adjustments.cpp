@@ -72,11 +72,14 @@ bool is_one_piece(const element& e) {
 bool needs_box(const element& e, const style& s) {
     if (s.position != position::relative || e.tag == tag::br) return false;
     auto moves = [](const size_v& side) { return !side.is_undefined_or_auto() && !side.is_zero(); };
-    if (s.z_index.is_set() || moves(s.left) || moves(s.right)) return true;
-    // A label on what is generated below it, as buttons have it that fill while the mouse is over them.
+    if (moves(s.left) || moves(s.right)) return true;
+    // What it may lie above or below is placed in the same box; so is what that generates, as buttons do that fill
+    // while the mouse is over them.
     const element* around = e.parent();
-    return around && around->has_style() && around->used_style().is_positioned() &&
-           around->used_style().pseudo_element_flags & (pseudo_element::before | pseudo_element::after);
+    while (around && around->has_style() && !around->used_style().is_positioned()) around = around->parent();
+    if (!around || !around->has_style()) return false;
+    const bool has_more = around->used_style().pseudo_element_flags & (pseudo_element::before | pseudo_element::after);
+    return s.z_index.is_set() || (has_more && around == e.parent());
 }
 
 // The boxes of a grid and of a flexible row or column have their place in the stack without a position.

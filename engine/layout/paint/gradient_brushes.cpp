@@ -47,6 +47,11 @@ public:
             to = {from.x + x_of(g.extent_x), from.y + y_of(g.extent_y)};
         } else if (g.start_x.is_defined() && g.start_y.is_defined()) {
             from = {box_.left + x_of(g.start_x), box_.top + y_of(g.start_y)};
+            // Between two corners, the others have the colour of the middle.
+            if (const gool::pointf way{center.x - from.x, center.y - from.y}; way.x && way.y) {
+                const float part = 2 * way.x * way.y / (way.x * way.x + way.y * way.y);
+                from = {center.x - part * way.y, center.y - part * way.x};
+            }
             to = {2 * center.x - from.x, 2 * center.y - from.y};
         } else {
             // 0 points up, and the line is so long that the corners get the first and the last colour.

@@ -30,10 +30,13 @@ float height_above_baseline(view& v, element& block, const inline_object& o, flo
         case vertical_align::text_middle: return (height + o.x_height) / 2;
         case vertical_align::text_top: return -o.font_above;
         case vertical_align::text_bottom: return height - o.font_below;
-        default:
+        default: {
             // Tables and grids stand by their first row.
-            return float(layout::get_line_box(v, *o.box, has_rows ? text_line::first : text_line::last).ascent) -
-                   layout::get_baseline_shift(v, block, *o.box);
+            const int ascent = layout::get_line_box(v, *o.box, has_rows ? text_line::first : text_line::last).ascent;
+            // In buttons, text stands in the middle.
+            const layout_record& l = o.box->layout();
+            return float(ascent - (l.scroll ? 0 : l.content_offset.y)) - layout::get_baseline_shift(v, block, *o.box);
+        }
     }
 }
 
