@@ -7,25 +7,42 @@ namespace html {
 
 namespace {
 
-// Quick for texts of a few characters: four at once, and the last four, whatever of them was there before.
-uint32_t hash_of(int font, std::u16string_view text) {
-    constexpr uint64_t factor = 0x9E3779B97F4A7C15u;
-    uint64_t hash = (uint64_t(font) << 32 | text.size()) * factor;
-    auto add = [&](uint64_t part) { hash = (hash ^ part ^ hash >> 32) * factor; };
-    auto four_from = [&](size_t at) {
-        uint64_t four;
-        std::memcpy(&four, text.data() + at, sizeof four);
-        return four;
-    };
+uint64_t four_letters(std::u16string_view text, size_t at) {
+    uint64_t four;
+    std::memcpy(&four, text.data() + at, sizeof four);
+    return four;
+}
+
+// Without its glyphs.
+known_words::word describe(int font, std::u16string_view text) {
+    known_words::word w;
     if (text.size() < 4) {
-        uint64_t few = 0;
-        for (char16_t c : text) few = few << 16 | c;
-        add(few);
+        for (char16_t c : text) w.first_letters = w.first_letters << 16 | c;
     } else {
-        for (size_t i = 0; i + 4 < text.size(); i += 4) add(four_from(i));
-        add(four_from(text.size() - 4));
+        w.first_letters = four_letters(text, 0);
+        w.last_letters = four_letters(text, text.size() - 4);
     }
+    w.font = uint32_t(font) & 0xFFFFF;
+    w.length = uint32_t(text.size()) & 0x7FF;
+    return w;
+}
+
+constexpr size_t short_word = 8;
+
+uint32_t hash_of(const known_words::word& w, std::u16string_view text) {
+    constexpr uint64_t factor = 0x9E3779B97F4A7C15u;
+    uint64_t hash = (uint64_t(w.font) << 32 | text.size()) * factor;
+    auto add = [&](uint64_t part) { hash = (hash ^ part ^ hash >> 32) * factor; };
+    add(w.first_letters);
+    add(w.last_letters);
+    for (size_t i = 4; i + 4 < text.size(); i += 4) add(four_letters(text, i));
     return uint32_t(hash >> 32);
+}
+
+bool is_same(const known_words::word& known, const known_words::word& wanted, std::u16string_view text) {
+    return known.first_letters == wanted.first_letters && known.last_letters == wanted.last_letters &&
+           known.font == wanted.font && known.length == wanted.length &&
+           (text.size() <= short_word || !std::memcmp(known.shape->letters, text.data(), text.size() * sizeof(char16_t)));
 }
 
 }  // namespace
@@ -41,21 +58,17 @@ int known_words::number_of(const SkFont& font, const font_features& features) {
 }
 
 const known_words::word& known_words::find(int font, std::u16string_view text) {
-    if (words_.size() * 2 >= table_.size()) grow();
-    const uint32_t hash = hash_of(font, text);
+    if (word_count_ * 3 >= table_.size() * 2) grow();
+    const word wanted = describe(font, text);
     const size_t mask = table_.size() - 1;
-    for (size_t i = hash & mask;; i = (i + 1) & mask) {
-        place& p = table_[i];
-        if (!p.known) {
-            add(font, text);
-            p = {hash, &words_.back()};
-            return *p.known;
-        }
-        if (p.hash != hash) continue;
-        const word& w = *p.known;
-        if (w.font == font && w.text.size() == text.size() &&
-            !std::memcmp(w.text.data(), text.data(), text.size() * sizeof(char16_t)))
+    for (size_t i = hash_of(wanted, text) & mask;; i = (i + 1) & mask) {
+        word& w = table_[i];
+        if (!w.shape) {
+            w = wanted;
+            shape(text, w);
             return w;
+        }
+        if (is_same(w, wanted, text)) return w;
     }
 }
 
@@ -77,29 +90,30 @@ float known_words::space_width(int font, std::u16string_view text) {
 }
 
 void known_words::grow() {
-    const std::vector<place> old = std::exchange(table_, std::vector<place>(std::max<size_t>(1024, table_.size() * 2)));
+    const std::vector<word> old = std::exchange(table_, std::vector<word>(std::max<size_t>(512, table_.size() * 2)));
     const size_t mask = table_.size() - 1;
-    for (const place& p : old) {
-        if (!p.known) continue;
-        size_t i = p.hash & mask;
-        while (table_[i].known) i = (i + 1) & mask;
-        table_[i] = p;
+    for (const word& w : old) {
+        if (!w.shape) continue;
+        size_t i = hash_of(w, {w.shape->letters, w.length}) & mask;
+        while (table_[i].shape) i = (i + 1) & mask;
+        table_[i] = w;
     }
 }
 
-void known_words::add(int font, std::u16string_view text) {
+void known_words::shape(std::u16string_view text, word& w) {
     shaped_.clear();
-    const float width = fonts_[size_t(font)].shape(text, shaped_);
+    w.width = fonts_[w.font].shape(text, shaped_);
     // A line break needs no glyph.
-    const bool is_complete =
+    w.is_complete =
         text == u"\n" || std::all_of(shaped_.begin(), shaped_.end(), [](const word_glyph& g) { return g.id != 0; });
     std::pmr::polymorphic_allocator<> memory(&memory_);
     auto* letters = memory.allocate_object<char16_t>(text.size());
     auto* glyphs = memory.allocate_object<word_glyph>(size_t(shaped_.size()));
     std::copy(text.begin(), text.end(), letters);
     std::copy(shaped_.begin(), shaped_.end(), glyphs);
-    words_.push_back({{letters, text.size()}, glyphs, unsigned(shaped_.size()), font, width, is_complete});
+    w.shape = memory.new_object<word_shape>(letters, glyphs, unsigned(shaped_.size()));
     glyph_count_ += size_t(shaped_.size());
+    ++word_count_;
 }
 
 bool known_words::has_many() const {
@@ -110,7 +124,7 @@ bool known_words::has_many() const {
 void known_words::forget() {
     fonts_.clear();
     table_.clear();
-    words_.clear();
+    word_count_ = 0;
     memory_.release();
     glyph_count_ = 0;
     spaces_.fill({});

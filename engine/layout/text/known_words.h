@@ -5,7 +5,6 @@
 #include "layout/text/word_shaping.h"
 
 #include <array>
-#include <deque>
 #include <memory_resource>
 #include <string_view>
 #include <vector>
@@ -14,18 +13,28 @@ namespace html {
 
 class known_words {
 public:
-    struct word {
-        std::u16string_view text;
+    struct word_shape {
+        const char16_t* letters;
         const word_glyph* glyphs;
         unsigned glyph_count;
-        int font;
-        float width;
-        bool is_complete;  // the font has a glyph for every character
     };
+    // Its place in the table says all that measuring asks: one look into memory is enough for most words.
+    struct word {
+        uint64_t first_letters = 0, last_letters = 0;  // four and four: a short word has no others
+        const word_shape* shape = nullptr;             // null where there is no word
+        float width = 0;
+        uint32_t font : 20 = 0, length : 11 = 0;
+        uint32_t is_complete : 1 = false;  // the font has a glyph for every character
+
+        const word_glyph* glyphs() const { return shape->glyphs; }
+        unsigned glyph_count() const { return shape->glyph_count; }
+    };
+    static_assert(sizeof(word) == 32);
 
     // A number for the font, which stays the same until the words are forgotten.
     int number_of(const SkFont&, const font_features&);
     const SkFont& font(int number) const { return fonts_[size_t(number)].font(); }
+    // Up to the next call. A word has 2,000 letters at most.
     const word& find(int font, std::u16string_view text);
     // Of a space with the letters beside it, "r V", since some pairs stand closer; below 0 where the font has none.
     float space_width(int font, std::u16string_view with_neighbours);
@@ -34,17 +43,12 @@ public:
     void forget();  // font numbers too
 
 private:
-    struct place {
-        uint32_t hash = 0;
-        const word* known = nullptr;
-    };
-
     void grow();
-    void add(int font, std::u16string_view text);
+    void shape(std::u16string_view text, word&);
 
     std::vector<word_shaper> fonts_;
-    std::vector<place> table_;  // open addressing; its size is a power of two
-    std::deque<word> words_;
+    std::vector<word> table_;  // open addressing; its size is a power of two
+    size_t word_count_ = 0;
     std::pmr::monotonic_buffer_resource memory_{60'000, &tool::rooms_in_large_pages()};  // of their letters and glyphs
     size_t glyph_count_ = 0;
     tool::array<word_glyph> shaped_;

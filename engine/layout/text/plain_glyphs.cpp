@@ -52,7 +52,7 @@ public:
             known_words::word w = piece.find_in(words_, measures);
             if (text[i] == '\t') w.width = measured.tab_width_at(position + int(i));
             pieces_.push_back({w, text.substr(piece.start, piece.end - piece.start)});
-            glyph_count += w.glyph_count;
+            glyph_count += w.glyph_count();
             width += w.width;
             i = piece.end;
         }
@@ -62,8 +62,8 @@ public:
         const SkShaper::RunHandler::Buffer out = run.newRunBuffer();
         size_t at = 0, byte = 0;
         for (const known_piece& piece : pieces_) {
-            const word_glyph* glyphs = piece.word.glyphs;
-            for (unsigned g = 0; g < piece.word.glyph_count; ++g, ++at) {
+            const word_glyph* glyphs = piece.word.glyphs();
+            for (unsigned g = 0; g < piece.word.glyph_count(); ++g, ++at) {
                 out.glyphs[at] = glyphs[g].id;
                 out.positions[at] = {x_ + glyphs[g].x, 0};
                 out.offsets[at] = glyphs[g].offset;

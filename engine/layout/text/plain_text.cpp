@@ -85,12 +85,12 @@ std::vector<line_breaker::edge> measure_plain_characters(view& v, const text_flo
         for (size_t i = 0; i < text.size();) {
             const plain_piece piece(text, i);
             const known_words::word w = piece.find_in(words, part.measures);
-            for (unsigned g = 1; g < w.glyph_count; ++g) {
-                const float to = x + w.glyphs[g].x + float(g) * part.measures.spacing;
-                edges.push_back({part.start + int(i) + w.glyphs[g].unit, to});
+            for (unsigned g = 1; g < w.glyph_count(); ++g) {
+                const float to = x + w.glyphs()[g].x + float(g) * part.measures.spacing;
+                edges.push_back({part.start + int(i) + w.glyphs()[g].unit, to});
             }
             i = piece.end;
-            x += w.width + float(w.glyph_count) * part.measures.spacing;
+            x += w.width + float(w.glyph_count()) * part.measures.spacing;
             edges.push_back({part.start + int(i), x});
         }
     }
@@ -190,14 +190,14 @@ void plain_text::add_word(const known_words::word& w, int end, const text_measur
         const int at = breaks_[next_break_++];
         if (!measures.wraps) continue;
         unsigned g = 0;
-        while (g < w.glyph_count && start + w.glyphs[g].unit < at) ++g;
-        const float width = (g < w.glyph_count ? w.glyphs[g].x : w.width) + float(g) * spacing;
+        while (g < w.glyph_count() && start + w.glyphs()[g].unit < at) ++g;
+        const float width = (g < w.glyph_count() ? w.glyphs()[g].x : w.width) + float(g) * spacing;
         out.add(at, width - before, false);
         out.end_word(word_end::may_break);
         before = width;
     }
     const bool is_line_end = text_[size_t(start)] == '\n';
-    out.add(end, is_line_end ? 0 : w.width + float(w.glyph_count) * spacing - before, is_line_end);
+    out.add(end, is_line_end ? 0 : w.width + float(w.glyph_count()) * spacing - before, is_line_end);
 }
 
 bool plain_text::find_breaks(int start, int end) {
