@@ -117,6 +117,21 @@ tool::ustring element::theme() const {
     return above ? above->theme() : tool::ustring();
 }
 
+static void unbind_children(const element& e, html::view* v) {
+    auto leave = [v](node& child) {
+        child.unbind(v);
+        if (child.owner()) child.set_owner(nullptr);
+    };
+    for (int i = 0, count = e.child_count(); i < count && i < e.child_count(); ++i) {
+        const tool::handle<node> child = e.children()[size_t(i)];
+        leave(*child);
+        if (i < e.child_count() && e.children()[size_t(i)] == child) continue;
+        // Who was told of it has changed the list.
+        for (const tool::handle<node>& other : tool::array<tool::handle<node>>(e.children())) leave(*other);
+        return;
+    }
+}
+
 // An element leaves its view for good: nobody finds it any more, and nothing of it runs on.
 void element::unbind(html::view* v) {
     if (!uid()) return;
@@ -129,7 +144,8 @@ void element::unbind(html::view* v) {
     if (extras_ && !extras_->sheet_key.is_empty()) {
         if (html::document* page = get_document()) page->style_element_changed(*this);
     }
-    each_child([v](node& child) { return child.unbind(v), false; });
+    if (generated()) each_child([v](node& child) { return child.unbind(v), false; });
+    unbind_children(*this, v);
     if (behaviors()) detach_all_behaviors(v);
     if (extras_) {
         for (const tool::handle<tool::resource>& r : std::exchange(extras_->resources, {})) r->detach(v);

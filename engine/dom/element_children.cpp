@@ -13,8 +13,10 @@ namespace html {
 
 namespace {
 
-// Layout gives a nested box to the block around it. One may leave the other, and even come to stand above it.
+// Layout gives a nested box to the block around it. One may leave the other, and even come to stand above it. What has
+// left its view has forgotten them.
 void forget_owners(element& e) {
+    if (!e.uid()) return;
     for (const tool::handle<node>& child : e.children()) {
         child->set_owner(nullptr);
         if (element* below = child->as_element()) forget_owners(*below);
