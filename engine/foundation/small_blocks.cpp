@@ -57,6 +57,7 @@ struct alignas(64) share {
     void* cut(size_t size) {
         if (free_block* block = free) {
             free = block->next;
+            __builtin_prefetch(free, 1);  // blocks that come back lie anywhere
             ++used;
             return block;
         }

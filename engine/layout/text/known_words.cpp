@@ -57,18 +57,25 @@ int known_words::number_of(const SkFont& font, const font_features& features) {
     return int(fonts_.size()) - 1;
 }
 
-const known_words::word& known_words::find(int font, std::u16string_view text) {
-    if (word_count_ * 3 >= table_.size() * 2) grow();
+known_words::question known_words::ask(int font, std::u16string_view text) {
+    if (table_.empty()) grow();
     const word wanted = describe(font, text);
+    const uint32_t hash = hash_of(wanted, text);
+    __builtin_prefetch(&table_[hash & (table_.size() - 1)]);
+    return {wanted, text, hash};
+}
+
+const known_words::word& known_words::find(const question& q) {
+    if (word_count_ * 3 >= table_.size() * 2) grow();
     const size_t mask = table_.size() - 1;
-    for (size_t i = hash_of(wanted, text) & mask;; i = (i + 1) & mask) {
+    for (size_t i = q.hash & mask;; i = (i + 1) & mask) {
         word& w = table_[i];
         if (!w.shape) {
-            w = wanted;
-            shape(text, w);
+            w = q.wanted;
+            shape(q.text, w);
             return w;
         }
-        if (is_same(w, wanted, text)) return w;
+        if (is_same(w, q.wanted, q.text)) return w;
     }
 }
 

@@ -34,8 +34,16 @@ public:
     // A number for the font, which stays the same until the words are forgotten.
     int number_of(const SkFont&, const font_features&);
     const SkFont& font(int number) const { return fonts_[size_t(number)].font(); }
-    // Up to the next call. A word has 2,000 letters at most.
-    const word& find(int font, std::u16string_view text);
+    // A word has 2,000 letters at most. Who has questions for several asks them all before the first answer: the memory
+    // of one arrives while another one is found.
+    struct question {
+        word wanted;
+        std::u16string_view text;
+        uint32_t hash;
+    };
+    question ask(int font, std::u16string_view text);
+    const word& find(const question&);  // the answer lasts until the next one
+    const word& find(int font, std::u16string_view text) { return find(ask(font, text)); }
     // Of a space with the letters beside it, "r V", since some pairs stand closer; below 0 where the font has none.
     float space_width(int font, std::u16string_view with_neighbours);
 

@@ -135,7 +135,6 @@ bool plain_text::add_text(size_t first_part, size_t end_part, int start, int end
     const std::u16string_view text = text_.substr(size_t(start), size_t(end - start));
     if (!find_breaks(start, end)) return false;
 
-    known_words& words = text_fonts::of_thread().words();
     for (size_t p = first_part; p < end_part; ++p) {
         const text_measures& measures = parts_[p].measures;
         const int from = std::max(parts_[p].start, start), to = std::min(parts_[p].end, end);
@@ -145,39 +144,60 @@ bool plain_text::add_text(size_t first_part, size_t end_part, int start, int end
         out.set_divisible(measures.breaks_anywhere && measures.wraps);
         if (measures.wraps) out.set_wraps();
         out.begin_part(measures.height, measures.edge);
-        for (size_t i = 0; i < part.size();) {
-            const plain_piece piece(part, i);
-            i = piece.end;
-            const int piece_end = from + int(i);
-            if (part[piece.start] == ' ') {
-                const float width = words.space_width(measures.font, piece.shaped);
-                if (width < 0) return false;
-                out.add(piece_end, width + measures.spacing + measures.word_spacing, !measures.breaks_spaces);
-                if (measures.breaks_spaces) out.end_word(word_end::may_break);
-            } else if (part[piece.start] == '\t') {
-                const float width = words.space_width(measures.font, piece.shaped);
-                if (width <= 0) return false;
-                out.add_tab(tab_length_ >= 0 ? tab_length_ : float(tab_size_) * width, measures.spacing,
-                            measures.wraps);
-            } else {
-                const known_words::word& w = words.find(measures.font, piece.shaped);
-                if (!w.is_complete) return false;
-                add_word(w, piece_end, measures, out);
-            }
-            if (!measures.wraps) {
-                out.keep_whole();
-                // Where nothing may be broken, a line is one word. Parts of a very long one are found by several.
-                constexpr int long_word = 500;
-                if (part[piece.start] == ' ' && out.length() - out.all().back().start > long_word)
-                    out.end_word(word_end::joined);
-            }
-            if (next_break_ < breaks_.size() && breaks_[next_break_] == piece_end) {
-                ++next_break_;
-                if (measures.wraps) out.end_word(word_end::may_break);
+        for (size_t at = 0; at < part.size();) {
+            at = ask_for_pieces(part, at, measures.font);
+            for (const awaited_piece& one : pieces_) {
+                if (!add_piece(part, one, from, measures, out)) return false;
             }
         }
     }
     if (text.back() == '\n') out.end_word(word_end::must_break);
+    return true;
+}
+
+// Some at a time. Answers where the next ones begin.
+size_t plain_text::ask_for_pieces(std::u16string_view part, size_t at, int font) {
+    constexpr size_t at_once = 16;
+    known_words& words = text_fonts::of_thread().words();
+    pieces_.clear();
+    for (; at < part.size() && pieces_.size() < at_once; at = pieces_.back().piece.end) {
+        const plain_piece piece(part, at);
+        pieces_.push_back({piece, piece.is_space ? known_words::question() : words.ask(font, piece.shaped)});
+    }
+    return at;
+}
+
+// The part begins at a position of the text.
+bool plain_text::add_piece(std::u16string_view part, const awaited_piece& one, int from, const text_measures& measures,
+                           text_words& out) {
+    known_words& words = text_fonts::of_thread().words();
+    const plain_piece& piece = one.piece;
+    const int end = from + int(piece.end);
+    const bool is_space = part[piece.start] == ' ';
+    if (is_space) {
+        const float width = words.space_width(measures.font, piece.shaped);
+        if (width < 0) return false;
+        out.add(end, width + measures.spacing + measures.word_spacing, !measures.breaks_spaces);
+        if (measures.breaks_spaces) out.end_word(word_end::may_break);
+    } else if (piece.is_space) {
+        const float width = words.space_width(measures.font, piece.shaped);
+        if (width <= 0) return false;
+        out.add_tab(tab_length_ >= 0 ? tab_length_ : float(tab_size_) * width, measures.spacing, measures.wraps);
+    } else {
+        const known_words::word& w = words.find(one.word);
+        if (!w.is_complete) return false;
+        add_word(w, end, measures, out);
+    }
+    if (!measures.wraps) {
+        out.keep_whole();
+        // Where nothing may be broken, a line is one word. Parts of a very long one are found by several.
+        constexpr int long_word = 500;
+        if (is_space && out.length() - out.all().back().start > long_word) out.end_word(word_end::joined);
+    }
+    if (next_break_ < breaks_.size() && breaks_[next_break_] == end) {
+        ++next_break_;
+        if (measures.wraps) out.end_word(word_end::may_break);
+    }
     return true;
 }
 
@@ -197,7 +217,8 @@ void plain_text::add_word(const known_words::word& w, int end, const text_measur
         before = width;
     }
     const bool is_line_end = text_[size_t(start)] == '\n';
-    out.add(end, is_line_end ? 0 : w.width + float(w.glyph_count()) * spacing - before, is_line_end);
+    const float spaces = spacing == 0 ? 0 : float(w.glyph_count()) * spacing;  // its glyphs lie elsewhere
+    out.add(end, is_line_end ? 0 : w.width + spaces - before, is_line_end);
 }
 
 bool plain_text::find_breaks(int start, int end) {

@@ -42,6 +42,12 @@ public:
 
 private:
     bool add_text(size_t first_part, size_t end_part, int start, int end, text_words&);
+    struct awaited_piece {
+        plain_piece piece;
+        known_words::question word;  // none for a space
+    };
+    size_t ask_for_pieces(std::u16string_view part, size_t at, int font);
+    bool add_piece(std::u16string_view part, const awaited_piece&, int from, const text_measures&, text_words&);
     void add_word(const known_words::word&, int end, const text_measures&, text_words&);
     bool find_breaks(int start, int end);  // false where a text isn't plain
 
@@ -52,7 +58,8 @@ private:
     std::vector<plain_part> parts_;
     size_t part_ = 0;
     int object_ = 0;
-    std::vector<int> breaks_;  // where new lines may begin in what add_text works on
+    std::vector<awaited_piece> pieces_;  // that are being added
+    std::vector<int> breaks_;            // where new lines may begin in what add_text works on
     size_t next_break_ = 0;
 };
 
