@@ -21,6 +21,15 @@ tool::ustring text_of(const request& r) {
                                                             : tool::ustring();
 }
 
+tool::handle<request> read_now(document& page, const tool::string& address) {
+    const tool::handle<request> load = new request(address, request::data_type::script);
+    load->initiator = &page;
+    load->quiet = true;
+    load->set_consumed();
+    page.view()->issue_request(load, true);
+    return load;
+}
+
 }  // namespace
 
 bool early_files::ask(const tool::string& address, request::data_type type, std::function<void(request&)> arrived) {
@@ -58,12 +67,21 @@ void early_files::ask_for_module(const tool::string& imported_by, const tool::st
     const tool::string name = resolve_name ? resolve_name(imported_by, wanted) : wanted;
     if (name.is_empty() || name[0] == '@') return;
     const auto ask_for = [this](const tool::string& address) {
+        if (!tool::url(address).is_remote()) return look_into(address);
         ask(address, request::data_type::script, [this, address](request& r) { ask_for_imports(text_of(r), address); });
     };
     if (has_path(name)) return ask_for(find_module(imported_by, name));
-    const tool::string folder = page_.resolve_url(package_folder(name));
-    ask(folder + "package.json", request::data_type::script,
-        [=](request& r) { ask_for(first_module_of_package(folder, text_of(r))); });
+    const tool::string folder = page_.resolve_url(package_folder(name)), description = folder + "package.json";
+    const auto described = [=](request& r) { ask_for(first_module_of_package(folder, text_of(r))); };
+    if (tool::url(folder).is_remote())
+        ask(description, request::data_type::script, described);
+    else if (page_.view())
+        described(*read_now(page_, description));
+}
+
+void early_files::look_into(const tool::string& address) {
+    if (!page_.view() || !looked_into_.insert(address.c_str()).second) return;
+    for (const tool::string& name : imported_names(text_of(*read_now(page_, address)))) ask_for_module(address, name);
 }
 
 void early_files::ask_for_imports(tool::wchars script, const tool::string& address) {

@@ -6,6 +6,8 @@
 #include "net/request.h"
 
 #include <functional>
+#include <set>
+#include <string>
 #include <vector>
 
 namespace html {
@@ -34,7 +36,11 @@ public:
     tool::handle<request> find(const tool::string& address) const;
 
 private:
+    // A module of this machine may import others from servers.
+    void look_into(const tool::string& address);
+
     document& page_;
+    std::set<std::string> looked_into_;
     std::vector<tool::handle<request>> files_;
     std::vector<std::function<void()>> told_;
 };

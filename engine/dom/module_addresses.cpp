@@ -48,10 +48,25 @@ bool imports_from_servers(tool::wchars script) {
     return false;
 }
 
+// Behind the last name that may be one. Imports stand at the beginning, and what follows may be long.
+static size_t find_end_of_imports(std::u16string_view script) {
+    size_t end = 0;
+    for (const std::u16string_view word : {u"from", u"import"}) {
+        size_t at = script.rfind(word), next = 0;
+        auto is_before_name = [&] {
+            next = script.find_first_not_of(u" \t\r\n", at + word.size());
+            return next != script.npos && (script[next] == u'"' || script[next] == u'\'');
+        };
+        while (at != script.npos && at >= end && !is_before_name()) at = at ? script.rfind(word, at - 1) : script.npos;
+        if (at != script.npos && at >= end) end = std::min(script.find(u'\n', next), script.size());
+    }
+    return end;
+}
+
 std::vector<tool::string> imported_names(tool::wchars script) {
     std::vector<tool::string> names;
-    const char16_t* next = script.begin();
-    tool::source_tokenizer tokens([&]() -> char16_t { return next == script.end() ? u'\0' : *next++; });
+    const char16_t *next = script.begin(), *const last = next + find_end_of_imports(script.view());
+    tool::source_tokenizer tokens([&]() -> char16_t { return next == last ? u'\0' : *next++; });
     using enum tool::source_tokenizer::token;
     for (bool may_follow = false;;) {
         const int token = tokens.next_token();

@@ -4,6 +4,8 @@
 #include "tests/net/served_pages.h"
 #include "tests/script/script_page.h"
 
+#include <filesystem>
+#include <fstream>
 #include <map>
 
 namespace {
@@ -80,6 +82,16 @@ TEST(EarlyFiles, AreAlsoThoseOfControlsSetsAndResolvers) {
     EXPECT_EQ(page.eval("Array.from(document.$$('p'), p => p.offsetWidth).join()"), "77,77");
     EXPECT_EQ(site.stops, 0);
     EXPECT_EQ(site.server.requests().size(), site.files.size());
+}
+
+TEST(EarlyFiles, AreFoundInModulesOfThisMachine) {
+    patient_site site{{{"/far.js", "export default 'far'"}}};
+    const std::string near = testing::TempDir() + "near" + std::to_string(getpid()) + ".js";
+    std::ofstream(near) << "export {default} from '" << site.server.address("/far.js").c_str() << "'";
+    tests::script_page page("<script>import('file://" + near + "').then(m => console.log(m.default))</script>");
+    EXPECT_EQ(site.read_until(page, "far\n"), "far\n");
+    EXPECT_EQ(site.stops, 0);
+    std::filesystem::remove(near);
 }
 
 }  // namespace
