@@ -118,10 +118,11 @@ public:
         return best;
     }
 
+    int row_size() const { return width_ * pixel_size + 1; }
+
 private:
     static constexpr int hash_bits = 14, enough = 8;
 
-    int row_size() const { return width_ * pixel_size + 1; }
     void extend(piece& best, int at, int before, int most, int distance) const {
         if (distance > farthest_repeat) return;
         int length = 0;
@@ -134,43 +135,45 @@ private:
     std::vector<int> seen_;
 };
 
-// The checksum of all bytes in the order of the file, from whole pixels.
-class running_sum {
-public:
-    void add_row(const uint32_t* pixels, int width) {
-        constexpr uint32_t divisor = 65521;
-        constexpr int most = 1024;               // pixels whose sums fit into 32 bits
-        second_ = (second_ + first_) % divisor;  // the byte before them is 0
-        for (; width > 0; pixels += most, width -= most) {
-            const int count = std::min(width, most);
-            uint32_t sum = 0, weighted = 0, within = 0;
-            for (int x = 0; x < count; ++x) {
-                const uint32_t red = pixels[x] >> 16 & 0xFF, green = pixels[x] >> 8 & 0xFF, blue = pixels[x] & 0xFF;
-                sum += red + green + blue;
-                weighted += uint32_t(count - x) * (red + green + blue);
-                within += green + 2 * blue;
-            }
-            second_ =
-                (second_ + uint64_t(first_) * uint32_t(count * pixel_size) + uint64_t(weighted) * pixel_size - within) %
-                divisor;
-            first_ = (first_ + sum) % divisor;
-        }
-    }
-    uint32_t value() const { return second_ << 16 | first_; }
+constexpr uint32_t checksum_divisor = 65521;
 
-private:
-    uint32_t first_ = 1, second_ = 0;
+// What a row adds to the checksum: the sum of its bytes, and that of each times its distance from the end.
+struct row_sums {
+    uint32_t plain, by_distance;
 };
+row_sums sums_of(const uint32_t* pixels, int width) {
+    constexpr int most = 1024;  // pixels whose sums fit into 32 bits
+    uint64_t plain = 0, by_distance = 0;
+    for (int count; width > 0; pixels += count, width -= count) {
+        count = std::min(width, most);
+        uint32_t sum = 0, by_pixel = 0, within = 0;
+        for (int x = 0; x < count; ++x) {
+            const uint32_t red = pixels[x] >> 16 & 0xFF, green = pixels[x] >> 8 & 0xFF, blue = pixels[x] & 0xFF;
+            sum += red + green + blue;
+            by_pixel += uint32_t(count - x) * (red + green + blue);
+            within += green + 2 * blue;
+        }
+        plain += sum;
+        by_distance += (by_pixel + uint64_t(sum) * uint32_t(width - count)) * pixel_size - within;
+    }
+    return {uint32_t(plain % checksum_divisor), uint32_t(by_distance % checksum_divisor)};
+}
 
 void add_pixels(tool::array<byte>& out, const uint32_t* pixels, size picture) {
     constexpr size_t block_size = 8192;
     for (byte b : {0x78, 0x01}) out.push(b);
     bit_writer bits(out);
     repeat_finder repeats(pixels, picture.width);
-    running_sum sum;
     std::vector<piece> pieces;
+    row_sums sums{};
+    uint32_t first = 1, second = 0;  // halves of the checksum
     for (int y = 0; y < picture.height; ++y) {
-        sum.add_row(pixels + ptrdiff_t(y) * picture.width, picture.width);
+        const uint32_t* row = pixels + ptrdiff_t(y) * picture.width;
+        if (!y || !std::equal(row, row + picture.width, row - picture.width)) sums = sums_of(row, picture.width);
+        second =
+            uint32_t((second + uint64_t(first) * uint32_t(repeats.row_size()) + sums.by_distance) % checksum_divisor);
+        first = (first + sums.plain) % checksum_divisor;
+
         pieces.push_back(row_start);
         for (int x = 0; x < picture.width; x += std::max<int>(pieces.back().length, 1))
             pieces.push_back(repeats.next(x, y));
@@ -180,7 +183,7 @@ void add_pixels(tool::array<byte>& out, const uint32_t* pixels, size picture) {
         }
     }
     bits.finish();
-    add_number(out, sum.value());
+    add_number(out, second << 16 | first);
 }
 
 template <class F>
