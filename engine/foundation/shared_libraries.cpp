@@ -16,7 +16,8 @@ void* shared_libraries::load(const string& name) {
     if (name.is_empty() || (name.to_slice().contains('/') && !name.to_slice().starts_with("/"))) return nullptr;
     std::lock_guard guard(global_lock());
     if (void** known = libraries_.find(name)) return *known;
-    void* library = dlopen(name.c_str(), RTLD_NOW | RTLD_LOCAL);
+    // Those of a window alone have a thousand functions, most of which nobody calls: each is looked up when it is.
+    void* library = dlopen(name.c_str(), RTLD_LAZY | RTLD_LOCAL);
     if (library) libraries_.set(name, library);
     return library;
 }
