@@ -16,6 +16,7 @@
 #include <utility>
 
 #include <sys/mman.h>
+#include <unistd.h>
 
 // Checkers of memory want to see each block.
 #if defined(__has_feature)
@@ -180,6 +181,7 @@ depot& common() {
 
 struct thread_end {
     ~thread_end() {
+        if (::gettid() == ::getpid()) return;  // the program ends with its first thread
         for (size_t kind = 1; kind < kinds; ++kind) {
             if (share* s = std::exchange(own.current[kind], nullptr)) own.list(kind, s);
             while (share* s = own.with_room[kind]) {

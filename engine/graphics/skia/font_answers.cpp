@@ -1,13 +1,13 @@
 #include "graphics/skia/font_answers.h"
 
 #include "foundation/digests.h"
+#include "foundation/mapped_file.h"
 
 #include <sys/stat.h>
 #include <unistd.h>
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
-#include <iterator>
 #include <set>
 #include <string_view>
 
@@ -75,8 +75,9 @@ void add_paths(std::set<std::string>& paths, FcStrList* list) {
 }  // namespace
 
 font_answers::font_answers() : path_(file_for_answers()) {
-    std::ifstream file(path_, std::ios::binary);
-    if (file) read(std::string(std::istreambuf_iterator<char>(file), {}));
+    std::string text;
+    auto resize = [&text](size_t size) { return text.resize(size), reinterpret_cast<tool::byte*>(text.data()); };
+    if (!tool::read_file(path_.c_str(), resize).error) read(text);
 }
 
 // A question and its answer are two lines, after the sources and an empty one.
