@@ -69,7 +69,7 @@ public:
     void request_relayout(element&);
     void request_full_relayout(element&);
     void request_repaint(element&);
-    void request_text_repaint(element& block);  // whose letters keep their places
+    void request_text_repaint(element& block);             // whose letters keep their places
     void mark_content_changed(element&, int reason);       // 1: something came, 2: something went
     void refresh_element(element&, gool::rect area = {});  // in its own coordinates; empty means all of it
     virtual void invalidate(gool::rect area = {});
@@ -125,6 +125,7 @@ public:
     view_focus& focus() const;
     element* hit_test(gool::point, int mode = 0) const;  // with mode 1 none that is disabled
     // The nearest element around it that takes the focus, for a focus_cause. Null takes the focus away.
+    // The window takes the keyboard along, unless forced: who gives the focus back leaves that to its user.
     virtual void set_focus(element*, int cause = 0, bool forced = false);
     element* focus_element() const;
     element* hover_element() const;

@@ -186,7 +186,7 @@ bool date_ctl::handle_behavior_event(view& v, element& e, event_behavior& what) 
     }
     if (what.code() != control_code::chosen_in_popup || what.is_sinking()) return false;
     close_calendar(v);
-    v.set_focus(&e);
+    v.set_focus(&e, focus_cause::code, true);
     return true;
 }
 
@@ -210,7 +210,7 @@ bool date_ctl::handle_key(view& v, element& e, event_key& k) {
         if (is_escape) take(v, e, date_before_, by_keyboard);
         if (is_enter) take_from_calendar(v, e, by_keyboard);
         close_calendar(v);
-        v.set_focus(&e);
+        v.set_focus(&e, focus_cause::code, true);
         return k.key_code != key::tab;
     }
     const bool holds_ctrl = k.key_modifiers & (key_modifier::ctrl | key_modifier::left_alt);

@@ -27,7 +27,7 @@ void click(view& v, element& bar, element& item, int reason) {
 
 bool menu_bar_ctl::give_focus_back(view& v) {
     const tool::handle<element> before = std::exchange(focus_to_restore_, {}).lock();
-    if (before) v.set_focus(before.get(), focus_cause::code);
+    if (before) v.set_focus(before.get(), focus_cause::code, true);
     return bool(before);
 }
 

@@ -71,7 +71,7 @@ bool popup_menu_ctl::handle_behavior_event(view& v, element& e, event_behavior& 
         }
         case behavior_code::item_chosen:
             if (element* focus = v.focus_element(); !focus || is_inside_in_view(*focus, e))
-                v.set_focus(&e, focus_cause::code);  // unless the command has moved it
+                v.set_focus(&e, focus_cause::code, true);  // unless the command has moved it
             return false;
         case behavior_code::click:
             if (what.is_handled() || what.target != &e) return false;

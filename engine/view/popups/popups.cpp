@@ -4,7 +4,6 @@
 #include "dom/element_extras.h"
 #include "style/restyle_scope.h"
 #include "view/events/event_way.h"
-#include "view/focus/focus.h"
 #include "view/in_page.h"
 #include "view/input/mouse.h"
 #include "view/view.h"
@@ -120,7 +119,7 @@ void view_popups::close(element& e) {
         const in_page before(view_, p->focus_before.lock().get());
         element* const to = before && before->is_visible_up_to(view_) ? before.get() : owner.get();
         // The keyboard stays where it is: a command may have opened another window.
-        p->flight ? view_.set_focus(to) : view_.focus().set(to, focus_cause::code);
+        view_.set_focus(to, focus_cause::code, !p->flight);
     }
     event_behavior dismissed(from, keep, behavior_code::popup_dismissed);
     view_.send_event(dismissed);
