@@ -271,6 +271,9 @@ void give_back(void* block, size_t size) noexcept {
     if (!block) return;
     const size_t kind = kind_of(size);
     assert(was_cut(block, kind));  // or a handle has let go of an object that nobody made by new
+#ifndef NDEBUG
+    std::memset(block, 0xA5, kind * step);  // whoever still uses it fails at once
+#endif
     auto* freed = static_cast<free_block*>(block);
     auto* s = reinterpret_cast<share*>(reinterpret_cast<uintptr_t>(block) & ~(share_size - 1));
     own_blocks& mine = own;
