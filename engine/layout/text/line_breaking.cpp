@@ -26,8 +26,8 @@ filled_line line_breaker::fill_line(float y) {
         float space = 0;
         const float width = group_width(word_, stop, space);
         const float used = line.used + line.space + width;
-        const bool has_room = !rules_.wraps || (rules_.hyphen_width > 0 ? fits(line, stop, used, space)
-                                                                        : used <= line.room + rules_.lost_room);
+        const bool has_room =
+            !rules_.wraps || (rules_.hyphen_width > 0 ? fits(line, stop, used, space) : is_enough(line, used));
         const bool may_divide = word(word_).is_divisible || (rules_.splits_words && line.items == 0);
         if (!has_room && may_divide && !object(word_) && !word(word_).is_whole) {
             if (!divide_word(line)) break;
@@ -51,17 +51,17 @@ filled_line line_breaker::fill_line(float y) {
         line.hyphen = rules_.hyphen_width;
         line.used += line.hyphen;
     }
+    line.is_too_long = rules_.ellipsis && !is_enough(line, line.used);
     return line;
 }
 
 // Most stand alone, and have room.
 bool line_breaker::take_whole_words(filled_line& line) {
     const int first = word_;
-    const float room = rules_.wraps ? line.room + rules_.lost_room : FLT_MAX;
     while (!is_done() && !line.ends_hard && !next_edge_) {
         const text_word& w = word(word_);
         const float used = line.used + line.space + w.width;
-        if (w.after == word_end::joined || used > room) break;
+        if (w.after == word_end::joined || (rules_.wraps && !is_enough(line, used))) break;
         guide_.item_placed();
         ++line.items;
         if (w.spaces > w.start) line.seen_end = w.spaces;
@@ -84,10 +84,10 @@ void line_breaker::start(filled_line& line) {
 // Whether words that make the line that wide can stand in it. Behind a soft hyphen either the hyphen has room, too, or
 // the word goes on; only that of a line's first part may hang out.
 bool line_breaker::fits(const filled_line& line, int end, float used, float space) const {
-    const bool is_in_room = used <= line.room + rules_.lost_room;
-    while (used <= line.room + rules_.lost_room) {
+    const bool is_in_room = is_enough(line, used);
+    while (is_enough(line, used)) {
         const bool ends_at_hyphen = end < words_.all().size() && word(end - 1).after == word_end::hyphen;
-        if (!ends_at_hyphen || used + rules_.hyphen_width <= line.room + rules_.lost_room) return true;
+        if (!ends_at_hyphen || is_enough(line, used + rules_.hyphen_width)) return true;
         const int next = group_end(end);
         used += space;
         used += group_width(end, next, space);
@@ -131,7 +131,7 @@ bool line_breaker::divide_word(filled_line& line) {
     size_t next = next_edge_;
     while (next < edges_.size()) {
         const bool is_first = next == next_edge_ && line.items == 0;
-        if (before + edges_[next].x > line.room + rules_.lost_room && !is_first) break;
+        if (!is_first && !is_enough(line, before + edges_[next].x)) break;
         ++next;
     }
     const bool is_complete = next == edges_.size();

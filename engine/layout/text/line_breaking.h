@@ -6,6 +6,7 @@
 #include "modules/skparagraph/include/DartTypes.h"
 
 #include <climits>
+#include <cmath>
 #include <functional>
 
 namespace html {
@@ -26,6 +27,8 @@ public:
     // A block among the text begins a line at y or below it. It may still be made narrower.
     virtual void block_met(int /*object*/, float /*y*/) {}
     virtual bool is_beside_floats() const { return false; }
+    // By how much lines may be longer than the whole pixels of their room: less than one, also below 0.
+    virtual float lost_room() { return 0; }
     // False for a line that reaches floats further down, as high as it has become. It is to be started again then.
     virtual bool has_room(float /*y*/, float /*height*/) { return true; }
     // A float stands at this point of the text, with that much room left in the line. Before the first item of a line
@@ -41,7 +44,6 @@ protected:
 struct line_rules {
     bool wraps = true;
     bool splits_words = false;  // when a line has room for nothing else
-    float lost_room = unseen_width;  // by which lines may be longer than the whole pixels of their block
     float hyphen_width = 0;     // that shows where a word is broken at a soft hyphen
     int max_lines = INT_MAX;
     int first_line_end = 0;  // in the text, where that is known before
@@ -63,6 +65,7 @@ struct filled_line {
     int first_word = 0;
     float cut_off = 0;  // of the first word, on lines before
     bool ends_hard = false;
+    bool is_too_long = false;  // known where an ellipsis would stand then
 };
 
 // For one pass over a text.
@@ -94,6 +97,11 @@ private:
     bool is_float(int n) const { return object(n) && object(n)->floats; }
     bool is_block(int n) const { return object(n) && object(n)->is_block; }
     float width_of(int n) const { return object(n) ? (object(n)->floats ? 0 : object(n)->width) : word(n).width; }
+    bool is_enough(const filled_line& line, float used) const {
+        // Few words end near the end of the room.
+        if (std::abs(used - line.room) > 1.5f) return used < line.room;
+        return used <= line.room + guide_.lost_room() + unseen_width;
+    }
     int group_end(int from) const;
     float group_width(int from, int end, float& space) const;
     bool fits(const filled_line&, int end, float used, float space) const;

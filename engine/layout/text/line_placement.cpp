@@ -15,6 +15,8 @@
 #include "style/rare_style.h"
 #include "style/style_codes.h"
 
+#include <optional>
+
 namespace html {
 
 namespace {
@@ -75,13 +77,6 @@ void lay_out_object(view& v, element& block, shaped_text& text, int index, gool:
                        height_above_baseline(v, block, o, height));
 }
 
-line_rules make_rules(view& v, element& block, const text_flow& flow) {
-    line_rules rules = make_line_rules(v, block);
-    rules.wraps |= flow.paragraph->wraps();
-    rules.lost_room += find_lost_width(v, block);
-    return rules;
-}
-
 class float_guide final : public line_guide {
 public:
     float_guide(view& v, element& block, const text_flow& flow, const line_rules& rules)
@@ -131,6 +126,11 @@ public:
     }
 
     bool is_beside_floats() const override { return fills_bands_ && !has_met_float_ && space_.has_floats(); }
+
+    float lost_room() override {
+        if (!lost_room_) lost_room_ = find_lost_width(view_, block_);
+        return *lost_room_;
+    }
 
     bool has_room(float y, float height) override {
         const int top = int(std::floor(y)), needed = int(std::ceil(height));
@@ -190,6 +190,7 @@ private:
     const gool::insets inner_;
     bool fills_bands_ = false, is_rtl_ = false, begins_block_ = true;
     float indent_ = 0;
+    std::optional<float> lost_room_;
     int indented_ = 0;  // bits of indented_lines
     int items_ = 0, line_y_ = 0;
     int line_height_ = 1;             // as far as it is known
@@ -240,7 +241,8 @@ static int place_text(view& v, element& block, text_flow& flow) {
         if (text.objects()[i].has_box()) lay_out_object(v, block, text, i, get_room(v, block));
     }
 
-    line_rules rules = make_rules(v, block, flow);
+    line_rules rules = make_line_rules(v, block);
+    rules.wraps |= text.wraps();
     rules.first_line_end = flow.first_line_end;
     if (text.has_soft_hyphens()) rules.hyphen_width = hyphen_width_of(v, block);
     float_guide guide(v, block, flow, rules);
@@ -273,7 +275,8 @@ int place_lines(view& v, element& block, text_flow& flow) {
 }
 
 int place_change(view& v, element& block, text_flow& flow, const text_change& change) {
-    const line_rules rules = make_rules(v, block, flow);
+    line_rules rules = make_line_rules(v, block);
+    rules.wraps |= flow.paragraph->wraps();
     float_guide guide(v, block, flow, rules);
     const float bottom = flow.paragraph->exchange_lines(v, change, guide, rules);
     return int(std::lround(bottom)) + block.layout().inner_insets().bottom;

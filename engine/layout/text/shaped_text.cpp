@@ -296,7 +296,7 @@ float shaped_text::add_line(view& v, const filled_line& from, const line_rules& 
                      .left = from.x,
                      .room = from.room,
                      .hyphen = from.hyphen};
-    line.is_cut = rules.ellipsis && ((is_last && !at_end) || from.used > from.room + rules.lost_room);
+    line.is_cut = rules.ellipsis && ((is_last && !at_end) || from.is_too_long);
     const TextAlign align = line.align = at_end || from.ends_hard ? rules.last_align : rules.align;
     line.is_justified = align == TextAlign::kJustify;
     const float spare = std::max(0.0f, from.room - from.used);
