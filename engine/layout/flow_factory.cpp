@@ -324,6 +324,8 @@ void layout_builder::append_item(tool::handle<element> item) {
     }
     item->ensure_layout(view_);
     if (!item->has_box()) return;
+    // Its margins may not count in another kind of container, as those of cells don't.
+    if (!stood_here) item->layout().outer_min_width = item->layout().outer_max_width = gool::unset_int;
     item->layout().item_index = l.items.size();
     l.items.push(std::move(item));
 }
@@ -332,9 +334,11 @@ void layout_builder::release_items(layout_record& l) {
     for (const tool::handle<element>& item : std::exchange(l.items, {})) {
         layout_record& there = item->layout();
         there.item_index = -1;
-        if (item->parent() && item->owner()) item->set_owner(nullptr);  // another one's child stands there again
-        // Its margins may not count in another kind of container, as those of cells don't.
-        there.outer_min_width = there.outer_max_width = gool::unset_int;
+        // Another one's child stands there again.
+        if (item->parent() && item->owner()) {
+            item->set_owner(nullptr);
+            there.outer_min_width = there.outer_max_width = gool::unset_int;
+        }
         constexpr int wrappers[] = {tag::text, tag::td, tag::tr, tag::tbody, tag::table, tag::div};
         if (!item->is_synthetic() ||
             std::find(std::begin(wrappers), std::end(wrappers), item->tag) == std::end(wrappers))

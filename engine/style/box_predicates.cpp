@@ -107,18 +107,18 @@ size_v rect_style::padding_or_zero(int side) const {
     return sizing_includes_padding(side) ? size_v::ppx(0) : padding[side];
 }
 
-int rect_style::flex_extras_x() const {
-    int sum = width.flex_weight();
-    for (int side : {0, 2})
-        sum += margin[side].flex_weight() + border_or_zero(side).flex_weight() + padding_or_zero(side).flex_weight();
+// Of what lies around the declared size. Hardly ever is any of it flexible.
+static int flex_weight_at(const rect_style& s, int side) {
+    int sum = s.margin[side].flex_weight();
+    if (s.border_width[side].is_flex()) sum += s.border_or_zero(side).flex_weight();
+    if (s.padding[side].is_flex()) sum += s.padding_or_zero(side).flex_weight();
     return sum;
 }
-
+int rect_style::flex_extras_x() const {
+    return width.flex_weight() + flex_weight_at(*this, 0) + flex_weight_at(*this, 2);
+}
 int rect_style::flex_extras_y() const {
-    int sum = height.flex_weight();
-    for (int side : {1, 3})
-        sum += margin[side].flex_weight() + border_or_zero(side).flex_weight() + padding_or_zero(side).flex_weight();
-    return sum;
+    return height.flex_weight() + flex_weight_at(*this, 1) + flex_weight_at(*this, 3);
 }
 
 bool image_layer::covers_opaquely() const {
