@@ -123,7 +123,12 @@ static void unbind_children(const element& e, html::view* v) {
         if (child.owner()) child.set_owner(nullptr);
     };
     for (int i = 0, count = e.child_count(); i < count && i < e.child_count(); ++i) {
-        const tool::handle<node> child = e.children()[size_t(i)];
+        const tool::handle<node>& next = e.children()[size_t(i)];
+        if (next->is_text()) {  // nobody is told of it
+            leave(*next);
+            continue;
+        }
+        const tool::handle<node> child = next;
         leave(*child);
         if (i < e.child_count() && e.children()[size_t(i)] == child) continue;
         // Who was told of it has changed the list.

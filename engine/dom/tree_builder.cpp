@@ -249,7 +249,7 @@ void tree_builder::add_text(tool::wchars characters) {
             add(fresh);
         else
             add_before_table(fresh);
-        last_text_ = fresh;
+        last_text_ = std::move(fresh);
     }
 
     auto position = [&](int offset) {
@@ -286,10 +286,11 @@ element& tree_builder::add_text_element(tool::wchars characters) {
 element& tree_builder::open(int tag, attribute_bag attributes, bool is_implied) {
     if (open_.size() > 1 && outer_depth_ + open_.size() >= element::greatest_depth) close();
     tool::handle<element> fresh = new element(tag);
-    fresh->init_attributes(std::move(attributes));
+    element& opened = *fresh;
+    opened.init_attributes(std::move(attributes));
     add(fresh);
-    open_.push({fresh, is_implied});
-    return *fresh;
+    open_.push({std::move(fresh), is_implied});
+    return opened;
 }
 
 void tree_builder::close() { finish(*open_.pop().node); }

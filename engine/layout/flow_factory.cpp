@@ -236,7 +236,8 @@ bool layout_builder::is_one_run() {
     bool has_content = false, has_spaces = false;
     // Nodes may come or go while styles are resolved.
     for (int i = 0; i < element_.child_count(); ++i) {
-        const tool::handle<node> n = element_.children()[size_t(i)];
+        node* const n = element_.children()[size_t(i)].get();
+        const tool::handle<element> keep(n->as_element());
         const part kind = part_of(*n, true);
         if (kind == part::box || clears_floats(view_, *n)) return false;
         has_content |= kind == part::content;

@@ -58,7 +58,8 @@ tool::handle<const style> style_of_twin(document& page, element& e) {
     // All that stand above the two have to be alike, up to where both ways meet.
     constexpr int most_levels = 8;
     const element *own = &e, *other = twin;
-    for (int level = 0; own != other; ++level, own = own->parent(), other = other->parent()) {
+    int level = 0;
+    for (; own != other; ++level, own = own->parent(), other = other->parent()) {
         if (level == most_levels || !own || !other || own->is_document() || other->is_document()) return nullptr;
         if (level && own->used_style_handle() != other->used_style_handle()) return nullptr;
         if (!is_alike(*own, *other, *sheets)) return nullptr;
@@ -67,7 +68,8 @@ tool::handle<const style> style_of_twin(document& page, element& e) {
     for (own = &e, other = twin; own != other; own = own->parent(), other = other->parent())
         own->note_state_dependency(other->state_dependency());
     if (twin->parent()->has_flag(element::box_inherited)) e.parent()->set_flag(element::box_inherited, true);
-    place = &e;  // it stands nearer to those that come
+    constexpr int most_near_levels = 3;
+    if (level > most_near_levels) place = &e;  // it stands nearer to those that come
     return twin->used_style_handle();
 }
 

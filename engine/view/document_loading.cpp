@@ -208,7 +208,7 @@ bool view::unload_document(bool force) {
     run_posted_work();
     if (root() != page.get()) return true;
     if (!force && !may_close(*page)) return false;
-    end_frames(*this, *page);
+    if (!parts_->framed_pages.is_empty()) end_frames(*this, *page);
     send_document_event(*page, behavior_code::document_before_unload);
     finish_all_animations();  // their ends are told while there is somebody to hear it
     run_posted_work();
@@ -236,7 +236,7 @@ bool view::may_close(document& page, int reason) {
 }
 
 void view::end_document(document& page) {
-    end_frames(*this, page);
+    if (!parts_->framed_pages.is_empty()) end_frames(*this, page);
     forget_waiting(page);
     send_document_event(page, behavior_code::document_before_unload);
     abort_requests(&page);

@@ -82,15 +82,15 @@ TEST(Cascade, TwinsHaveOneStyle) {
         const char* rules;
         const char16_t* element;
         bool has_twin;
-    } rows[] = {{"a { color: red }", u"a", true},
-                {".b { color: red }", u".b", true},
-                {"tr:first-child a { color: red }", u"a", false},
-                {"tr + tr a { color: red }", u"a", false},
+    } rows[] = {{"a { color: red }", u"tr + tr a", true},
+                {".b { color: red }", u"tr + tr .b", true},
+                {"tr:first-child a { color: red }", u"tr + tr a", false},
+                {"tr + tr a { color: red }", u"tr + tr a", false},
                 {"td:has-child { color: red }", u".b", true},
-                {"a[href='1'] { color: red }", u"a", false},
+                {"a[href='1'] { color: red }", u"tr + tr a", false},
                 {".c { color: red }", u".c", false},
-                {"p + * { color: red }", u".b", true},
-                {"td + * { color: red }", u".b", false}};
+                {"p + * { color: red }", u"tr + tr .b", true},
+                {"td + * { color: red }", u"tr + tr .b", false}};
     for (const auto& row : rows) {
         // Another element may have come to the place where a twin is looked for, but hardly in all three pages.
         std::list<laid_out_page> pages;

@@ -457,7 +457,9 @@ void build_paragraph_again(view& v, element& block, text_flow& flow) {
     collected_text collected = std::exchange(spare, {});
     paragraph_building(v, block, flow, collected).build();
     flow.characters = collected.text;
-    flow.runs = tool::array<text_run>({collected.runs.data(), collected.runs.size()});
+    flow.runs = {};
+    flow.runs.reserve(int(collected.runs.size()));
+    for (text_run& run : collected.runs) flow.runs.push(std::move(run));
     flow.paragraph = std::make_unique<shaped_text>(
         v, block, flow, tool::array<inline_object>({collected.objects.data(), collected.objects.size()}));
     collected.text.clear(), collected.runs.clear(), collected.objects.clear();
