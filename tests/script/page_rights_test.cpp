@@ -115,7 +115,9 @@ TEST(PageRights, EndWithThePageOfTheirFunctions) {
     p.settle();
     p.expect({{"String(read('document'))", "null"},
               {"read('Clipboard.readText()')", "TypeError: operation disabled"},
-              {"read('Window.all.length')", "0"}});
+              {"read('Window.all.length')", "0"},
+              // A window that it opens itself is its own, whatever shows there.
+              {"page.globalThis.eval('new Window({url: `http://127.0.0.1:9/`}).close()')", "true"}});
 }
 
 }  // namespace

@@ -41,14 +41,23 @@ bool is_seen_by(const xcontext& c, const html::node& n) {
     return !theirs || theirs == own || (own && html::may_see(*own, *theirs));
 }
 
-// Asked of all that a stranger's scripts hand to native functions.
+bool is_made_in(JSContext* page, JSValueConst object) {
+    const hvalue own(JS_GetClassProto(page, script_class_of(object)));
+    hvalue at(JS_GetPrototype(page, object));
+    while (JS_IsObject(at.get()) && JS_VALUE_GET_PTR(at.get()) != JS_VALUE_GET_PTR(own.get()))
+        at = hvalue(JS_GetPrototype(page, at.get()));
+    return JS_IsObject(at.get());
+}
+
+// Asked of all that a stranger's scripts hand to native functions. Windows that they have opened are theirs, whatever
+// page shows there.
 int is_hidden(JSContext* stranger, JSValueConst object) {
     const native_link link = native_in(object);
     if (!link.stored) return false;
     const xcontext c(stranger);
     if (native<xview>::held_as(link.type)) {
         xview* v = native<xview>::find(link);
-        return v && !may_reach(c, *v);
+        return v && !may_reach(c, *v) && !is_made_in(stranger, object);
     }
     const html::node* n = native<html::node>::held_as(link.type) ? native<html::node>::find(link) : nullptr;
     return n && n->get_document() != c.document() && !is_seen_by(c, *n);
