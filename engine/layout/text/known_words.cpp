@@ -13,36 +13,34 @@ uint64_t four_letters(std::u16string_view text, size_t at) {
     return four;
 }
 
-// Without its glyphs.
-known_words::word describe(int font, std::u16string_view text) {
-    known_words::word w;
-    if (text.size() < 4) {
-        for (char16_t c : text) w.first_letters = w.first_letters << 16 | c;
-    } else {
-        w.first_letters = four_letters(text, 0);
-        w.last_letters = four_letters(text, text.size() - 4);
-    }
-    w.font = uint32_t(font) & 0xFFFFF;
-    w.length = uint32_t(text.size()) & 0x7FF;
-    return w;
-}
-
-constexpr size_t short_word = 8;
-
-uint32_t hash_of(const known_words::word& w, std::u16string_view text) {
+uint32_t hash_of(const known_words::question& q) {
     constexpr uint64_t factor = 0x9E3779B97F4A7C15u;
-    uint64_t hash = (uint64_t(w.font) << 32 | text.size()) * factor;
+    uint64_t hash = (uint64_t(q.font) << 32 | q.text.size()) * factor;
     auto add = [&](uint64_t part) { hash = (hash ^ part ^ hash >> 32) * factor; };
-    add(w.first_letters);
-    add(w.last_letters);
-    for (size_t i = 4; i + 4 < text.size(); i += 4) add(four_letters(text, i));
+    add(q.first_letters);
+    add(q.last_letters);
+    for (size_t i = 4; i + 4 < q.text.size(); i += 4) add(four_letters(q.text, i));
     return uint32_t(hash >> 32);
 }
 
-bool is_same(const known_words::word& known, const known_words::word& wanted, std::u16string_view text) {
-    return known.first_letters == wanted.first_letters && known.last_letters == wanted.last_letters &&
-           known.font == wanted.font && known.length == wanted.length &&
-           (text.size() <= short_word || !std::memcmp(known.shape->letters, text.data(), text.size() * sizeof(char16_t)));
+known_words::question question_for(int font, std::u16string_view text) {
+    known_words::question q{0, 0, text, uint32_t(font), 0};
+    if (text.size() < 4) {
+        for (char16_t c : text) q.first_letters = q.first_letters << 16 | c;
+    } else {
+        q.first_letters = four_letters(text, 0);
+        q.last_letters = four_letters(text, text.size() - 4);
+    }
+    q.hash = hash_of(q);
+    return q;
+}
+
+bool answers(const known_words::word& w, const known_words::question& q) {
+    constexpr size_t short_word = 8;
+    return w.first_letters == q.first_letters && w.last_letters == q.last_letters && w.font == q.font &&
+           w.length == q.text.size() &&
+           (w.length <= short_word ||
+            !std::memcmp(w.shape->letters, q.text.data(), q.text.size() * sizeof(char16_t)));
 }
 
 }  // namespace
@@ -59,10 +57,9 @@ int known_words::number_of(const SkFont& font, const font_features& features) {
 
 known_words::question known_words::ask(int font, std::u16string_view text) {
     if (table_.empty()) grow();
-    const word wanted = describe(font, text);
-    const uint32_t hash = hash_of(wanted, text);
-    __builtin_prefetch(&table_[hash & (table_.size() - 1)]);
-    return {wanted, text, hash};
+    const question q = question_for(font, text);
+    __builtin_prefetch(&table_[q.hash & (table_.size() - 1)]);
+    return q;
 }
 
 const known_words::word& known_words::find(const question& q) {
@@ -70,28 +67,23 @@ const known_words::word& known_words::find(const question& q) {
     const size_t mask = table_.size() - 1;
     for (size_t i = q.hash & mask;; i = (i + 1) & mask) {
         word& w = table_[i];
-        if (!w.shape) {
-            w = q.wanted;
-            shape(q.text, w);
-            return w;
-        }
-        if (is_same(w, q.wanted, q.text)) return w;
+        if (!w.shape) return w = shape(q);
+        if (answers(w, q)) return w;
     }
 }
 
-float known_words::space_width(int font, std::u16string_view text) {
-    uint64_t key = uint64_t(font + 1) << 48;
-    std::memcpy(&key, text.data(), text.size() * sizeof(char16_t));
+float known_words::space_width(int font, char16_t before, char16_t after) {
+    const uint64_t key = uint64_t(font + 1) << 32 | uint64_t(before) << 16 | after;
     known_space& s = spaces_[(key * 0x9E3779B97F4A7C15u) >> 54];
     if (s.key == key) return s.width;
     auto width_of = [&](std::u16string_view part) { return find(font, part).width; };
-    const size_t at = text.find(u' ');
-    const std::u16string_view before = text.substr(0, at), after = text.substr(at + 1);
+    const char16_t text[] = {before, u' ', after};
+    const std::u16string_view all(text, 3);
     float width = width_of(u" ");
     // What each neighbour brings closer.
     const float natural = width;
-    if (!before.empty()) width += width_of(text.substr(0, at + 1)) - width_of(before) - natural;
-    if (!after.empty()) width += width_of(text.substr(at)) - width_of(after) - natural;
+    if (before) width += width_of(all.substr(0, 2)) - width_of(all.substr(0, 1)) - natural;
+    if (after) width += width_of(all.substr(1)) - width_of(all.substr(2)) - natural;
     s = {key, find(font, u" ").is_complete ? width : -1};
     return s.width;
 }
@@ -101,26 +93,31 @@ void known_words::grow() {
     const size_t mask = table_.size() - 1;
     for (const word& w : old) {
         if (!w.shape) continue;
-        size_t i = hash_of(w, {w.shape->letters, w.length}) & mask;
+        size_t i = question_for(int(w.font), {w.shape->letters, w.length}).hash & mask;
         while (table_[i].shape) i = (i + 1) & mask;
         table_[i] = w;
     }
 }
 
-void known_words::shape(std::u16string_view text, word& w) {
+known_words::word known_words::shape(const question& q) {
     shaped_.clear();
-    w.width = fonts_[w.font].shape(text, shaped_);
+    word w;
+    w.first_letters = q.first_letters, w.last_letters = q.last_letters;
+    w.font = q.font & 0xFFFFF;
+    w.length = uint32_t(q.text.size()) & 0x7FF;
+    w.width = fonts_[q.font].shape(q.text, shaped_);
     // A line break needs no glyph.
     w.is_complete =
-        text == u"\n" || std::all_of(shaped_.begin(), shaped_.end(), [](const word_glyph& g) { return g.id != 0; });
+        q.text == u"\n" || std::all_of(shaped_.begin(), shaped_.end(), [](const word_glyph& g) { return g.id != 0; });
     std::pmr::polymorphic_allocator<> memory(&memory_);
-    auto* letters = memory.allocate_object<char16_t>(text.size());
+    auto* letters = memory.allocate_object<char16_t>(q.text.size());
     auto* glyphs = memory.allocate_object<word_glyph>(size_t(shaped_.size()));
-    std::copy(text.begin(), text.end(), letters);
+    std::copy(q.text.begin(), q.text.end(), letters);
     std::copy(shaped_.begin(), shaped_.end(), glyphs);
     w.shape = memory.new_object<word_shape>(letters, glyphs, unsigned(shaped_.size()));
     glyph_count_ += size_t(shaped_.size());
     ++word_count_;
+    return w;
 }
 
 bool known_words::has_many() const {

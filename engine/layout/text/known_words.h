@@ -37,22 +37,23 @@ public:
     // A word has 2,000 letters at most. Who has questions for several asks them all before the first answer: the memory
     // of one arrives while another one is found.
     struct question {
-        word wanted;
+        uint64_t first_letters, last_letters;
         std::u16string_view text;
-        uint32_t hash;
+        uint32_t font, hash;
     };
     question ask(int font, std::u16string_view text);
     const word& find(const question&);  // the answer lasts until the next one
     const word& find(int font, std::u16string_view text) { return find(ask(font, text)); }
-    // Of a space with the letters beside it, "r V", since some pairs stand closer; below 0 where the font has none.
-    float space_width(int font, std::u16string_view with_neighbours);
+    // Of a space with the letters beside it, as in "r V", since some pairs stand closer; 0 where there is no letter. Below
+    // 0 where the font has no space.
+    float space_width(int font, char16_t before, char16_t after);
 
     bool has_many() const;
     void forget();  // font numbers too
 
 private:
     void grow();
-    void shape(std::u16string_view text, word&);
+    word shape(const question&);
 
     std::vector<word_shaper> fonts_;
     std::vector<word> table_;  // open addressing; its size is a power of two

@@ -137,6 +137,11 @@ bool find_simple_line_breaks(std::u16string_view text, std::vector<int>& places)
             if (i == text.size()) break;
         }
         const kind k = kind_of(text[i]);
+        if (before == space && is_in_word(k) && is_in_word(last_seen)) {
+            places.push_back(int(i));
+            before = last_seen = k;
+            continue;
+        }
         if (k == other) return false;
         if (before == line_end) {
             if (i) places.push_back(int(i));

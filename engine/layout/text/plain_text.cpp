@@ -29,9 +29,6 @@ void find_plain_parts(view& v, const text_flow& flow, element& block, int start,
 
 namespace {
 
-// Spaces, tabs and line ends; nothing else in plain text comes before the letters.
-bool is_separate(char16_t c) { return c <= ' '; }
-
 // Letters that stand side by side: Latin, Greek and Cyrillic with their punctuation, but without combining marks, soft
 // hyphens and what can't be seen.
 bool is_plain(char16_t c) {
@@ -47,28 +44,31 @@ bool is_plain(char16_t c) {
 
 }  // namespace
 
-plain_piece::plain_piece(std::u16string_view part, size_t at) : start(at), end(at + 1) {
-    is_space = part[start] == ' ' || part[start] == '\t';
-    if (part[start] == ' ') {
-        const bool is_behind_word = start && !is_separate(part[start - 1]);
-        const bool is_before_word = end < part.size() && !is_separate(part[end]);
-        shaped = part.substr(start - is_behind_word, 1u + is_behind_word + is_before_word);
-        return;
-    }
-    if (part[start] == '\t') {
-        shaped = u" ";
-        return;
-    }
-    // Longer ones are cut: known words are short.
+// Longer ones are cut: known words are short.
+static size_t find_word_end(std::u16string_view part, size_t start) {
     constexpr size_t longest = 1000;
-    const size_t limit = part[start] == '\n' ? end : std::min(part.size(), start + longest);
-    while (end < limit && !is_separate(part[end])) ++end;
-    shaped = part.substr(start, end - start);
+    const size_t limit = std::min(part.size(), start + longest);
+    size_t end = start + 1;
+    while (end < limit && !is_separator(part[end])) ++end;
+    return end;
+}
+
+static char16_t letter_before(std::u16string_view part, size_t at) {
+    return at && !is_separator(part[at - 1]) ? part[at - 1] : u'\0';
+}
+static char16_t letter_after(std::u16string_view part, size_t at) {
+    return at + 1 < part.size() && !is_separator(part[at + 1]) ? part[at + 1] : u'\0';
+}
+
+plain_piece::plain_piece(std::u16string_view part, size_t at) : start(at), end(at + 1) {
+    if (!is_separator(part[at])) end = find_word_end(part, at);
+    shaped = part[at] == '\t' ? u" " : part.substr(at, end - at);
+    if (part[at] == ' ') before = letter_before(part, at), after = letter_after(part, at);
 }
 
 known_words::word plain_piece::find_in(known_words& words, const text_measures& measures) const {
-    known_words::word w = words.find(measures.font, is_space ? u" " : shaped);
-    if (is_space) w.width = words.space_width(measures.font, shaped) + measures.word_spacing;
+    known_words::word w = words.find(measures.font, shaped);
+    if (shaped == u" ") w.width = words.space_width(measures.font, before, after) + measures.word_spacing;
     return w;
 }
 
@@ -135,6 +135,7 @@ bool plain_text::add_text(size_t first_part, size_t end_part, int start, int end
     const std::u16string_view text = text_.substr(size_t(start), size_t(end - start));
     if (!find_breaks(start, end)) return false;
 
+    known_words& words = text_fonts::of_thread().words();
     for (size_t p = first_part; p < end_part; ++p) {
         const text_measures& measures = parts_[p].measures;
         const int from = std::max(parts_[p].start, start), to = std::min(parts_[p].end, end);
@@ -145,10 +146,22 @@ bool plain_text::add_text(size_t first_part, size_t end_part, int start, int end
         if (measures.wraps) out.set_wraps();
         out.begin_part(measures.height, measures.edge);
         for (size_t at = 0; at < part.size();) {
-            at = ask_for_pieces(part, at, measures.font);
-            for (const awaited_piece& one : pieces_) {
-                if (!add_piece(part, one, from, measures, out)) return false;
+            const size_t end = ask_for_words(part, at, measures.font);
+            auto add_separators = [&](size_t to) {
+                for (; at < to; ++at) {
+                    if (!add_separator(part, at, from + int(at) + 1, measures, out)) return false;
+                }
+                return true;
+            };
+            for (const awaited_word& one : words_) {
+                if (!add_separators(one.start)) return false;
+                const known_words::word& w = words.find(one.question);
+                if (!w.is_complete) return false;
+                at = one.end;
+                add_word(w, from + int(at), measures, out);
+                end_piece(from + int(at), false, measures, out);
             }
+            if (!add_separators(end)) return false;
         }
     }
     if (text.back() == '\n') out.end_word(word_end::must_break);
@@ -156,49 +169,48 @@ bool plain_text::add_text(size_t first_part, size_t end_part, int start, int end
 }
 
 // Some at a time. Answers where the next ones begin.
-size_t plain_text::ask_for_pieces(std::u16string_view part, size_t at, int font) {
+size_t plain_text::ask_for_words(std::u16string_view part, size_t at, int font) {
     constexpr size_t at_once = 16;
-    known_words& words = text_fonts::of_thread().words();
-    pieces_.clear();
-    for (; at < part.size() && pieces_.size() < at_once; at = pieces_.back().piece.end) {
-        const plain_piece piece(part, at);
-        pieces_.push_back({piece, piece.is_space ? known_words::question() : words.ask(font, piece.shaped)});
+    known_words& known = text_fonts::of_thread().words();
+    words_.clear();
+    for (;;) {
+        while (at < part.size() && is_separator(part[at])) ++at;
+        if (at == part.size() || words_.size() == at_once) return at;
+        const size_t end = find_word_end(part, at);
+        words_.push_back({at, end, known.ask(font, part.substr(at, end - at))});
+        at = end;
     }
-    return at;
 }
 
-// The part begins at a position of the text.
-bool plain_text::add_piece(std::u16string_view part, const awaited_piece& one, int from, const text_measures& measures,
-                           text_words& out) {
+bool plain_text::add_separator(std::u16string_view part, size_t at, int end, const text_measures& measures,
+                               text_words& out) {
     known_words& words = text_fonts::of_thread().words();
-    const plain_piece& piece = one.piece;
-    const int end = from + int(piece.end);
-    const bool is_space = part[piece.start] == ' ';
-    if (is_space) {
-        const float width = words.space_width(measures.font, piece.shaped);
+    if (part[at] == ' ') {
+        const float width = words.space_width(measures.font, letter_before(part, at), letter_after(part, at));
         if (width < 0) return false;
         out.add(end, width + measures.spacing + measures.word_spacing, !measures.breaks_spaces);
         if (measures.breaks_spaces) out.end_word(word_end::may_break);
-    } else if (piece.is_space) {
-        const float width = words.space_width(measures.font, piece.shaped);
+    } else if (part[at] == '\t') {
+        const float width = words.space_width(measures.font, 0, 0);
         if (width <= 0) return false;
         out.add_tab(tab_length_ >= 0 ? tab_length_ : float(tab_size_) * width, measures.spacing, measures.wraps);
     } else {
-        const known_words::word& w = words.find(one.word);
-        if (!w.is_complete) return false;
-        add_word(w, end, measures, out);
+        out.add(end, 0, true);  // a line ends
     }
+    end_piece(end, part[at] == ' ', measures, out);
+    return true;
+}
+
+void plain_text::end_piece(int end, bool is_space, const text_measures& measures, text_words& out) {
     if (!measures.wraps) {
         out.keep_whole();
         // Where nothing may be broken, a line is one word. Parts of a very long one are found by several.
         constexpr int long_word = 500;
         if (is_space && out.length() - out.all().back().start > long_word) out.end_word(word_end::joined);
     }
-    if (next_break_ < breaks_.size() && breaks_[next_break_] == end) {
-        ++next_break_;
-        if (measures.wraps) out.end_word(word_end::may_break);
-    }
-    return true;
+    if (next_break_ == breaks_.size() || breaks_[next_break_] != end) return;
+    ++next_break_;
+    if (measures.wraps) out.end_word(word_end::may_break);
 }
 
 // Cut where lines may begin.
@@ -216,9 +228,8 @@ void plain_text::add_word(const known_words::word& w, int end, const text_measur
         out.end_word(word_end::may_break);
         before = width;
     }
-    const bool is_line_end = text_[size_t(start)] == '\n';
     const float spaces = spacing == 0 ? 0 : float(w.glyph_count()) * spacing;  // its glyphs lie elsewhere
-    out.add(end, is_line_end ? 0 : w.width + spaces - before, is_line_end);
+    out.add(end, w.width + spaces - before, false);
 }
 
 bool plain_text::find_breaks(int start, int end) {

@@ -18,11 +18,14 @@ struct plain_part {
 };
 void find_plain_parts(view&, const text_flow&, element& block, int start, int end, std::vector<plain_part>&);
 
+// Spaces, tabs and line ends; nothing else in plain text comes before the letters.
+inline bool is_separator(char16_t c) { return c <= ' '; }
+
 // A word, or one separator.
 struct plain_piece {
-    size_t start, end;           // in the part
-    std::u16string_view shaped;  // a space with the letters beside it
-    bool is_space = false;       // a tab looks like one
+    size_t start, end;             // in the part
+    std::u16string_view shaped;    // a tab looks like a space
+    char16_t before = 0, after = 0;  // the letters beside a space
 
     plain_piece(std::u16string_view part, size_t start);
     known_words::word find_in(known_words&, const text_measures&) const;
@@ -42,12 +45,13 @@ public:
 
 private:
     bool add_text(size_t first_part, size_t end_part, int start, int end, text_words&);
-    struct awaited_piece {
-        plain_piece piece;
-        known_words::question word;  // none for a space
+    struct awaited_word {
+        size_t start, end;  // in its part
+        known_words::question question;
     };
-    size_t ask_for_pieces(std::u16string_view part, size_t at, int font);
-    bool add_piece(std::u16string_view part, const awaited_piece&, int from, const text_measures&, text_words&);
+    size_t ask_for_words(std::u16string_view part, size_t at, int font);
+    bool add_separator(std::u16string_view part, size_t at, int end, const text_measures&, text_words&);
+    void end_piece(int end, bool is_space, const text_measures&, text_words&);
     void add_word(const known_words::word&, int end, const text_measures&, text_words&);
     bool find_breaks(int start, int end);  // false where a text isn't plain
 
@@ -58,7 +62,7 @@ private:
     std::vector<plain_part> parts_;
     size_t part_ = 0;
     int object_ = 0;
-    std::vector<awaited_piece> pieces_;  // that are being added
+    std::vector<awaited_word> words_;  // that are being added
     std::vector<int> breaks_;            // where new lines may begin in what add_text works on
     size_t next_break_ = 0;
 };
