@@ -27,12 +27,20 @@ bool synchronize_folder(const tool::string& path) {
     return is_safe;
 }
 
+// With those above it.
+bool make_folder(const tool::string& folder) {
+    const tool::string path(folder.view().substr(0, folder.view().find_last_not_of('/') + 1));
+    if (path.is_empty() || ::access(path.c_str(), F_OK) == 0) return true;
+    constexpr mode_t for_its_user_alone = 0700;
+    return make_folder(folder_of(path)) && ::mkdir(path.c_str(), for_its_user_alone) == 0 && synchronize_folder(path);
+}
+
 [[noreturn]] void refuse(const tool::string& path, bool is_writable, int error) {
     const char* reason = std::strerror(error);
     if (error == EWOULDBLOCK) reason = "it is in use";
     if (error == EISDIR) reason = "this is a folder";
     if (error == ENOENT && is_writable)
-        reason = ::access(folder_of(path).c_str(), F_OK) == 0 ? "its folder takes no files" : "its folder is missing";
+        reason = ::access(folder_of(path).c_str(), F_OK) == 0 ? "its folder takes no files" : "its folder can't be made";
     throw dbException(dbException::opening, ("Failed to create database file: " + std::string(reason)).c_str());
 }
 
@@ -41,6 +49,7 @@ bool synchronize_folder(const tool::string& path) {
 std::unique_ptr<dbFile> dbFile::open(const tool::string& path, bool is_writable, tool::bytes key) {
     if (!key.is_empty() && !dbPageCipher::takes(key))
         throw dbException(dbException::opening, "The key of a database has 4 to 56 bytes");
+    if (is_writable && !make_folder(folder_of(path))) refuse(path, is_writable, errno);
     const int file = ::open(path.c_str(), O_CLOEXEC | O_NONBLOCK | (is_writable ? O_RDWR | O_CREAT : O_RDONLY), 0666);
     std::unique_ptr<dbFile> opened(new dbFile(file));
     struct stat known;

@@ -63,6 +63,11 @@ TEST_F(Storage, KeepsWhatScriptsChange) {
     EXPECT_EQ(page.take_messages(), "");
 }
 
+TEST_F(Storage, MakesItsFolder) {
+    tests::script_page(markup).expect({{"open(file + '.d/e/b.db').close()", "true"}});
+    EXPECT_TRUE(std::filesystem::exists(file + ".d/e/b.db"));
+}
+
 TEST_F(Storage, KnowsClassesAgain) {
     tests::script_page page(markup);
     page.expect({
@@ -212,7 +217,7 @@ TEST_F(Storage, LeavesOtherFilesAlone) {
         EXPECT_EQ(content_of(file), before) << text;
     };
     refuses("open(file, false)", "Failed to create database file: No such file or directory");
-    refuses("open(file + '/a/b.db')", "Failed to create database file: its folder is missing");
+    refuses("open('/proc/a/b.db')", "Failed to create database file: its folder can't be made");
     refuses("open('/')", "Failed to create database file: this is a folder");
     refuses("open(file, true, 'abc')", "The key of a database has 4 to 56 bytes");
     EXPECT_FALSE(std::filesystem::exists(file));
