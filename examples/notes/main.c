@@ -3,25 +3,14 @@
 // picture of the window.
 #include "fenlow.h"
 
-#include <errno.h>
+#include <iconv.h>
 #include <stdio.h>
 #include <stdlib.h>
 #include <string.h>
-#include <sys/stat.h>
 
 static const struct api_table* fenlow;
 
 // ---- Where the notes lie: in the file that NOTES_FILE names, or else where the desktop wants the data of programs.
-
-static int make_folders(char* path) {
-    for (char* at = path + 1; (at = strchr(at, '/')); ++at) {
-        *at = 0;
-        const int failed = mkdir(path, 0700) && errno != EEXIST;
-        *at = '/';
-        if (failed) return 0;
-    }
-    return 1;
-}
 
 static int find_notes(char* path, size_t size) {
     const char *named = getenv("NOTES_FILE"), *data = getenv("XDG_DATA_HOME"), *home = getenv("HOME");
@@ -32,28 +21,20 @@ static int find_notes(char* path, size_t size) {
         length = snprintf(path, size, "%s/fenlow-notes/notes.db", data);
     else if (home)
         length = snprintf(path, size, "%s/.local/share/fenlow-notes/notes.db", home);
-    return length > 0 && (size_t)length < size && make_folders(path);
+    return length > 0 && (size_t)length < size;
 }
 
 // Scripts read it as the variable `notesFile`.
 static void tell_scripts(const char* path) {
     char16_t text[4096];
-    uint32_t length = 0;
+    char *from = (char*)path, *to = (char*)text;
+    size_t left = strlen(path), room = sizeof text;
+    const iconv_t converter = iconv_open("UTF-16LE", "UTF-8");
+    iconv(converter, &from, &left, &to, &room);
+    iconv_close(converter);
     fenlow_value value;
-    // Paths are bytes; those of other encodings than UTF-8 aren't for us.
-    for (const unsigned char* at = (const unsigned char*)path; *at && length < 4094;) {
-        uint32_t code = *at++;
-        int more = code >= 0xF0 ? 3 : code >= 0xE0 ? 2 : code >= 0xC0 ? 1 : 0;
-        if (more) code &= 0x3Fu >> more;
-        while (more-- > 0 && (*at & 0xC0) == 0x80) code = code << 6 | (*at++ & 0x3F);
-        if (code > 0xFFFF) {
-            text[length++] = (char16_t)(0xD7C0 + (code >> 10));
-            code = 0xDC00 | (code & 0x3FF);
-        }
-        text[length++] = (char16_t)code;
-    }
     fenlow->ValueInit(&value);
-    fenlow->ValueStringDataSet(&value, text, length, 0);
+    fenlow->ValueStringDataSet(&value, text, (uint32_t)((char16_t*)to - text), 0);
     fenlow->FenlowSetVariable(NULL, "notesFile", &value);
     fenlow->ValueClear(&value);
 }
