@@ -229,9 +229,11 @@ int get_horizontal_inner_shares(view& v, const element& e, int base) {
     const style& s = e.used_style();
     if (!base || !s.sizing_includes_padding(start_side(axis::horizontal)) || find_plain_insets(v, e)) return 0;
     int sum = 0;
-    for (int side : {start_side(axis::horizontal), end_side(axis::horizontal)})
-        sum +=
-            insets_at(v, e, side, axis::horizontal, base).padding - insets_at(v, e, side, axis::horizontal, 0).padding;
+    for (int side : {start_side(axis::horizontal), end_side(axis::horizontal)}) {
+        const int now =
+            gool::is_set(base) ? insets_at(v, e, side, axis::horizontal, base).padding : e.layout().inner_padding[side];
+        sum += now - insets_at(v, e, side, axis::horizontal, 0).padding;
+    }
     return sum;
 }
 

@@ -28,8 +28,8 @@ inline void compute_vertical_insets(view& v, element& e, gool::size container) {
 // Sums from the style; springs and percentages count 0. Outer extras have the margins, inner ones don't.
 int get_horizontal_outer_extras(view&, element&);
 int get_horizontal_inner_extras(view&, element&);
-// Of the paddings inside of the declared size, what depends on the container.
-int get_horizontal_inner_shares(view&, const element&, int base);
+// Of the paddings inside of the declared size, what depends on the container; without a base, as the box has them now.
+int get_horizontal_inner_shares(view&, const element&, int base = gool::unset_int);
 int get_vertical_outer_extras(view&, element&);
 int get_vertical_inner_extras(view&, element&);
 int get_vertical_flex_weight(const element&);

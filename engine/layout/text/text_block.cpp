@@ -117,15 +117,16 @@ public:
         if (!flow || flow->in_layout) return 0;
         layout_record& l = e.layout();
         if (!l.has_intrinsic_widths()) compute_intrinsic_widths(v, e);
+        const int shares = layout::get_horizontal_inner_shares(v, e);
         // Text that doesn't wrap makes its own room, and so do boxes that grow with their content.
         line_rules rules = make_line_rules(v, e);
         rules.wraps |= flow->paragraph->wraps();
-        const int missing = l.spare_width > 0 && width == l.max_content_width - 1 && is_made_for_text(e);
+        const int missing = l.spare_width > 0 && width == l.max_content_width + shares - 1 && is_made_for_text(e);
         width += missing;
         int room = width;
         if (!rules.ellipsis && e.used_style().overflow_x.or_default() != overflow::none)
-            room = std::max(room, l.min_content_width);
-        if (!rules.ellipsis && !rules.wraps) room = std::max(room, l.max_content_width);
+            room = std::max(room, l.min_content_width + shares);
+        if (!rules.ellipsis && !rules.wraps) room = std::max(room, l.max_content_width + shares);
 
         tool::auto_state placing(flow->in_layout, true);
         // Lines that don't wrap are aligned in their box, however long one of them is. From the right, they would leave

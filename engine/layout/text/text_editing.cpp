@@ -111,8 +111,9 @@ bool update_record(view& v, element& block, const text_flow& flow, const line_ru
             room = std::max(room, int(std::ceil(line.width)) + inner.horizontal());
         if (rules.from_right && room > l.width) return false;
     } else if (!breaks_words) {
-        const int least = int(std::ceil(flow.paragraph->min_content_width())) + inner.horizontal();
-        if (std::max(least, std::exchange(l.min_content_width, least)) > l.width) return false;
+        const int shares = layout::get_horizontal_inner_shares(v, block);
+        const int least = int(std::ceil(flow.paragraph->min_content_width())) + inner.horizontal() - shares;
+        if (std::max(least, std::exchange(l.min_content_width, least)) + shares > l.width) return false;
     }
     l.content_extent = {inner.left, inner.top, room - l.scrollbar_room.horizontal() - inner.right,
                         height - inner.bottom};
