@@ -100,18 +100,14 @@ bool is_formatting_root(view& v, element& e) {
     return container_flow != flow::default_ || container->is_table_row();
 }
 
-namespace {
-
-element& nearest_root(view& v, element& block) {
+element& find_formatting_root(view& v, element& block) {
     if (v.float_container) return *v.float_container;
     element* e = &block;
     while (e->layout_parent() && !is_formatting_root(v, *e)) e = e->layout_parent();
     return *e;
 }
 
-}  // namespace
-
-float_space::float_space(view& v, element& block) : view_(v), root_(nearest_root(v, block)) {
+float_space::float_space(view& v, element& block) : view_(v), root_(find_formatting_root(v, block)) {
     for (const element* e = &block; e != &root_ && e->layout_parent(); e = e->layout_parent())
         offset_ = offset_ + gool::point{e->layout().x, e->layout().y};
     const layout_record& l = block.layout();

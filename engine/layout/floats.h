@@ -46,6 +46,8 @@ namespace layout {
 
 // Boxes that keep their floats to themselves, and take those that their content leaves to them.
 bool is_formatting_root(view&, element&);
+// That of the running pass, or of a block that is laid out by itself.
+element& find_formatting_root(view&, element& block);
 // Gives a float its size, which doesn't depend on where it will stand. The room is that of its container.
 void size_float(view&, element& floating, gool::size room);
 

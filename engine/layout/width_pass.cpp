@@ -60,8 +60,8 @@ public:
         : view_(v),
           element_(e),
           l_(e.layout()),
-          is_root_(is_formatting_root(v, e) || !v.float_container),
-          float_container_(v.float_container, is_root_ ? &e : v.float_container) {}
+          is_root_(is_formatting_root(v, e) || &find_formatting_root(v, e) == &e),
+          float_container_(v.float_container, is_root_ ? &e : &find_formatting_root(v, e)) {}
 
     int run(int width) {
         l_.width = width;
