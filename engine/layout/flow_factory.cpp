@@ -6,6 +6,7 @@
 #include "layout/flows/missing_table_parts.h"
 #include "layout/flows/table_structure.h"
 #include "layout/layout_flow.h"
+#include "style/change_needs.h"
 #include "view/view.h"
 
 namespace html {
@@ -273,14 +274,6 @@ layout_builder::run layout_builder::take_run(const tool::array<tool::handle<node
     return r;
 }
 
-// Of the room around it. Such a box is one of those above and below it, where others stand in a line.
-static bool takes_share(const element& e) {
-    const style& s = e.used_style();
-    auto is_flexible = [](const size_v& length) { return length.is_flex() || length.is_auto(); };
-    return s.width.is_flex() || s.height.is_flex() ||
-           std::any_of(std::begin(s.margin), std::end(s.margin), is_flexible);
-}
-
 void layout_builder::append_run(run& r) {
     if (!r.has_content) {
         // Only what is positioned has a place in the layout.
@@ -291,8 +284,7 @@ void layout_builder::append_run(run& r) {
         return;
     }
     element* only = r.nodes.size() == 1 ? r.nodes[0]->as_element() : nullptr;
-    if (only && only->used_style().display == display::inline_block && takes_share(*only))
-        return append_item(tool::handle<element>(only));
+    if (only && stands_as_block(only->used_style())) return append_item(tool::handle<element>(only));
 
     append_item(wrap(tag::text, element_, r.nodes));
 }

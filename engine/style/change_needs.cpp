@@ -141,11 +141,19 @@ comparison::comparison(const style& a, const style& b)
     // Text is moved with its inline element.
     const bool is_in_line = a.display == display::inline_ && a.position == position::relative;
     if (is_in_line && !(equal(a.top, b.top) && equal(a.bottom, b.bottom))) all_ |= text | boxes;
+    if (stands_as_block(a) != stands_as_block(b)) all_ |= container;
     // "visibility" hides what is painted, or takes the box away.
     if (a.is_hidden_or_collapsed() != b.is_hidden_or_collapsed()) all_ |= boxes | container | stack;
 }
 
 }  // namespace
+
+bool stands_as_block(const style& s) {
+    if (s.display != display::inline_block) return false;
+    auto is_flexible = [](const size_v& length) { return length.is_flex() || length.is_auto(); };
+    return s.width.is_flex() || s.height.is_flex() ||
+           std::any_of(std::begin(s.margin), std::end(s.margin), is_flexible);
+}
 
 need needs_of_change(const style& fresh, const style& old) {
     return &fresh == &old ? nothing : comparison(fresh, old).all();

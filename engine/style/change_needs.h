@@ -23,4 +23,7 @@ constexpr bool moves_boxes(need n) { return has_any(n, need::layout | need::boxe
 
 need needs_of_change(const style& fresh, const style& old);
 
+// Whether a box that is alone in its line takes a share of the room around it, as those above and below it do.
+bool stands_as_block(const style&);
+
 }  // namespace html

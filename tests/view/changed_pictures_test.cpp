@@ -62,6 +62,8 @@ TEST(ChangedPictures, ShowWhatThePageIsNow) {
         {"<div id=t |>a<div>b</div></div>", "style", "word-spacing:9px;text-shadow:1px 1px red"},
         {"<img style='float:left;width:9px;height:30px;background:red'>a <a id=t |>link</a>", "style",
          "background:tan"},
+        {"<b style='float:left;width:150px'>a</b><p>long text <a id=t |>and a link</a> in it</p>", "style",
+         "color:red"},
         {"<style>#t{display:contents}</style><div>a<div id=t |>b</div></div>", "style", "text-shadow:1px 1px red"},
         {"<p id=t |><img alt='missing' src='data:image/png,'></p>", "style", "color:red;font-weight:bold"},
         {"<style>.l::first-letter{color:red}</style><div id=t |><p>abc</p></div>", "class", "l"},
@@ -72,6 +74,7 @@ TEST(ChangedPictures, ShowWhatThePageIsNow) {
         // Of the container's layout.
         {"<div style='display:flex'><i id=t |>a</i><i>b</i></div>", "style", "order:2"},
         {"a <img id=t | width=30 height=40> b", "style", "margin:*"},
+        {"<p>a</p><input id=t |>", "style", "width:*"},
         {"<style>i{display:grid;grid-column:span 2;grid-template-columns:subgrid}</style>"
          "<div style='display:grid;grid-template-columns:auto 1fr'><i><b id=t |>a</b>b</i><i><b>a</b>b</i></div>",
          "style", "width:90px"},
