@@ -83,10 +83,12 @@ int align_content(int start, int end, int insets_before, int insets_after, int s
     }
 }
 
-// Flexible boxes and grids have shared out all their room. Cells stand in their table's columns.
+// Flexible boxes and grids have shared out all their room. Cells stand in their table's columns, and rows fill their
+// group.
 bool places_all(const element& e) {
     const int code = e.flow().code();
-    return code == flow_code::w3grid || code == flow_code::table_row || layout::is_in_flex_mode(e);
+    return code == flow_code::w3grid || code == flow_code::table_row || code == flow_code::table_body ||
+           layout::is_in_flex_mode(e);
 }
 
 // A box that only cuts off its content may have been scrolled by a script.
