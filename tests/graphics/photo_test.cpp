@@ -43,6 +43,20 @@ TEST(Photo, IsNoFileThatEndsTooEarly) {
     }
 }
 
+TEST(Photo, ShowsWhatADamagedFileHasOfIt) {
+    const tool::handle<bitmap> noise = new bitmap({400, 400}, false);
+    uint32_t* pixels = noise->mutable_pixels();
+    for (uint32_t i = 0, n = 1; i < 400 * 400; ++i) pixels[i] = 0xFF000000 | (n = n * 1103515245 + 12345) >> 8;
+    for (auto format : {image::file_format::png, image::file_format::webp}) {
+        tool::array<tool::byte> file = encode_image(*noise, format, 100);
+        const uint32_t whole = photo::read(file, "whole")->decode(1)->row(10)[10];
+        std::fill_n(file.begin() + file.size() / 2, 2000, 0xFF);
+        const tool::handle<bitmap> damaged = photo::read(file, "damaged")->decode(1);
+        ASSERT_TRUE(damaged);
+        EXPECT_EQ(damaged->row(10)[10], whole);
+    }
+}
+
 TEST(Photo, GivesPixelsBackWhenOthersNeedTheRoom) {
     const tool::array<tool::byte> file = file_of({2000, 2000});
     const canvas c({2000, 2000});

@@ -42,7 +42,7 @@ bool can_decode(tool::chars type) {
     return std::find(std::begin(known), std::end(known), type.view()) != std::end(known);
 }
 
-tool::handle<image> read_picture(tool::bytes data, int reduction) {
+tool::handle<image> read_picture(tool::bytes data, int reduction, bool takes_parts) {
     if (data.size() < 5) return nullptr;
     using format = image::file_format;
     constexpr struct {
@@ -53,6 +53,7 @@ tool::handle<image> read_picture(tool::bytes data, int reduction) {
                    {read_jpeg, format::jpeg}};
     decoding_budget budget;
     budget.reduction = reduction;
+    budget.takes_parts = takes_parts;
     for (const auto& reader : readers) {
         tool::handle<image> result = reader.read(data, budget);
         if (!result) continue;

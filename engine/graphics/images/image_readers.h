@@ -18,7 +18,8 @@ public:
     // A step takes about a nanosecond: a byte that is copied once more, a pixel that another pass goes over.
     bool take_steps(int64_t count) { return (steps_left_ -= count) >= 0; }
 
-    int reduction = 1;  // of each side, for readers that can make pictures smaller
+    int reduction = 1;         // of each side, for readers that can make pictures smaller
+    bool takes_parts = false;  // of a damaged still picture: what is whole, with nothing in the place of the rest
 
 private:
     int64_t pixels_left_ = 256'000'000, steps_left_ = 2'000'000'000;
@@ -33,7 +34,7 @@ inline tool::handle<bitmap> make_bitmap(int64_t width, int64_t height, bool has_
 }
 
 // All of them in turn, on any thread. Formats that can make a still picture smaller do so when they are asked.
-tool::handle<image> read_picture(tool::bytes, int reduction = 1);
+tool::handle<image> read_picture(tool::bytes, int reduction = 1, bool takes_parts = false);
 
 tool::handle<image> read_raw_pixels(tool::bytes, decoding_budget&);
 tool::handle<image> read_gif(tool::bytes, decoding_budget&);

@@ -123,7 +123,8 @@ tool::handle<photo> photo::read(tool::bytes file, const tool::string& url) {
 photo::~photo() { painted.remove(*this); }
 
 tool::handle<bitmap> photo::decode(int reduction) const {
-    const tool::handle<image> read = read_picture(file_bytes, reduction);
+    // It counts as loaded: where its file is damaged, people see what there is.
+    const tool::handle<image> read = read_picture(file_bytes, reduction, true);
     tool::handle<bitmap> pixels = tool::as<bitmap>(read.get());
     auto reduced = [&](int side) { return (side + reduction - 1) / reduction; };
     while (pixels && pixels->get_size().width > reduced(size_.width)) pixels = halved(*pixels);

@@ -24,11 +24,12 @@ tool::handle<bitmap> read_still(tool::bytes file, decoding_budget& budget) {
         result = make_bitmap(header.width, header.height, has_alpha);
         header.format = PNG_FORMAT_BGRA;
         header.flags |= PNG_IMAGE_FLAG_16BIT_sRGB;
-        if (png_image_finish_read(&header, nullptr, result->mutable_pixels(), 0, nullptr)) {
-            if (has_alpha) result->premultiply_or_opaque();
-        } else {
+        const bool is_whole = png_image_finish_read(&header, nullptr, result->mutable_pixels(), 0, nullptr);
+        if (!is_whole) result->set_has_alpha(has_alpha = true);
+        if (!is_whole && !budget.takes_parts)
             result = nullptr;
-        }
+        else if (has_alpha)
+            result->premultiply_or_opaque();
     }
     png_image_free(&header);
     return result;

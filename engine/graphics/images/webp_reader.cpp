@@ -11,7 +11,8 @@ namespace gool {
 
 namespace {
 
-tool::handle<image> read_still(tool::bytes file, WebPDecoderConfig& config, int reduction) {
+tool::handle<image> read_still(tool::bytes file, WebPDecoderConfig& config, const decoding_budget& budget) {
+    const int reduction = budget.reduction;
     const WebPBitstreamFeatures& input = config.input;
     auto reduced = [&](int side) { return (side + reduction - 1) / reduction; };
     const gool::size size{reduced(input.width), reduced(input.height)};
@@ -24,7 +25,9 @@ tool::handle<image> read_still(tool::bytes file, WebPDecoderConfig& config, int 
     config.output.u.RGBA.rgba = reinterpret_cast<uint8_t*>(result->mutable_pixels());
     config.output.u.RGBA.stride = size.width * 4;
     config.output.u.RGBA.size = result->pixels().size() * 4;
-    return WebPDecode(file.data(), file.size(), &config) == VP8_STATUS_OK ? result : nullptr;
+    if (WebPDecode(file.data(), file.size(), &config) == VP8_STATUS_OK) return result;
+    result->set_has_alpha(true);
+    return budget.takes_parts ? result : nullptr;
 }
 
 tool::handle<image> read_animation(tool::bytes file, decoding_budget& budget) {
@@ -69,7 +72,7 @@ tool::handle<image> read_webp(tool::bytes file, decoding_budget& budget) {
     if (!WebPInitDecoderConfig(&config) || WebPGetFeatures(file.data(), file.size(), &config.input) != VP8_STATUS_OK ||
         !is_possible_size(config.input.width, config.input.height))
         return nullptr;
-    return config.input.has_animation ? read_animation(file, budget) : read_still(file, config, budget.reduction);
+    return config.input.has_animation ? read_animation(file, budget) : read_still(file, config, budget);
 }
 
 }  // namespace gool
