@@ -177,10 +177,10 @@ void layout_builder::cut_into_items(int flow) {
     if (is_replaced) nodes.remove_if([](const tool::handle<node>& n) { return !n->is_document(); });
     if (without_text) nodes.remove_if([](const tool::handle<node>& n) { return n->is_text(); });
     const bool is_table = flow == flow_code::table || flow == flow_code::table_fixed;
-    if (is_table || flow == flow_code::table_body) nodes = layout::add_missing_rows(view_, element_, nodes);
-    if (flow == flow_code::table_row) nodes = layout::add_missing_cells(view_, element_, nodes);
+    if (is_table || flow == flow_code::table_body) nodes = layout::add_missing_rows(view_, element_, std::move(nodes));
+    if (flow == flow_code::table_row) nodes = layout::add_missing_cells(view_, element_, std::move(nodes));
     if (is_table) nodes = layout::arrange_table_parts(view_, element_, nodes);
-    if (flow == flow_code::block) nodes = layout::add_missing_tables(view_, element_, nodes);
+    if (flow == flow_code::block) nodes = layout::add_missing_tables(view_, element_, std::move(nodes));
     if (flow == flow_code::columns) nodes = layout::make_column_sheets(view_, element_, nodes);
     if (flow == flow_code::table_body || flow == flow_code::table_row || flow == flow_code::columns)
         return append_elements(nodes);

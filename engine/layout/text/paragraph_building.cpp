@@ -127,9 +127,7 @@ private:
             const int frames_before = flow_.frames.size();
             const direction_marks marks = direction_marks_of(s);
             if (!marks.is_none()) open_direction(e, marks);
-            auto content = layout::content_of(view_, e);
-            walk(e, is_ruby(e) ? join_notes(view_, e, content)
-                               : layout::add_missing_inline_tables(view_, e, std::move(content)));
+            walk_content(e);
             if (!marks.is_none()) close_direction(marks);
             // Behind text the background is painted with it, but not behind what stands in it.
             const bool fills_frame = out_.objects.size() > objects_before && s.background_color.is_defined() &&
@@ -144,6 +142,13 @@ private:
         } else {
             add_object(e, around);
         }
+    }
+
+    void walk_content(element& e) {
+        if (is_ruby(e)) return walk(e, join_notes(view_, e, layout::content_of(view_, e)));
+        const tool::handle<node> only = e.child_count() == 1 && !e.generated() ? e.children()[0] : nullptr;
+        if (only && only->is_text()) return walk(e, {&only, 1});  // as most have it
+        walk(e, layout::add_missing_inline_tables(view_, e, layout::content_of(view_, e)));
     }
 
     void open_direction(element& e, const direction_marks& marks) {
