@@ -124,6 +124,8 @@ static void unbind_children(const element& e, html::view* v) {
     };
     for (int i = 0, count = e.child_count(); i < count && i < e.child_count(); ++i) {
         const tool::handle<node>& next = e.children()[size_t(i)];
+        // A large page has left the processor's caches.
+        if (i + 1 < count && i + 1 < e.child_count()) __builtin_prefetch(e.children()[size_t(i) + 1].get());
         if (next->is_text()) {  // nobody is told of it
             leave(*next);
             continue;
