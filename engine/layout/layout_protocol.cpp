@@ -147,6 +147,8 @@ int element::set_width(html::view& v, int width) {
         return is_set(forced.height) ? forced.height : layout_->height;
     }
     if (layout_->scroll) forget_bars(*this, width);
+    // A bar that stands there whatever the content has its room first: the height beside it counts.
+    if (used_style().overflow_y == overflow::scroll && !is_view_root()) layout::expect_scrollbar(v, *this);
     int height = layout::lay_out_at_width(v, *this, width);
     align_across(*this);
     return is_set(forced.height) ? forced.height : height;

@@ -250,9 +250,10 @@ int get_lasting_bar_width(view& v, element& e) {
 
 void expect_scrollbar(view& v, element& e) {
     layout_record& l = e.layout();
-    if (l.scroll || v.is_print_view() || !e.used_style().shows_scrollbar_y()) return;
-    l.scroll = tool::make_owned<scroll_ctx>();
-    l.scroll->vertical = make_bar(e, true);
+    if (v.is_print_view() || !e.used_style().shows_scrollbar_y()) return;
+    if (!l.scroll) l.scroll = tool::make_owned<scroll_ctx>();
+    if (l.scroll->external_vertical) return;
+    if (!l.scroll->vertical) l.scroll->vertical = make_bar(e, true);
     taken_room(e, true) = room_for(v, e, l.scroll->vertical.get());
 }
 
