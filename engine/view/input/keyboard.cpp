@@ -4,6 +4,7 @@
 #include "dom/element_walker.h"
 #include "view/events/script_answers.h"
 #include "view/focus/focus.h"
+#include "view/input/mouse.h"
 #include "view/view.h"
 
 namespace html {
@@ -52,6 +53,7 @@ bool keyboard_input::take(int command, int key, unsigned modifiers, int platform
     if (command == event_key::character && is_key_refused_) return true;
 
     view_update_guard guard(view_, view_update_guard::commit::always);
+    if (command == event_key::down) view_.mouse().end_clicks();
     tool::handle<element> focus = view_.focus_element();
     if (!focus) focus = page;
     element* target = view_.get_enabled_event_target(find_target(focus.get()));

@@ -41,6 +41,10 @@ public:
     void follow();              // where the window knows the pointer to be by now
     void leave_window();        // maybe for another one of the same view
     void move_hover(element*);  // as when what it hovers over disappears
+    // Whoever goes on with the keys is done with clicking: they come after the event of a double click.
+    void end_clicks() {
+        if (clicks_ && !held_buttons_) tell_clicks();
+    }
 
     // As that for the mouse at its place; without a capture, the element that it hovers over.
     tool::handle<element> find_gesture_target();

@@ -89,6 +89,13 @@ TEST(Mouse, CountsClicks) {
     page.mouse(mouse_code::up, in_a, 1);
     EXPECT_EQ(page.heard(), "dblclick#a");
     EXPECT_FALSE(page.find(u"#a")->has_state(element_state::active | element_state::pressed));
+
+    // Keys come after it, however soon.
+    page.listen(u"keydown");
+    page.click(in_a);
+    page.click(in_a);
+    page.key('A');
+    EXPECT_EQ(page.heard(), "dblclick#a keydown#");
 }
 
 TEST(Mouse, TicksWhileAButtonIsHeld) {
