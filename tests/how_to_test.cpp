@@ -40,6 +40,7 @@ TEST(HowTo, RunsAsItStands) {
          "$('#search').value = 'b', $('#search').dispatchEvent(new Event('input')), $('#sort').click(), "
          "$('#list').textContent",
          "Bread3Butter4"},
+        {"Edit a line in place", "edit($('option')), $('input').value", "Tea"},
         {"Show a long list", "$('#list').vlist.navigate('end'), $('#list').lastElementChild.textContent",
          "Line 199999"},
         {"Draw a chart", "chart.getDatasetMeta(0).data.length", "3"},
