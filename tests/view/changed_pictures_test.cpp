@@ -85,6 +85,7 @@ TEST(ChangedPictures, ShowWhatThePageIsNow) {
         {"<div><b id=t |></b><p>a</p><div style='height:100%'><div "
          "style='height:100%;background:tan'>a</div>b</div></div>",
          "style", "float:left"},
+        {"<style>#t{display:table-cell;flow:horizontal}</style><div id=t |><p>a</p></div>", "style", "padding:1px"},
         {"<table><tr><td>a<td>b<tr id=t |><td>a<td>b</table>", "style", "position:absolute"},
         {"<style>#t{overflow:auto;width:90px}</style><div id=t |><p style='width:200px;background:tan'>a</div>",
          "style", "direction:rtl"},

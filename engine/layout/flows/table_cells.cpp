@@ -95,11 +95,19 @@ int table_row_flow::layout_height(view& v, element& row, int height) const {
     if (l.laid_out_height == height) return l.width;
     l.laid_out_height = height;
     if (const tool::handle<table_row_cells> own = cells_in_grid(row)) {
+        auto ends_here = [&](const table_cell_ref& c) {
+            return c.rows() == 1 && c.cell->has_box() && !c.cell->is_out_of_flow(v);
+        };
+        // Some flows place their items, and with them the first line, only now.
+        int baseline = own->baseline = 0;
         for (const table_cell_ref& c : own->list) {
-            if (c.rows() > 1 || !c.cell->has_box() || c.cell->is_out_of_flow(v)) continue;
-            c.cell->set_height(v, std::max(0, height - c.cell->layout().outer_insets().vertical()));
-            int baseline = 0;
-            if (get_cell_baseline(v, *c.cell, baseline)) c.cell->layout().content_offset.y = baseline - own->baseline;
+            if (ends_here(c)) c.cell->set_height(v, std::max(0, height - c.cell->layout().outer_insets().vertical()));
+            if (c.cell->has_box() && get_cell_baseline(v, *c.cell, baseline))
+                own->baseline = std::max(own->baseline, baseline);
+        }
+        for (const table_cell_ref& c : own->list) {
+            if (ends_here(c) && get_cell_baseline(v, *c.cell, baseline))
+                c.cell->layout().content_offset.y = baseline - own->baseline;
         }
     }
     return l.width;
