@@ -51,7 +51,8 @@ bool element::has_room_for(const node& moving) const {
 
 bool element::can_hold(const node& moving) const {
     const element* e = moving.as_element();
-    return !moving.is_document() && !(e && e->is_made_for_layout()) && has_room_for(moving);
+    if (!e) return true;  // a text adds no level, and holds nobody
+    return !moving.is_document() && !e->is_made_for_layout() && has_room_for(moving);
 }
 
 bool element::can_own(const node& other) const {

@@ -16,7 +16,9 @@ namespace html {
 using gool::is_set;
 using gool::or_zero;
 
-bool element::has_box() const { return layout_ != layout_record::none(); }
+static const layout_record* const no_record = layout_record::none().get();
+
+bool element::has_box() const { return layout_ != no_record; }
 
 // ---- What is known, and what must be found again
 
