@@ -51,9 +51,7 @@ bool rect_style::is_scrollable_y() const { return overflow_y.or_default() >= ove
 bool rect_style::shows_scrollbar_x() const { return html::shows_scrollbar(overflow_x); }
 bool rect_style::shows_scrollbar_y() const { return html::shows_scrollbar(overflow_y); }
 
-bool rect_style::is_hidden() const {
-    return display.or_default() == display::none || visibility == visibility::none;
-}
+bool rect_style::is_hidden() const { return display.or_default() == display::none || visibility == visibility::none; }
 
 bool rect_style::is_hidden_or_collapsed() const { return is_hidden() || visibility == visibility::collapse; }
 bool rect_style::is_visible_or_removed() const { return is_hidden() || visibility.or_default() == visibility::visible; }

@@ -39,8 +39,7 @@ bool answers(const known_words::word& w, const known_words::question& q) {
     constexpr size_t short_word = 8;
     return w.first_letters == q.first_letters && w.last_letters == q.last_letters && w.font == q.font &&
            w.length == q.text.size() &&
-           (w.length <= short_word ||
-            !std::memcmp(w.shape->letters, q.text.data(), q.text.size() * sizeof(char16_t)));
+           (w.length <= short_word || !std::memcmp(w.shape->letters, q.text.data(), q.text.size() * sizeof(char16_t)));
 }
 
 }  // namespace

@@ -44,8 +44,8 @@ public:
     question ask(int font, std::u16string_view text);
     const word& find(const question&);  // the answer lasts until the next one
     const word& find(int font, std::u16string_view text) { return find(ask(font, text)); }
-    // Of a space with the letters beside it, as in "r V", since some pairs stand closer; 0 where there is no letter. Below
-    // 0 where the font has no space.
+    // Of a space with the letters beside it, as in "r V", since some pairs stand closer; 0 where there is no letter.
+    // Below 0 where the font has no space.
     float space_width(int font, char16_t before, char16_t after);
 
     bool has_many() const;

@@ -135,7 +135,6 @@ bool plain_text::add_text(size_t first_part, size_t end_part, int start, int end
     const std::u16string_view text = text_.substr(size_t(start), size_t(end - start));
     if (!find_breaks(start, end)) return false;
 
-    known_words& words = text_fonts::of_thread().words();
     for (size_t p = first_part; p < end_part; ++p) {
         const text_measures& measures = parts_[p].measures;
         const int from = std::max(parts_[p].start, start), to = std::min(parts_[p].end, end);
@@ -155,7 +154,7 @@ bool plain_text::add_text(size_t first_part, size_t end_part, int start, int end
             };
             for (const awaited_word& one : words_) {
                 if (!add_separators(one.start)) return false;
-                const known_words::word& w = words.find(one.question);
+                const known_words::word& w = known_.find(one.question);
                 if (!w.is_complete) return false;
                 at = one.end;
                 add_word(w, from + int(at), measures, out);
@@ -171,27 +170,25 @@ bool plain_text::add_text(size_t first_part, size_t end_part, int start, int end
 // Some at a time. Answers where the next ones begin.
 size_t plain_text::ask_for_words(std::u16string_view part, size_t at, int font) {
     constexpr size_t at_once = 16;
-    known_words& known = text_fonts::of_thread().words();
     words_.clear();
     for (;;) {
         while (at < part.size() && is_separator(part[at])) ++at;
         if (at == part.size() || words_.size() == at_once) return at;
         const size_t end = find_word_end(part, at);
-        words_.push_back({at, end, known.ask(font, part.substr(at, end - at))});
+        words_.push_back({at, end, known_.ask(font, part.substr(at, end - at))});
         at = end;
     }
 }
 
 bool plain_text::add_separator(std::u16string_view part, size_t at, int end, const text_measures& measures,
                                text_words& out) {
-    known_words& words = text_fonts::of_thread().words();
     if (part[at] == ' ') {
-        const float width = words.space_width(measures.font, letter_before(part, at), letter_after(part, at));
+        const float width = known_.space_width(measures.font, letter_before(part, at), letter_after(part, at));
         if (width < 0) return false;
         out.add(end, width + measures.spacing + measures.word_spacing, !measures.breaks_spaces);
         if (measures.breaks_spaces) out.end_word(word_end::may_break);
     } else if (part[at] == '\t') {
-        const float width = words.space_width(measures.font, 0, 0);
+        const float width = known_.space_width(measures.font, 0, 0);
         if (width <= 0) return false;
         out.add_tab(tab_length_ >= 0 ? tab_length_ : float(tab_size_) * width, measures.spacing, measures.wraps);
     } else {

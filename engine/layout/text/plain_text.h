@@ -23,8 +23,8 @@ inline bool is_separator(char16_t c) { return c <= ' '; }
 
 // A word, or one separator.
 struct plain_piece {
-    size_t start, end;             // in the part
-    std::u16string_view shaped;    // a tab looks like a space
+    size_t start, end;               // in the part
+    std::u16string_view shaped;      // a tab looks like a space
     char16_t before = 0, after = 0;  // the letters beside a space
 
     plain_piece(std::u16string_view part, size_t start);
@@ -34,7 +34,7 @@ struct plain_piece {
 // Where the characters of plain text end, and how wide it is up to there.
 std::vector<line_breaker::edge> measure_plain_characters(view&, const text_flow&, element& block, int start, int end);
 
-// For one paragraph, or a part of one, after the other.
+// For one paragraph, or a part of one, after the other; on the thread that has made it.
 class plain_text {
 public:
     void begin(view&, const text_flow&, element& block, int start, int end);
@@ -55,6 +55,7 @@ private:
     void add_word(const known_words::word&, int end, const text_measures&, text_words&);
     bool find_breaks(int start, int end);  // false where a text isn't plain
 
+    known_words& known_ = text_fonts::of_thread().words();
     std::u16string_view text_;
     bool from_left_ = true;
     int tab_size_ = 8;       // in spaces
@@ -63,7 +64,7 @@ private:
     size_t part_ = 0;
     int object_ = 0;
     std::vector<awaited_word> words_;  // that are being added
-    std::vector<int> breaks_;            // where new lines may begin in what add_text works on
+    std::vector<int> breaks_;          // where new lines may begin in what add_text works on
     size_t next_break_ = 0;
 };
 
