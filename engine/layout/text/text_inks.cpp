@@ -45,7 +45,8 @@ gool::color color_of(const element* owner, const style& s, text_inks::role what,
 
 int opacity_in_line(const element* e) {
     int opacity = 255;
-    for (; e && e->used_style().display == display::inline_; e = e->parent())
+    // What floats, is absolute or stands in a row has a box, whatever its "display" says.
+    for (; e && !e->has_box() && e->used_style().display == display::inline_; e = e->parent())
         opacity = opacity * e->used_style().opacity.or_opaque() / 255;
     return opacity;
 }
