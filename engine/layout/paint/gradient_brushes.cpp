@@ -232,14 +232,18 @@ tool::handle<gool::gradient_brush> make_gradient_brush(view& v, const element& e
 // ---- Wherever an image is expected
 
 void gradient_image::draw(gool::graphics& g, const gool::rectf& to, const gool::rect&, int opacity) {
+    fill_area(g, to, to, opacity);
+}
+
+void gradient_image::fill_area(gool::graphics& g, const gool::rectf& area, const gool::rectf& box, int opacity) const {
     html::view* v = g.current_element ? g.current_element->view() : nullptr;
     if (!v) return;
-    tool::handle<gool::gradient_brush> brush = make_gradient_brush(*v, *g.current_element, *gradient_, to);
+    tool::handle<gool::gradient_brush> brush = make_gradient_brush(*v, *g.current_element, *gradient_, box);
     if (!brush) return;
     gool::state_guard state(g);
     if (opacity < 255) g.set_opacity(float(opacity) / 255);
     g.set_fill_brush(brush);
-    g.rectangle(to, gool::paint_mode::fill);
+    g.rectangle(area, gool::paint_mode::fill);
 }
 
 int64_t gradient_image::memory_size() const {

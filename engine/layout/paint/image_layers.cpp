@@ -54,8 +54,14 @@ public:
         const int mode = layer_.repeat.or_default() & repeat::mode_mask;
         if (mode == repeat::stretch) return paint_stretched(layer_.repeat & repeat::keep_ratio);
         if (mode == repeat::once && !has_two_modes()) {
-            return draw({float(area_.left) + position_.x, float(area_.top) + position_.y,
-                         float(area_.left) + position_.x + size_.width, float(area_.top) + position_.y + size_.height});
+            const gool::rectf to{float(area_.left) + position_.x, float(area_.top) + position_.y,
+                                 float(area_.left) + position_.x + size_.width,
+                                 float(area_.top) + position_.y + size_.height};
+            // Where one sees through the border, a gradient goes on below it.
+            const auto* gradient = to == area_.to_rectf() ? tool::as<gradient_image>(&image_) : nullptr;
+            if (!gradient) return draw(to);
+            gradient->fill_area(graphics_, box_.to_rectf(), to);
+            return to;
         }
         if (mode == repeat::expand)
             paint_expanded(layer_.repeat);

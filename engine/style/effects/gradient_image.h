@@ -17,6 +17,8 @@ public:
     bool has_alpha() const override { return !gradient_->is_opaque(); }
     tool::handle<gool::bitmap> get_bitmap(gool::graphics*, gool::size) override;
     void draw(gool::graphics&, const gool::rectf& to, const gool::rect& from, int opacity) override;
+    // Its ends lie where the box asks for them; what is filled may reach beyond.
+    void fill_area(gool::graphics&, const gool::rectf& area, const gool::rectf& box, int opacity = 255) const;
 
     void drop_caches() override { tiles_.clear(); }
     int64_t memory_size() const override;
