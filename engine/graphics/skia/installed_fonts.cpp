@@ -62,6 +62,9 @@ FcPattern* complete(FcConfig* config, const owned<FcPattern>& p) {
     return p.get();
 }
 
+// Has what a page's own font lacks, as if the page had named "sans-serif" behind it.
+constexpr const char* family_for_signs = "arial";
+
 // How the system makes bold and slanted fonts out of a family that has none.
 class synthetic_typeface final : public SkTypeface_proxy {
 public:
@@ -355,8 +358,10 @@ sk_sp<SkTypeface> installed_fonts::onMatchFamilyStyleCharacter(const char family
     }
     std::string question_text = (is_emoji ? "emoji " : "character ") + std::to_string(c) + ' ' + text_of(style);
     for (int i = 0; i < language_count; ++i) question_text += languages[i] + std::string(" ");
-    sk_sp<SkTypeface> typeface = typeface_of(answer(question_text + asked.family, [&](FcConfig* config) {
+    question_text += asked.family + ", " + family_for_signs;
+    sk_sp<SkTypeface> typeface = typeface_of(answer(question_text, [&](FcConfig* config) {
         owned<FcPattern> wanted = make_question(family, false);
+        FcPatternAddWeak(wanted.get(), FC_FAMILY, {FcTypeString, {.s = to_fc(family_for_signs)}}, FcTrue);
         add_style(wanted.get(), style);
         owned<FcCharSet> characters(FcCharSetCreate());
         FcCharSetAddChar(characters.get(), FcChar32(c));
