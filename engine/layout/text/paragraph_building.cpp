@@ -354,7 +354,14 @@ private:
                 part = shown.substr(0, taken);
                 element& around = source.layout_parent() ? *source.layout_parent() : block_;
                 const tool::handle<const style> s = around.mark_style(view_, mark_set(mark_registry::first_letter()));
-                if (takes_letter_out(*s, part)) continue;
+                if (takes_letter_out(*s, part)) {
+                    // Beside one that floats the text begins, and that never with a space.
+                    if (s->get_float() && collapses_) {
+                        ends_with_space_ = shown.size() == taken;
+                        end += shown.substr(taken).starts_with(u' ');
+                    }
+                    continue;
+                }
                 marks.add(mark_registry::first_letter());
                 const bool is_capital = s->text_transform.or_default() == text_transform::uppercase;
                 if (is_capital) part = letter_case_.show(part, {}, text_transform::uppercase);
