@@ -73,12 +73,8 @@ icu::UnicodeString pattern_of(const icu::SimpleDateFormat& format) {
 
 date_format open_date_format(const ustring& name, locale::length length) {
     using enum icu::DateFormat::EStyle;
-    icu::Locale locale = open_locale(name);
-    UErrorCode status = U_ZERO_ERROR;
-    if (length == locale::length::medium)
-        return std::make_unique<icu::SimpleDateFormat>(icu::UnicodeString(u"MMM d, yyyy"), locale, status);
-    date_format format =
-        as_simple(icu::DateFormat::createDateInstance(length == locale::length::full ? kFull : kShort, locale));
+    const auto style = length == locale::length::full ? kFull : length == locale::length::medium ? kMedium : kShort;
+    date_format format = as_simple(icu::DateFormat::createDateInstance(style, open_locale(name)));
     if (!format) return format;
     // Years have four digits, also in brief dates.
     icu::UnicodeString pattern = pattern_of(*format);

@@ -51,6 +51,7 @@ TEST(Locale, WritesDates) {
     EXPECT_EQ(text(english.format_date(noon, length::medium)), "Jun 1, 2024");
     EXPECT_EQ(text(english.format_date(noon, length::full)), "Saturday, June 1, 2024");
     EXPECT_EQ(text(german.format_date(noon, length::brief)), "01.06.2024");
+    EXPECT_EQ(text(locale(u"fr-FR").format_date(noon, length::medium)), "1 juin 2024");
     date_time midnight(noon.ticks() - noon.local_offset() - date_time::ticks_per_day / 2);
     EXPECT_EQ(text(english.format_time(midnight, length::full)), "12:00:00 AM");
     EXPECT_EQ(text(german.format_time(midnight, length::brief)), "00:00");
