@@ -47,6 +47,7 @@ tool::handle<node> document::clone() const {
     copy->base_url_ = base_url_;
     copy->document_request = document_request;
     copy->sandboxed = sandboxed;
+    copy->is_from_sandbox = is_from_sandbox;
     copy->tables_->entities = tables_->entities;
     copy->init_attributes(attributes());
     copy->set_flag(synthetic, is_synthetic());

@@ -122,6 +122,7 @@ public:
     bool scripts_enabled = true;
     bool styles_enabled = true;
     bool sandboxed = false;
+    bool is_from_sandbox = false;  // a sandboxed page has framed it; also once the frame has gone
     bool debug_mode = false;
     bool style_attributes_are_runtime = false;
     int media_vars_generation = 0;

@@ -116,6 +116,9 @@ void context::post(std::function<void()> work) const {
 }
 
 bool context::is_trusted() const { return document() ? html::is_trusted(document()) : !is_stranger_; }
+void context::refuse_orphans() const {
+    if (!document() && !is_trusted()) throw om::type_error("the page is closed");
+}
 bool context::is_sandboxed() const { return document() ? html::is_in_sandbox(document()) : is_stranger_; }
 
 void context::close() {

@@ -34,6 +34,9 @@ public:
     // Functions may outlive their page, and keep its rights.
     bool is_trusted() const;
     bool is_sandboxed() const;
+    // Throws om::type_error in the functions of a stranger whose page has gone: what they open would seem to be the
+    // program's.
+    void refuse_orphans() const;
     // Done with the next work of the page, where its scripts may run.
     void post(std::function<void()>) const;
 

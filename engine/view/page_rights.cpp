@@ -41,7 +41,7 @@ bool is_in_folder_of(const tool::url& file, const document& page) {
 
 }  // namespace
 
-bool is_in_sandbox(const document* page) { return find_sandboxed_page(page); }
+bool is_in_sandbox(const document* page) { return page && (page->is_from_sandbox || find_sandboxed_page(page)); }
 
 page_origin origin_of(const document& page) {
     if (page.document_request) return page.document_request->origin;

@@ -100,24 +100,30 @@ TEST(PageRights, ArentLentToStrangersThatGetAnObject) {
 
 // A stranger frames a page, keeps a function of it, and drops the frame.
 TEST(PageRights, EndWithThePageOfTheirFunctions) {
-    tests::script_page p("<iframe></iframe>");
-    p.settle();
-    p.eval(R"(Clipboard.writeText('secret'); document.$('iframe').frame.loadHtml(`<iframe></iframe><script>
-        const inner = document.$("iframe").frame;
-        inner.loadHtml("<script>globalThis.read = what => eval(what)</" + "script>");
-    </` + `script>`, 'http://localhost/'))");
+    tests::script_page p("<iframe id=a></iframe><iframe id=b sandbox></iframe>");
     p.settle();
     p.eval(
-        "var page = document.$('iframe').frame.document, read = "
-        "page.globalThis.eval('inner.document.globalThis.read')");
+        R"(Clipboard.writeText('secret'); document.$$('#a, #b').forEach((f, i) => f.frame.loadHtml(`<iframe></iframe><script>
+        const inner = document.$("iframe").frame;
+        inner.loadHtml("<script>globalThis.read = what => eval(what)</" + "script>");
+    </` + `script>`, ['http://localhost/', 'own.html'][i])))");
+    p.settle();
+    p.eval(
+        "var pages = document.$$('#a, #b').map(f => f.frame.document);"
+        "var [read, readInSandbox] = pages.map(page => page.globalThis.eval('inner.document.globalThis.read'));"
+        "var held = pages[1].globalThis.eval('inner.document')");
     p.expect({{"read('document.body.tag')", "body"}});
-    p.eval("page.$('iframe').remove()");
+    p.eval("pages.forEach(page => page.$('iframe').remove())");
     p.settle();
     p.expect({{"String(read('document'))", "null"},
               {"read('Clipboard.readText()')", "TypeError: operation disabled"},
               {"read('Window.all.length')", "0"},
+              {"read('Window.share')", "TypeError: the page is closed"},
+              {"read('new Window({html: `<p>`})')", "TypeError: the page is closed"},
+              {"String(readInSandbox('document') == held)", "true"},
+              {"readInSandbox('Clipboard.readText()')", "TypeError: operation disabled"},
               // A window that it opens itself is its own, whatever shows there.
-              {"page.globalThis.eval('new Window({url: `http://127.0.0.1:9/`}).close()')", "true"}});
+              {"pages[0].globalThis.eval('new Window({url: `http://127.0.0.1:9/`}).close()')", "true"}});
 }
 
 }  // namespace

@@ -33,6 +33,7 @@ tool::handle<document> make_page_for(element& frame, request& r, const page_sett
     if (r.is_markup_given) r.asked_by = origin_of(*frame.get_document());
     const tool::handle<document> page = make_document(r);
     page->sandboxed = flag_setting(frame, attr::sandbox);
+    page->is_from_sandbox = is_in_sandbox(frame.get_document());
     page->scripts_enabled = settings.runs_scripts && frame.get_document()->scripts_enabled && !is_edited_markup(frame);
     page->debug_mode = settings.debug_mode || flag_setting(frame, debug_mode);
     page->set_media_variables(settings.media_variables);

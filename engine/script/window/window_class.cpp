@@ -17,6 +17,7 @@ xview* window_of(const xcontext& c) { return window_around(c, c.view()); }
 
 // One for all pages of this machine, and one for each origin of the network.
 hvalue shared_object(const xcontext& c) {
+    c.page().refuse_orphans();
     const html::document* page = c.document();
     hvalue& shared = c.runtime().shared_objects[page ? html::origin_of(*page).server.c_str() : ""];
     if (!shared.is_defined()) shared = hvalue(JS_NewObject(c));
@@ -44,6 +45,7 @@ bool close(xview* v, JSValueConst value) {
 }
 
 bool load(const xcontext& c, xview& v, tool::string url) {
+    c.page().refuse_orphans();
     const tool::handle<xview> keep = &v;
     return v.load_url(v.root() ? v.root()->resolve_url(url) : url, c.document());
 }

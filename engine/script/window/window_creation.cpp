@@ -3,6 +3,7 @@
 #include "dom/document.h"
 #include "platform/engine_options.h"
 #include "script/components/virtual_nodes.h"
+#include "script/document_context.h"
 #include "script/language/quantity_classes.h"
 #include "script/window/window_members.h"
 #include "style/length_resolution.h"
@@ -33,6 +34,7 @@ window_kind read_kind(call& c, JSValueConst options, window_kind usual) {
 }  // namespace
 
 wanted_window read_window(call& c, JSValueConst options, window_kind usual_kind, xview* parent) {
+    c.context.page().refuse_orphans();
     wanted_window wanted;
     window_params& w = wanted.window;
     html::document* page = c.context.document();
