@@ -79,7 +79,7 @@ int align_content(int start, int end, int insets_before, int insets_after, int s
     end = std::max(start, end);
     switch (alignment) {
         case 1: return start - insets_before;
-        case 2: return start + layout::half_of(end - start - size);
+        case 2: return start - insets_before + layout::half_of(end - start + insets_before + insets_after - size);
         case 3: return end + insets_after - size;
         default: return 0;
     }

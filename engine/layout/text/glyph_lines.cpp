@@ -304,7 +304,9 @@ void glyph_lines::add_line(placed_line& line, const line_height& height, TextAli
     // The library starts letter-spaced lines half a spacing further right.
     paragraph_access::shift_of(added) = 0;
     if (has_rtl_ && !object_runs_.is_empty()) fix_object_order(added);
-    if (line.is_cut) added.createEllipsis(line.room, SkString(ellipsis), true);
+    // Where there isn't even room for the first letter, that is cut itself.
+    const bool has_room = end > first && p.cluster(first).width() <= line.room;
+    if (line.is_cut && has_room) added.createEllipsis(line.room, SkString(ellipsis), true);
     // The library stretches no last lines.
     if (align == TextAlign::kJustify && added.width() < line.room)
         paragraph_access::stretch(added, line.room - line.hyphen);
