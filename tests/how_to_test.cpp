@@ -41,6 +41,12 @@ TEST(HowTo, RunsAsItStands) {
          "$('#list').textContent",
          "Bread3Butter4"},
         {"Edit a line in place", "edit($('option')), $('input').value", "Tea"},
+        {"Put lines into another order by the mouse",
+         "$('li').dispatchEvent(new Event('mousedown', {bubbles: true})),"
+         "$('li:last-child').dispatchEvent(new Event('mousemove', {bubbles: true})), $('#list').textContent",
+         "BreadMilkTea"},
+        {"Take files that are dropped into the window", "$('#told').textContent", "Drop files here."},
+        {"Open a second window, and keep both in step", "follow('Tea')", ""},
         {"Show a long list", "$('#list').vlist.navigate('end'), $('#list').lastElementChild.textContent",
          "Line 199999"},
         {"Draw a chart", "chart.getDatasetMeta(0).data.length", "3"},
