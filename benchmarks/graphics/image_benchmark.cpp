@@ -1,4 +1,4 @@
-// Reading image files, beside the codecs that Skia brings along.
+// Reading image files and saving pictures of pages, beside the codecs that Skia brings along.
 #include "graphics/decoded_image.h"
 #include "graphics/image_codec.h"
 #include "graphics/skia/skia_access.h"
@@ -6,6 +6,8 @@
 #include "include/codec/SkJpegDecoder.h"
 #include "include/codec/SkPngDecoder.h"
 #include "include/codec/SkWebpDecoder.h"
+#include "include/core/SkStream.h"
+#include "include/encode/SkPngEncoder.h"
 
 #include <benchmark/benchmark.h>
 
@@ -58,5 +60,40 @@ void ReadImageWithSkia(benchmark::State& state, format f) {
 COMPARE(png)
 COMPARE(jpeg)
 COMPARE(webp)
+
+// Lines of a few grey letters on white.
+const tool::handle<bitmap>& picture_of_page() {
+    static const tool::handle<bitmap> page = [] {
+        constexpr int letters = 40, width = 8, height = 11, line = 20;
+        const tool::handle<bitmap> made = new bitmap({1280, 800}, false, argb(0xFFFFFFFF));
+        uint32_t* pixels = made->mutable_pixels();
+        for (int y = 0; y < 800; ++y) {
+            for (int x = 0; x < 1280 && y % line < height; ++x) {
+                const uint32_t letter = uint32_t(x / width * 7919 + y / line * 104729) % letters;
+                const uint32_t ink = (letter * 97 + uint32_t(x % width * 31 + y % line) * 2654435761u) >> 24;
+                if (ink < 100) pixels[y * 1280 + x] = 0xFF000000 | ink * 0x10101;
+            }
+        }
+        return made;
+    }();
+    return page;
+}
+
+void SavePage(benchmark::State& state) {
+    for (auto _ : state) benchmark::DoNotOptimize(encode_png(*picture_of_page()));
+}
+BENCHMARK(SavePage)->Unit(benchmark::kMillisecond);
+
+void SavePageWithSkia(benchmark::State& state) {
+    const SkPixmap pixels(SkImageInfo::MakeN32(1280, 800, kOpaque_SkAlphaType), picture_of_page()->row(0), 1280 * 4);
+    SkPngEncoder::Options quickest;
+    quickest.fFilterFlags = SkPngEncoder::FilterFlag::kNone;
+    quickest.fZLibLevel = 1;
+    for (auto _ : state) {
+        SkDynamicMemoryWStream file;
+        SkPngEncoder::Encode(&file, pixels, quickest);
+    }
+}
+BENCHMARK(SavePageWithSkia)->Unit(benchmark::kMillisecond);
 
 }  // namespace
