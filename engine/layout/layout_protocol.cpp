@@ -174,7 +174,7 @@ int element::set_height(html::view& v, int height) {
     int width = flow_->layout_height(v, *this, height);
     align_down(*this);
     const bool is_as_it_was = last_pass >= 0 && last_pass == layout_->laid_out_height && last_height == height;
-    if (!is_as_it_was || layout_->out_of_flow) layout_->forget_paint_box();
+    if (!is_as_it_was || layout_->out_of_flow) layout_->forget_paint_box(), layout_->layer_cache = nullptr;
     if (layout_->out_of_flow) layout::lay_out_positioned(v, *this);
     layout::update_scrollbars(v, *this);
     layout_->confirmed_width = layout_->laid_out_width;

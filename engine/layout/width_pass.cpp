@@ -87,6 +87,7 @@ public:
         if (l_.kept || surroundings) kept().surroundings = surroundings;
         l_.last_pass = pass_scope::current();
         if (l_.floats) l_.floats->clear();
+        l_.layer_cache = nullptr;  // a picture of the earlier lines
         if (known) return put_back(kept_results::result(*known));
 
         size_t floats_before = shared_floats() ? shared_floats()->floats().size() : 0;

@@ -91,6 +91,8 @@ TEST(ChangedPictures, ShowWhatThePageIsNow) {
          "style", "direction:rtl"},
         {"<style>#t{--w:9px}</style><div id=t |><p style='width:calc(var(--w) + 9px);background:red'>a</div>", "style",
          "--w:90px"},
+        {"<div id=t |><p style='layer:force'>some words that are long enough for two lines</p></div>", "style",
+         "width:90px;padding:9px 0"},
         // Attributes.
         {"<ol id=t |><li>a<li>b</ol>", "start", "7"},
         {"<table id=t | border=1><td>a</table>", "cellpadding", "9"},

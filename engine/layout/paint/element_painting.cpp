@@ -148,7 +148,7 @@ private:
         // Turned edges are soft, and need room for that.
         const gool::rect box = get_paint_box(view_, element_).inflated(gool::insets{1, 1, 1, 1});
         const bool keeps_pixels = can_keep_pixels(box.size());
-        tool::handle<gool::image>& cache = element_.layout().layer_cache;
+        tool::handle<gool::image> cache = element_.layout().layer_cache;
         if (!cache || cache->get_size() != box.size() || cache->is_bitmap() != keeps_pixels) {
             html::application& application = application::instance();
             if (keeps_pixels)
@@ -157,13 +157,11 @@ private:
                 cache = application.create_drawing_image(box.size());
             tool::handle<gool::graphics> g;
             if (cache) g = application.create_graphics_for_image(*cache, gool::color(0, 0, 0, 0));
-            if (!g) {
-                cache = nullptr;
-                return paint_content(graphics_, origin_);
-            }
+            if (!g) return paint_content(graphics_, origin_);
             g->clip_box = gool::rect::at({}, box.size());
             paint_content(*g, {-box.left, -box.top});
             g->flush();
+            element_.layout().layer_cache = cache;  // lines that are made as they are painted have dropped it
         }
         const gool::point at = origin_ + box.origin();
         graphics_.draw_image(*cache, gool::pointf{float(at.x), float(at.y)});
