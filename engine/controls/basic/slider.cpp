@@ -131,7 +131,8 @@ bool slider_ctl::get_value(view&, element&, tool::value& value) {
 }
 
 bool slider_ctl::set_value(view& v, element& e, const tool::value& value) {
-    set(v, e, value.get_double());
+    const tool::value number = value.is_string() ? tool::value::parse(value.get_chars()) : value;
+    set(v, e, number.is_number() || !is_range(e) ? number.get_double() : (min_ + max_) / 2);
     return true;
 }
 
