@@ -85,6 +85,9 @@ TEST(PageRights, ArentLentToStrangersThatGetAnObject) {
               {"theirs('compile', {})", "undefined"},
               {"theirs('compile', () => 1)", "undefined"},
               {"promise", "undefined"},
+              {"theirs('x => Object.defineProperty(globalThis, `trap`, {get: x.constructor.constructor.bind(null, "
+               "`return typeof secret`)}) && 1', {}); page.globalThis.trap()",
+               "undefined"},
               {"theirs('change', own)", refused},
               {"theirs('change', {})", refused},
               {"theirs('x => { x.onclick = 1 }', own)", refused},

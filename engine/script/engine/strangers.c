@@ -41,9 +41,28 @@ static JSValue script_call_for_stranger(JSContext *ctx, JSValueConst self, int c
                                         JSValue *data) {
     return JS_Call(JS_VALUE_GET_OBJ(data[1])->u.cfunc.realm, data[0], self, count, arguments);
 }
+static JSValue script_made_for_stranger(JSContext *ctx, JSValueConst function) {
+    JSValueConst data[] = {function, ctx->function_ctor};
+    return JS_NewCFunctionData(ctx, script_call_for_stranger, 1, 0, countof(data), data);
+}
 static JSValue script_promise_handler(JSContext *ctx, JSValueConst handler) {
     const int is_native = JS_IsFunction(ctx, handler) && !js_class_has_bytecode(JS_VALUE_GET_OBJ(handler)->class_id);
-    if (!ctx->script_is_stranger || !is_native) return JS_DupValue(ctx, handler);
-    JSValueConst data[] = {handler, ctx->function_ctor};
-    return JS_NewCFunctionData(ctx, script_call_for_stranger, 1, 0, countof(data), data);
+    return ctx->script_is_stranger && is_native ? script_made_for_stranger(ctx, handler) : JS_DupValue(ctx, handler);
+}
+
+/* So do those that he binds: a trusted page may call them unawares, as getters for instance. */
+static JSValue script_bound_function(JSContext *ctx, JSValueConst function) {
+    const JSObject *p = JS_VALUE_GET_OBJ(function);
+    const int is_borrowed = ctx->script_is_stranger && p->class_id == JS_CLASS_C_FUNCTION && script_is_trusted_function(p);
+    return is_borrowed ? script_made_for_stranger(ctx, function) : JS_DupValue(ctx, function);
+}
+
+/* Instead of a trusted page's constructor of functions, he finds his own: that page would compile for him. */
+static JSValue script_value_for_stranger(JSContext *ctx, JSValueConst value) {
+    if (ctx->script_is_stranger && JS_VALUE_GET_TAG(value) == JS_TAG_OBJECT) {
+        const JSObject *p = JS_VALUE_GET_OBJ(value);
+        const int compiles = p->class_id == JS_CLASS_C_FUNCTION && p->u.cfunc.c_function.generic_magic == js_function_constructor;
+        if (compiles && !p->u.cfunc.realm->script_is_stranger) value = ctx->function_ctor;
+    }
+    return JS_DupValue(ctx, value);
 }
