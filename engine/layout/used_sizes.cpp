@@ -373,7 +373,8 @@ int get_used_height(view& v, element& e, gool::size container) {
     } else if (!follows_content(s.height)) {
         height = to_pixels(v, e, s.height, down, container.height);
         if (encloses_content(s) && keeps_content_size(e, down)) height = std::max(height, content);
-    } else if (s.height.is_undefined_or_auto() || (s.aspect_ratio.is_set() && !s.height.is_flex())) {
+    } else if (s.height.is_undefined_or_auto() || s.height.is_percent() ||
+               (s.aspect_ratio.is_set() && !s.height.is_flex())) {
         // What scrolls can be lower than its content.
         if (int own = get_behavior_size(v, e, down); is_set(own))
             // In given proportions, a least height of its own has the same effect.
