@@ -124,9 +124,7 @@ TEST(PageRights, EndWithThePageOfTheirFunctions) {
               {"read('Window.share')", "TypeError: the page is closed"},
               {"read('new Window({html: `<p>`})')", "TypeError: the page is closed"},
               {"String(readInSandbox('document') == held)", "true"},
-              {"readInSandbox('Clipboard.readText()')", "TypeError: operation disabled"},
-              // A window that it opens itself is its own, whatever shows there.
-              {"pages[0].globalThis.eval('new Window({url: `http://127.0.0.1:9/`}).close()')", "true"}});
+              {"readInSandbox('Clipboard.readText()')", "TypeError: operation disabled"}});
 }
 
 }  // namespace

@@ -174,7 +174,9 @@ TEST_F(ScriptWindow, LeadsStrangersNowhere) {
              " + Window.this.parent + Window.all.length')",
              "0,0,0 1null1"},
             {"w.on('hello', function () { seen.push(this === w) }); w.dispatchEvent(new Event('hello')); seen + ''",
-             "true"}});
+             "true"},
+            // A window that they open is theirs, whatever shows there.
+            {"its.eval('new Window({url: `http://127.0.0.1:9/`}).close()')", "true"}});
 }
 
 TEST_F(ScriptWindow, AsksAboutServersThatNobodyVouchesFor) {
