@@ -9,7 +9,11 @@
 #include <harfbuzz/hb-ot.h>
 #include <harfbuzz/hb.h>
 
+#include <algorithm>
 #include <array>
+#include <cmath>
+#include <optional>
+#include <string_view>
 #include <vector>
 
 namespace html {
@@ -59,11 +63,29 @@ private:
             answer_of(self(data).glyphs_, character, [&] { return font.unicharToGlyph(SkUnichar(character)); }));
         return *glyph != 0;
     }
-    static hb_position_t find_advance(hb_font_t*, void* data, hb_codepoint_t glyph, void*) {
-        const SkFont& font = self(data).font_;
-        return answer_of(self(data).advances_, glyph, [&] {
-            const float width = font.getWidth(SkGlyphID(glyph));
-            return to_units(font.isSubpixel() ? width : float(SkScalarRoundToInt(width)));
+    static hb_position_t find_advance(hb_font_t* sized, void* data, hb_codepoint_t glyph, void*) {
+        measured_font& own = self(data);
+        return answer_of(own.advances_, glyph, [&] {
+            if (!own.is_as_in_table_) own.is_as_in_table_ = own.is_as_in_table(sized);
+            const float width =
+                *own.is_as_in_table_ ? own.width_in_table(sized, glyph) : own.font_.getWidth(SkGlyphID(glyph));
+            return to_units(own.font_.isSubpixel() ? width : float(SkScalarRoundToInt(width)));
+        });
+    }
+    // Most fonts have the widths that their file names for each glyph, to the last bit. To ask for them otherwise draws
+    // the glyph, which takes a hundred times longer.
+    float width_in_table(hb_font_t* sized, hb_codepoint_t glyph) const {
+        hb_font_t* const whole = hb_font_get_parent(sized);
+        const int64_t em = hb_face_get_upem(hb_font_get_face(whole)), size = std::lround(font_.getSize() * 64);
+        const int64_t scale = ((size << 16) + em / 2) / em;
+        return float((hb_font_get_glyph_h_advance(whole, glyph) * scale + 32) / 64) / 65536;
+    }
+    // Not those that are made bold, or fitted to pixels.
+    bool is_as_in_table(hb_font_t* sized) const {
+        constexpr std::string_view letters = "oiMW";
+        return std::all_of(letters.begin(), letters.end(), [&](char letter) {
+            const SkGlyphID glyph = font_.unicharToGlyph(letter);
+            return glyph && width_in_table(sized, glyph) == font_.getWidth(glyph);
         });
     }
     // For marks that the font has no place for.
@@ -77,6 +99,7 @@ private:
 
     const SkFont font_;
     answers glyphs_, advances_;
+    std::optional<bool> is_as_in_table_;
 };
 
 std::shared_ptr<hb_font_t> read(const SkTypeface& typeface) {
