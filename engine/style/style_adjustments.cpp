@@ -9,6 +9,7 @@
 #include "style/style_rule.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace html {
 
@@ -72,7 +73,13 @@ bool is_one_piece(const element& e) {
 bool needs_box(const element& e, const style& s) {
     if (s.position != position::relative || e.tag == tag::br) return false;
     auto moves = [](const size_v& side) { return !side.is_undefined_or_auto() && !side.is_zero(); };
-    if (moves(s.left) || moves(s.right)) return true;
+    // The mouse finds text by its line.
+    auto leaves_line = [](const size_v& side) {
+        constexpr double most_pixels = 8, most_letters = 0.5;
+        const bool is_in_pixels = side.unit() == length_unit::px || side.unit() == length_unit::dip;
+        return !side.is_undefined_or_auto() && std::abs(side.number()) > (is_in_pixels ? most_pixels : most_letters);
+    };
+    if (moves(s.left) || moves(s.right) || leaves_line(s.top) || leaves_line(s.bottom)) return true;
     // What it may lie above or below is placed in the same box; so is what that generates, as buttons do that fill
     // while the mouse is over them.
     const element* around = e.parent();
