@@ -166,7 +166,8 @@ void load_picture(view& v, element& e) {
 // Its own size counts where the style leaves one open.
 void show_other_picture(view& v, element& e) {
     const style& s = e.used_style();
-    if (s.width.is_undefined_or_auto() || s.height.is_undefined_or_auto() || s.is_intrinsically_sized()) {
+    if (s.width.is_undefined_or_auto() || s.height.is_undefined_or_auto() || s.height.is_percent() ||
+        s.is_intrinsically_sized()) {
         e.drop_intrinsic_sizes();
         v.request_relayout(e);
     }
