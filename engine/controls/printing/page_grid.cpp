@@ -48,6 +48,8 @@ void place(view& v, element& box, const gool::rect& area, bool is_shown) {
     box.edit_runtime_style(&v, [&](style_prop_map& own) {
         bool any =
             own.add_declaration(int(css_property_id::visibility), tool::value(is_shown ? u"visible" : u"hidden"));
+        // Whatever element the pager is: in its flow, they would change the size that they are made for.
+        any |= own.add_declaration(int(css_property_id::position), tool::value(u"absolute"));
         for (const auto& [side, pixels] : sides) any |= own.add_declaration(int(side), in_dips(pixels));
         return any;
     });
