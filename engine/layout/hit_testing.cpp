@@ -8,6 +8,8 @@
 #include "layout/paint/transform_painting.h"
 #include "layout/positioned_elements.h"
 #include "layout/shape_questions.h"
+#include "layout/text/raised_text.h"
+#include "layout/text/text_block.h"
 #include "layout/used_sizes.h"
 #include "style/style_codes.h"
 #include "view/scrolling/scroll_context.h"
@@ -28,8 +30,13 @@ bool is_in_flow(view& v, element& item) {
 // Later boxes cover earlier ones, and those below 0 lie under the flow.
 element* hit_positioned(view& v, element& container, gool::point p, int mode, bool below) {
     const std::vector<stacked_element> stack = get_stack(v, container);
+    const std::vector<raised_text> raised = below ? std::vector<raised_text>() : find_raised_text(v, container, stack);
     for (auto e = stack.rbegin(); e != stack.rend(); ++e) {
         if ((e->z_index < 0) != below || !e->box->is_connected() || e->box->is_shown_as_popup()) continue;
+        for (const raised_text& text : raised) {
+            if (text.above != e->box || !text.area.contains(p)) continue;
+            if (element* found = find_in_text(v, container, p, mode)) return found;
+        }
         if (element* found = find_in_child(v, *e->box, e->at, p, mode)) return found;
     }
     return nullptr;

@@ -6,7 +6,6 @@
 #include "style/effects/transform.h"
 #include "style/rare_style.h"
 #include "style/style_codes.h"
-#include "style/style_rule.h"
 
 #include <algorithm>
 #include <cmath>
@@ -80,13 +79,11 @@ bool needs_box(const element& e, const style& s) {
         return !side.is_undefined_or_auto() && std::abs(side.number()) > (is_in_pixels ? most_pixels : most_letters);
     };
     if (moves(s.left) || moves(s.right) || leaves_line(s.top) || leaves_line(s.bottom)) return true;
-    // What it may lie above or below is placed in the same box; so is what that generates, as buttons do that fill
-    // while the mouse is over them.
+    if (!s.z_index.is_set()) return false;
+    // What it may lie above or below is placed in the same box.
     const element* around = e.parent();
     while (around && around->has_style() && !around->used_style().is_positioned()) around = around->parent();
-    if (!around || !around->has_style()) return false;
-    const bool has_more = around->used_style().pseudo_element_flags & (pseudo_element::before | pseudo_element::after);
-    return s.z_index.is_set() || (has_more && around == e.parent());
+    return around && around->has_style();
 }
 
 // The boxes of a grid and of a flexible row or column have their place in the stack without a position.

@@ -130,6 +130,11 @@ TEST(BoxGeometry, FindsTheElementUnderAPoint) {
          "<div style='pointer-events:none'><p id=hit style='margin:0;pointer-events:auto;" + box + "'>x</p></div>",
          {50, 25},
          u"#hit"},
+        {"a link above the box that an earlier one holds",
+         "<a style='position:relative'><b style='position:absolute;left:0;" + box +
+             "'></b></a><a id=hit style='position:relative'>xxx</a>",
+         {5, 5},
+         u"#hit"},
     };
     for (const auto& row : rows) {
         laid_out_page page(row.markup);

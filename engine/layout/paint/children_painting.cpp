@@ -3,10 +3,12 @@
 #include "layout/floats.h"
 #include "layout/hit_testing.h"
 #include "layout/layout_flow.h"
+#include "layout/paint/box_shape.h"
 #include "layout/paint/element_painting.h"
 #include "layout/paint/paint_box.h"
 #include "layout/paint/pending_outlines.h"
 #include "layout/positioned_elements.h"
+#include "layout/text/raised_text.h"
 #include "style/computed_style.h"
 #include "view/view.h"
 
@@ -21,12 +23,19 @@ void paint_child(view& v, const element& container, element& child, gool::graphi
     if (box.overlaps(visible)) draw_apart(v, container, child, g, at);
 }
 
+template <class Then>
 void paint_positioned(view& v, const element& container, const std::vector<layout::stacked_element>& stack,
-                      gool::graphics& g, gool::point at, const gool::rect& visible, bool below) {
+                      gool::graphics& g, gool::point at, const gool::rect& visible, bool below, Then&& then) {
     for (const layout::stacked_element& e : stack) {
         if ((e.z_index < 0) != below || e.box->is_shown_as_popup()) continue;
         if (e.box->has_box() && e.box->is_connected()) paint_child(v, container, *e.box, g, at + e.at, visible);
+        then(*e.box);
     }
+}
+
+// Leaves out what is painted later.
+void clip_out(gool::graphics& g, const gool::rect& visible, const gool::rect& area) {
+    if (area.overlaps(visible)) g.clip_path(*ring_path(visible.unite(area).to_rectf(), {}, area.to_rectf(), {}));
 }
 
 void paint_floats(view& v, const element& container, const std::vector<layout::shown_float>& floats, gool::graphics& g,
@@ -58,18 +67,30 @@ void paint_contained(view& v, element& container, gool::graphics& g, gool::point
 
     pending_outlines outlines;
     const std::vector<layout::stacked_element> stack = layout::get_stack(v, container);
-    paint_positioned(v, container, stack, g, at, visible, true);
+    paint_positioned(v, container, stack, g, at, visible, true, [](const element&) {});
     const std::vector<layout::shown_float> floats = layout::get_shown_floats(v, container);
     // Floats lie above backgrounds and below text.
     const bool in_steps = !has_backgrounds && container.flow().code() == flow_code::block &&
                           (!floats.empty() || has_overlapping_blocks(v, container));
     if (in_steps) for_each_shown_item(v, container, g, at, paint_backgrounds_ahead);
     paint_floats(v, container, floats, g, at, visible);
+    const std::vector<raised_text> raised = find_raised_text(v, container, stack);
     set_backgrounds_painted(has_backgrounds || in_steps);
-    paint_flow(at);
+    {
+        std::optional<gool::state_guard> state;
+        if (!raised.empty()) state.emplace(g);
+        for (const raised_text& text : raised) clip_out(g, visible, text.area.translated(at));
+        paint_flow(at);
+    }
     set_backgrounds_painted(false);
     outlines.paint(v, g);
-    paint_positioned(v, container, stack, g, at, visible, false);
+    paint_positioned(v, container, stack, g, at, visible, false, [&](const element& box) {
+        for (const raised_text& text : raised) {
+            if (text.above != &box) continue;
+            const gool::clip_guard only(g, text.area.translated(at).intersect(visible));
+            paint_flow(at);
+        }
+    });
     outlines.paint(v, g);
 }
 
