@@ -112,9 +112,6 @@ static int flex_weight_at(const rect_style& s, int side) {
     if (s.padding[side].is_flex()) sum += s.padding_or_zero(side).flex_weight();
     return sum;
 }
-int rect_style::flex_extras_x() const {
-    return width.flex_weight() + flex_weight_at(*this, 0) + flex_weight_at(*this, 2);
-}
 int rect_style::flex_extras_y() const {
     return height.flex_weight() + flex_weight_at(*this, 1) + flex_weight_at(*this, 3);
 }

@@ -224,7 +224,6 @@ struct rect_style {
     // Whether a side's padding, or its border, counts inside the declared size.
     bool sizing_includes_padding(int side) const;
     bool sizing_includes_border(int side) const;
-    int flex_extras_x() const;
     int flex_extras_y() const;
 
     RECT_STYLE_FIELDS(STYLE_MEMBER)
