@@ -1,6 +1,7 @@
 #include "css/expression_vm.h"
 
 #include "css/expression_operators.h"
+#include "style/length.h"
 
 namespace tool::eval {
 
@@ -249,6 +250,12 @@ private:
 bool program::equals(const expression& other) const {
     const program* p = as<program>(&other);
     return p && (p == this || (p->code == code && p->constants == constants && p->names == names));
+}
+
+bool program::has_percentage() const {
+    return std::any_of(constants.begin(), constants.end(), [](const value& v) {
+        return v.is(value::kind::length) && v.units() == uint32_t(html::length_unit::percent);
+    });
 }
 
 uint32_t program::hash() const {

@@ -45,6 +45,7 @@ public:
     };
 
     bool equals(const expression&) const override;
+    bool has_percentage() const override;
     uint32_t hash() const override;
 
     array<instruction> code;

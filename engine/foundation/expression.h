@@ -10,6 +10,7 @@ namespace tool::eval {
 class expression : public resource_x<expression> {
 public:
     virtual bool equals(const expression&) const = 0;
+    virtual bool has_percentage() const = 0;
     virtual uint32_t hash() const = 0;
 };
 

@@ -212,7 +212,7 @@ namespace {
 box_fit fit_page_along(view& v, element& page, axis a, int room) {
     const style& s = page.used_style(v);
     const size_v& declared = a == axis::horizontal ? s.width : s.height;
-    const bool is_given = declared.is_definite_length() || declared.is_percent();
+    const bool is_given = declared.is_definite_length() || declared.is_share();
     flex_item content;
     content.min = clamp_to_limits(v, page, a, is_given ? to_pixels(v, page, declared, a, room) : 0, room);
     if (!is_given) {

@@ -66,7 +66,7 @@ int keyword_or_pixels(const width_question& q, const size_v& length, int automat
         if (const int own = get_behavior_size(q.view, q.child, axis::horizontal); is_set(own)) return own;
         return length.is(length_keyword::min_content) ? q.min_content() : q.max_content();
     }
-    if (length.is_percent() && !q.room.width) return unset_int;
+    if (length.is_share() && !q.room.width) return unset_int;
     return to_pixels(q.view, q.child, length, axis::horizontal, q.room.width);
 }
 

@@ -37,7 +37,7 @@ int get_column_width(view& v, const element& e) {
 }  // namespace
 
 int inset_to_pixels(view& v, const element& e, const size_v& length, axis a, int base) {
-    if (a == axis::vertical && (length.depends_on_context() || length.has_bounds())) base = get_column_width(v, e);
+    if (a == axis::vertical && (length.is_share() || length.has_bounds())) base = get_column_width(v, e);
     return to_pixels(v, e, length, a, base);
 }
 

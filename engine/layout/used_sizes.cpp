@@ -32,7 +32,7 @@ const layout_record& with_widths(view& v, element& e) {
     e.flow().compute_intrinsic_widths(v, e);
     if (is_picture_of_behavior(e)) {
         l.max_content_width = or_zero(get_behavior_size(v, e, across));
-        l.min_content_width = e.used_style().max_width.is_percent() ? 0 : l.max_content_width;
+        l.min_content_width = e.used_style().max_width.is_share() ? 0 : l.max_content_width;
     }
     const int bar = e.is_table_body() ? 0 : get_lasting_bar_width(v, e);  // its table has counted it
     if (bar) l.min_content_width += bar, l.max_content_width += bar;
@@ -91,7 +91,7 @@ int find_definite_height(view& v, const element& e) {
     if (height.is_definite_length()) return to_pixels(v, e, height, down, 0);
     const element* above = e.layout_parent();
     const int room = above ? get_fixed_height(v, *above) : 0;
-    if (height.is_percent() && room) return to_pixels(v, e, height, down, room);
+    if (height.is_share() && room) return to_pixels(v, e, height, down, room);
     const bool fills = height.is_undefined_or_auto() && room && fills_its_row(*above, e);
     return fills ? room - e.layout().outer_insets().vertical() - e.layout().margins.vertical() : unset_int;
 }
@@ -217,9 +217,9 @@ int min_used_size(view& v, element& e, axis a, int base) {
         if ((limit || max.is_zero()) && limit < result) result = limit;
     }
     const bool is_least = keeps_content_size(e, a) && (!or_zero(size) || encloses_content(s));
-    if (!max.is_percent() && (!is_least || result >= content)) return result;
+    if (!max.is_share() && (!is_least || result >= content)) return result;
     // Pictures can be smaller than they are, and as small as a container that isn't known yet.
-    if (is_set(get_behavior_size(v, e, a))) return max.is_percent() && !base ? inner_insets(e, a) : result;
+    if (is_set(get_behavior_size(v, e, a))) return max.is_share() && !base ? inner_insets(e, a) : result;
     return is_least ? std::max(result, content) : result;
 }
 
@@ -228,9 +228,9 @@ int preferred_size(view& v, element& e, axis a, int base) {
     const size_v &declared = declared_size(s, a), &min = declared_min(s, a), &max = declared_max(s, a);
     int size = forced_size(e, a);
     if (!is_set(size)) {
-        bool of_content = declared.is_percent() && !base && !e.is_view_root();
+        bool of_content = declared.is_share() && !base && !e.is_view_root();
         const int own = of_content ? get_behavior_size(v, e, a) : unset_int;
-        size = of_content ? mul_div(is_set(own) ? own : max_content(v, e, a, 0), declared.value(), 100000)
+        size = of_content ? to_pixels(v, e, declared, a, is_set(own) ? own : max_content(v, e, a, 0))
                           : definite_size(v, e, declared, a, base);
     }
     if (max.is_defined()) {
@@ -238,7 +238,7 @@ int preferred_size(view& v, element& e, axis a, int base) {
         if (!is_set(limit)) return size;
         // A picture's own size is limited by it; others may grow up to it.
         const bool is_natural = is_set(size) && !is_set(forced_size(e, a)) && declared.is_auto();
-        const bool is_unknown = max.is_percent() && !base;
+        const bool is_unknown = max.is_share() && !base;
         size = is_natural && !is_unknown ? std::min(size, limit) : std::max(or_zero(size), limit);
     }
     if (is_set(size) && min.is_defined()) {
@@ -268,7 +268,7 @@ width_range get_width_range(view& v, element& e) {
             const int wish =
                 s.width.is(length_keyword::min_content) ? get_min_content_width(v, e) : get_max_content_width(v, e);
             preferred =
-                std::max(s.max_width.is_percent() ? wish : clamp_to_limits(v, e, across, wish, 0), least - extras);
+                std::max(s.max_width.is_share() ? wish : clamp_to_limits(v, e, across, wish, 0), least - extras);
         }
         int most = (is_set(preferred) ? preferred : get_max_content_width(v, e)) + extras;
         l.outer_min_width = least, l.outer_max_width = most;
@@ -347,7 +347,7 @@ int get_shrink_to_fit_width(view& v, element& e, int base, int taken) {
 
 int clamp_to_limits(view& v, element& e, axis a, int size, int base) {
     const style& s = e.used_style(v);
-    const bool is_open = declared_max(s, a).is_percent() && !base;  // a share of what isn't known yet
+    const bool is_open = declared_max(s, a).is_share() && !base;  // a share of what isn't known yet
     const int min = definite_size(v, e, declared_min(s, a), a, base);
     const int max = is_open ? unset_int : definite_size(v, e, declared_max(s, a), a, base);
     return std::max({is_set(max) ? std::min(size, max) : size, or_zero(min), inner_insets(e, a)});
@@ -364,7 +364,7 @@ int get_used_height(view& v, element& e, gool::size container) {
     int least = inner_insets(e, down), limit = INT_MAX;
     auto follows_content = [&](const size_v& length) {
         return !length.is_defined() || length.is_intrinsic_keyword() || length.is_flex() ||
-               (length.is_percent() && !container.height && !e.is_view_root());
+               (length.is_share() && !container.height && !e.is_view_root());
     };
 
     int height = content + get_horizontal_bar_height(v, e);
@@ -373,7 +373,7 @@ int get_used_height(view& v, element& e, gool::size container) {
     } else if (!follows_content(s.height)) {
         height = to_pixels(v, e, s.height, down, container.height);
         if (encloses_content(s) && keeps_content_size(e, down)) height = std::max(height, content);
-    } else if (s.height.is_undefined_or_auto() || s.height.is_percent() ||
+    } else if (s.height.is_undefined_or_auto() || s.height.is_share() ||
                (s.aspect_ratio.is_set() && !s.height.is_flex())) {
         // What scrolls can be lower than its content.
         if (int own = get_behavior_size(v, e, down); is_set(own))
@@ -403,7 +403,7 @@ int get_used_height(view& v, element& e, gool::size container) {
 
 int get_used_max_height(view& v, element& e, gool::size container) {
     const size_v& max = e.used_style(v).max_height;
-    if (max.is_percent() && !container.height) return unset_int;
+    if (max.is_share() && !container.height) return unset_int;
     return definite_size(v, e, max, down, container.height);
 }
 
@@ -435,7 +435,7 @@ bool has_definite_height(const element& e) {
     const style& s = e.used_style();
     const element* around = e.layout_parent();
     if (e.is_document() || e.tag == tag::body || !around) return true;
-    if (s.height.is_percent()) return has_definite_height(*around);
+    if (s.height.is_share()) return has_definite_height(*around);
     if (!s.height.is_undefined_or_auto()) return !s.height.is_intrinsic_keyword();
     if (s.position.or_default() >= position::absolute)
         return !s.top.is_undefined_or_auto() && !s.bottom.is_undefined_or_auto();
@@ -461,7 +461,7 @@ int percentage_base(view& v, element& e, axis a) {
         return above;
     };
     auto resolved = [&](const size_v& length) {
-        return to_pixels(v, e, length, a, length.is_percent() ? container_base() : 0);
+        return to_pixels(v, e, length, a, length.is_share() ? container_base() : 0);
     };
 
     const layout_record& l = e.layout();

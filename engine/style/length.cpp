@@ -162,8 +162,13 @@ bool size_v::is_definite_length() const {
         case length_unit::flex:
         case length_unit::width_percent:
         case length_unit::height_percent: return false;
-        default: return !is_intrinsic_keyword();
+        default: return !is_intrinsic_keyword() && !is_share();
     }
+}
+
+bool size_v::is_share() const {
+    if (unit_ != length_unit::expression) return is_percent();
+    return expression() && expression()->has_percentage();
 }
 
 bool size_v::depends_on_context() const {

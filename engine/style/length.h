@@ -97,6 +97,7 @@ public:
     bool is_auto() const { return is(length_keyword::automatic); }
     bool is_undefined_or_auto() const { return !is_defined() || is_auto(); }
     bool is_percent() const { return unit_ == length_unit::percent; }
+    bool is_share() const;  // of a box around it: in per cent, also within a calc()
     bool is_flex() const { return unit_ == length_unit::flex; }
     int flex_weight() const { return is_flex() && value_ > 0 ? int(value_) : 0; }  // in thousandths
     bool is_intrinsic_keyword() const;                                             // auto, min-content, max-content

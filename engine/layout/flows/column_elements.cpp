@@ -37,7 +37,7 @@ void add_column_elements(view& v, const element& table, std::vector<table_column
     each_column_element(v, table, int(columns.size()), at, [&](element& e, int first, int end, bool holds_others) {
         const size_v width = e.used_style(v).width;
         const int px =
-            width.is_undefined_or_auto() || width.is_percent() ? 0 : to_pixels(v, e, width, axis::horizontal, 0);
+            width.is_undefined_or_auto() || width.is_share() ? 0 : to_pixels(v, e, width, axis::horizontal, 0);
         for (int i = holds_others ? end : first; i < end; ++i) {
             table_column& column = columns[size_t(i)];
             column.declared = std::max(column.declared, px);

@@ -191,7 +191,7 @@ int columns_flow::layout_height(view& v, element& e, int height) const {
     const style& s = e.used_style();
     const int room = client_height - l.inner_insets().vertical();
     const column_sheets* sheets = column_sheets::of(e);
-    const bool is_given = s.height.is_percent() || s.height.is_flex() || height < gool::or_zero(l.min_content_height);
+    const bool is_given = s.height.is_share() || s.height.is_flex() || height < gool::or_zero(l.min_content_height);
     if (sheets && is_given && room != sheets->room_height)
         column_pass(v, e, get_client_box(v, e).width() - l.inner_insets().horizontal(), room).run();
     return l.width;

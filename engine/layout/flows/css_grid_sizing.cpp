@@ -167,7 +167,7 @@ private:
 
     // A share of what isn't known yet is left to the content.
     bool is_automatic(const size_v& size) const {
-        return size.is_undefined_or_auto() || (size.is_percent() && available_ <= 0);
+        return size.is_undefined_or_auto() || (size.is_share() && available_ <= 0);
     }
 
     int in_pixels(const size_v& size, const track_content& content, int automatic) const {

@@ -21,7 +21,7 @@ constexpr int unlimited = INT32_MAX / 4;
 
 // Percentages are left to the content while the row has no width yet.
 bool has_own_width(const style& s, int room) {
-    return !s.width.is_undefined_or_auto() && (room || !s.width.is_percent());
+    return !s.width.is_undefined_or_auto() && (room || !s.width.is_share());
 }
 
 int natural_width(view& v, element& box, const size_v& basis, int room) {
@@ -44,7 +44,7 @@ int natural_width(view& v, element& box, const size_v& basis, int room) {
 int natural_height(view& v, element& box, const size_v& basis, int room) {
     const size_v& height = box.used_style().height;
     const size_v& size = basis.is_undefined_or_auto() ? height : basis;
-    if (size.is_definite_length() || (size.is_percent() && room)) return to_pixels(v, box, size, axis::vertical, room);
+    if (size.is_definite_length() || (size.is_share() && room)) return to_pixels(v, box, size, axis::vertical, room);
     const int own = get_behavior_size(v, box, axis::vertical);
     return is_set(own) ? own : get_min_content_height(v, box) + get_horizontal_bar_height(v, box);
 }
@@ -81,7 +81,7 @@ static int get_least_width(view& v, element& box, int room) {
     int content = get_min_content_width(v, box, room);
     // A control is its own content; and in given proportions, a box is as wide as its height asks for.
     if (const int own = get_behavior_size(v, box, axis::horizontal); is_set(own)) content = std::max(content, own);
-    if (!is_picture(box) || (!room && (s.width.is_percent() || s.max_width.is_percent())))
+    if (!is_picture(box) || (!room && (s.width.is_share() || s.max_width.is_share())))
         return is_declared ? std::min(content, get_declared_width(v, box)) : content;
     return is_declared ? get_declared_width(v, box) : or_zero(get_behavior_size(v, box, axis::horizontal));
 }
@@ -117,7 +117,7 @@ flex_box get_flexible_height(view& v, element& box, gool::size room) {
 bool is_part_of_row(const element& box) {
     const style& s = box.used_style();
     const size_v basis = flex_factors::of(s.flex).basis;
-    return (basis.is_undefined_or_auto() ? s.width : basis).is_percent();
+    return (basis.is_undefined_or_auto() ? s.width : basis).is_share();
 }
 
 void share_line(std::span<flex_box> boxes, int room) {

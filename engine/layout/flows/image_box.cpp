@@ -242,7 +242,7 @@ public:
         int height = own.height;
         const bool is_given = declared.is_defined() && !declared.is_intrinsic_keyword();
         const int room = is_given ? height_around(v, e) : 0;
-        if (is_given && (room || !declared.is_percent())) {
+        if (is_given && (room || !declared.is_share())) {
             height = layout::to_pixels(v, e, declared, layout::axis::vertical, room) - inner.vertical();
         }
         size = width_within_heights(v, e, own, height, inner.vertical()) + inner.horizontal();

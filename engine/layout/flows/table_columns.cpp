@@ -69,16 +69,16 @@ public:
         for (const table_cell_ref& c : grid.cells_of(*row)) {
             c.cell->ensure_layout(view_);
             const size_v& width = c.cell->used_style().width;
-            if (!c.cell->has_box() || (!width.is_percent() && !width.is_definite_length())) continue;
+            if (!c.cell->has_box() || (!width.is_share() && !width.is_definite_length())) continue;
             compute_horizontal_insets(view_, *c.cell, {});
             // A share of the table has the cell's padding beside it.
             const int size = in_parts(c.cell->layout().outer_insets().horizontal() +
-                                      (width.is_percent() ? 0 : or_zero(get_preferred_width(view_, *c.cell, 0))));
+                                      (width.is_share() ? 0 : or_zero(get_preferred_width(view_, *c.cell, 0))));
             for (int i = c.first_column; i <= c.last_column; ++i) {
                 table_column& column = shared_.columns[size_t(i)];
                 if (column.share || column.has_width) continue;
                 column.share = share_of(width) / c.columns();
-                column.has_width = !width.is_percent();
+                column.has_width = !width.is_share();
                 column.min_width = column.max_width = std::max(0, size - (c.columns() - 1) * spacing_) / c.columns();
             }
         }
@@ -212,7 +212,7 @@ private:
             if (s.width.is_definite_length()) least = to_pixels(view_, cell, s.min_width, axis::horizontal, 0);
             least = std::max(least, get_min_content_width(view_, cell));
         }
-        if (!is_set(preferred) || s.width.is_percent()) preferred = get_max_content_width(view_, cell);
+        if (!is_set(preferred) || s.width.is_share()) preferred = get_max_content_width(view_, cell);
         cell.layout().outer_min_width = least + extras, cell.layout().outer_max_width = preferred + extras;
     }
 

@@ -30,7 +30,7 @@ private:
     const size_v* declared(int attribute) const {
         if (attribute != attr::width && attribute != attr::height) return nullptr;
         const size_v& own = attribute == attr::width ? style_.width : style_.height;
-        return own.is_definite_length() || own.is_percent() ? &own : nullptr;
+        return own.is_definite_length() || own.is_share() ? &own : nullptr;
     }
 
     view& view_;
