@@ -363,7 +363,7 @@ FENLOW_FUNCTION(174, fenlow_bool, FenlowAtomNameCB, (uint64_t atom, fenlow_text_
 // Pages that this thread loads from now on see the object, under the name in its passport.
 FENLOW_FUNCTION(175, fenlow_bool, FenlowSetGlobalAsset, (fom_asset_t* asset));
 FENLOW_FUNCTION(176, fenlow_result, FenlowGetElementAsset, (fenlow_element* element, uint64_t name, void** out));
-// Without a window, for all pages that this thread loads from now on.
+// Without a window, for all pages that this thread loads from now on, those of servers in its frames included.
 FENLOW_FUNCTION(177, fenlow_result, FenlowSetVariable,
                 (fenlow_window window, const char* name, const fenlow_value* value));
 FENLOW_FUNCTION(178, fenlow_result, FenlowGetVariable, (fenlow_window window, const char* name, fenlow_value* out));
