@@ -18,7 +18,9 @@ text_places::text_places(view& v, element& block) : view_(&v) {
     text_flow* flow = ensure_text(v, block);
     if (!flow || !flow->paragraph) return;
     if (flow->paragraph->lines().is_empty()) {
+        const tool::handle<element> keep(&block);
         block.ensure_geometry(v);
+        if (block.tag == tag::text && block.layout().item_index < 0) return;  // its text lies in another block now
         flow = ensure_lines(v, block);
     }
     if (!flow || !flow->paragraph || flow->paragraph->lines().is_empty()) return;
