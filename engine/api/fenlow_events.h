@@ -31,8 +31,9 @@ enum {
 // Asked first: whoever answers true has put the groups that it wants into the record, a uint32_t.
 #define FENLOW_SUBSCRIPTION 0xFFFFFFFFu
 
-// Events come twice: on the way down to their target with the first flag, and on the way up.
-enum { FENLOW_SINKING = 0x8000, FENLOW_HANDLED = 0x10000 };
+// Events come twice: on the way down to their target with the first flag, and on the way up. The flags stand in the
+// event's code, so compare `code & FENLOW_CODE`.
+enum { FENLOW_CODE = 0x7FFF, FENLOW_SINKING = 0x8000, FENLOW_HANDLED = 0x10000, FENLOW_DEFAULT_PREVENTED = 0x20000 };
 
 struct fenlow_attachment {
     uint32_t command;  // 1 attached, 0 detached

@@ -258,6 +258,10 @@ void glyph_lines::fit_objects(const tool::array<inline_object>& objects) {
     }
 }
 
+static float width_of_dots(const Cluster& behind) {
+    return behind.run().font().measureText(ellipsis, strlen(ellipsis), SkTextEncoding::kUTF8);
+}
+
 // Names of files often stand in blocks that begin at the right, so that their end is seen. What is read first lies out
 // of sight there, and the ellipsis takes its place.
 size_t glyph_lines::first_seen(size_t first, size_t end, float room) const {
@@ -271,8 +275,7 @@ size_t glyph_lines::first_seen(size_t first, size_t end, float room) const {
         width += cluster.width();
     }
     if (width <= room) return first;
-    const SkFont& font = p.cluster(end - 1).run().font();
-    const float dots = font.measureText(ellipsis, strlen(ellipsis), SkTextEncoding::kUTF8);
+    const float dots = width_of_dots(p.cluster(end - 1));
     while (first + 1 < end && width + dots > room) width -= p.cluster(first++).width();
     return first;
 }
@@ -304,14 +307,20 @@ void glyph_lines::add_line(placed_line& line, const line_height& height, TextAli
     // The library starts letter-spaced lines half a spacing further right.
     paragraph_access::shift_of(added) = 0;
     if (has_rtl_ && !object_runs_.is_empty()) fix_object_order(added);
-    // Where there isn't even room for the first letter, that is cut itself.
-    const bool has_room = end > first && p.cluster(first).width() <= line.room;
-    if (line.is_cut && has_room) added.createEllipsis(line.room, SkString(ellipsis), true);
+    // The first letter is always seen: where there is no room for both, the dots are cut, or even the letter.
+    float room = line.room;
+    if (line.is_cut && end > first) {
+        const Cluster& letter = p.cluster(first);
+        const float least = letter.width() + width_of_dots(letter);
+        const bool begins_left = p.paragraphStyle().getTextDirection() == TextDirection::kLtr;
+        if (begins_left) room = std::max(room, least);
+        if (letter.width() <= room) added.createEllipsis(room, SkString(ellipsis), true);
+    }
     // The library stretches no last lines.
     if (align == TextAlign::kJustify && added.width() < line.room)
         paragraph_access::stretch(added, line.room - line.hyphen);
     else
-        added.format(align, line.room - line.hyphen);
+        added.format(align, room - line.hyphen);
     line.x = added.offset().fX;
     line.width = added.width() + line.hyphen;
     p.setState(kFormatted);  // it forgets lines only when it knows of them
