@@ -47,7 +47,9 @@ private:
 };
 
 gool::rect own_box(view& v, element& e) {
-    const style& s = e.used_style(v);
+    e.used_style(v);
+    const tool::handle<const style> held = e.used_style_handle();  // those around it may bring it a new one
+    const style& s = *held;
     const gool::rect border = border_box(e);
     gool::rect box = include_shadows(v, e, s.box_shadow.get(), border);
     if (has_outline(s)) {
@@ -89,7 +91,8 @@ int find_overflow(view& v, const element& e) {
 gool::rect find_box(view& v, element& e) {
     gool::rect box = own_box(v, e);
     e.layout().overflow = 0;
-    const style& s = e.used_style();
+    const tool::handle<const style> held = e.used_style_handle();
+    const style& s = *held;
     const layout_record& l = e.layout();
     if (!s.clips_overflow()) {
         auto add = [&](element& child, gool::point extra) {
