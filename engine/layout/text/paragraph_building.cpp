@@ -93,7 +93,8 @@ private:
         for (const tool::handle<node>& n : nodes) {
             if (element* e = n->as_element())
                 add_element(*e, around);
-            else if (element* boxless = around.is_synthetic() ? find_boxless_parent(*n) : nullptr)
+            else if (element* boxless = around.is_synthetic() ? find_boxless_parent(*n) : nullptr;
+                     boxless && boxless != &around)
                 walk(*boxless, {&n, 1});
             else if (n->is_text())
                 add_text(*n, around);
