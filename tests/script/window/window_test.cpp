@@ -176,7 +176,7 @@ TEST_F(ScriptWindow, LeadsStrangersNowhere) {
             {"w.on('hello', function () { seen.push(this === w) }); w.dispatchEvent(new Event('hello')); seen + ''",
              "true"},
             // A window that they open is theirs, whatever shows there.
-            {"its.eval('new Window({url: `http://127.0.0.1:9/`}).close()')", "true"}});
+            {"its.eval('new Window({url: `http://127.0.0.1/`, html: `<p>`}).close()')", "true"}});
 }
 
 TEST_F(ScriptWindow, AsksAboutServersThatNobodyVouchesFor) {
