@@ -33,8 +33,9 @@ tool::array<tool::handle<element>> find_indented(view& v, const element& root, c
     tool::array<tool::handle<element>> all;
     for (const text_run& run : find_text_runs(v, root, selected, true)) {
         element* block = find_item_around(*run.block, root);
+        // In an empty text it is the page itself, which stands nowhere.
         for (element* e = run.block.get(); !block && e && e != &root; e = e->parent()) {
-            if (e->tag == tag::blockquote || e->parent()->tag == tag::blockquote) block = e;
+            if (e->tag == tag::blockquote || (e->parent() && e->parent()->tag == tag::blockquote)) block = e;
         }
         if (!block) return {};
         if (all.is_empty() || !block->is_descendant_of(*all.back(), true)) all.push(block);
