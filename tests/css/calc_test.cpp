@@ -30,6 +30,7 @@ TEST(Calc, MeasuresInItsElement) {
         {"font-size: calc(1em + 50%); width: 1em", 60},
         {"--size: 30px; font-size: calc(var(--size) - 10px); width: 1em", 20},
         {"font-size: clamp(1rem, 1px, 100px); width: 1rem; margin-right: calc(1em - 1rem)", 20},
+        {"font-size: smaller; width: 1em", 32},  // the usual size below
     };
     for (const auto& row : rows) {
         std::string markup =

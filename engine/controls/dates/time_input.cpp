@@ -160,7 +160,7 @@ bool time_ctl::handle_behavior_event(view& v, element& e, event_behavior& what) 
     if (e.is_disabled() || e.is_read_only()) return false;
     const bool is_plus = what.target->has_class(u"plus");
     if (!is_plus && !what.target->has_class(u"minus")) return false;
-    v.set_focus(&e, focus_cause::code, true);
+    v.set_focus(&e);
     press_in_caption(v, is_plus ? key::up : key::down);
     return true;
 }

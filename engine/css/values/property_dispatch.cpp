@@ -52,7 +52,9 @@ bool stands_alone(const value& v) {
 bool is_foreign(int property, const value& v) {
     using id = css_property_id;
     const bool is_auto = v.is_null(value::automatic), is_none = v.is_null(value::none);
-    const bool is_length = v.is(value::kind::length), is_negative = is_length && v.length_thousandths() < 0;
+    // "smaller" is a step down, and no size below 0.
+    const bool is_length = v.is(value::kind::length) && v.units() != uint32_t(length_unit::size_step),
+               is_negative = is_length && v.length_thousandths() < 0;
     if (!is_auto && !is_none && !is_negative) return false;
     switch (id(property)) {
         case id::width:
