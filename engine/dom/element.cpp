@@ -2,6 +2,7 @@
 
 #include "dom/document.h"
 #include "dom/element_extras.h"
+#include "dom/replaced_parts.h"
 #include "foundation/text_convert.h"
 #include "layout/layout_flow.h"
 #include "platform/system_services.h"
@@ -162,7 +163,8 @@ void element::unbind(html::view* v) {
     }
     drop_layout(v);
     set_flag(size_pass_deferred, false);
-    used_style_ = computed_style_ = previous_style_ = style::empty();
+    replaced_parts::keep(std::exchange(used_style_, style::empty()));
+    computed_style_ = previous_style_ = style::empty();
 }
 
 }  // namespace html

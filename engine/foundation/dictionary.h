@@ -177,19 +177,25 @@ public:
         uint32_t hash = prototype.hash();
         int index = index_.find(hash, [&](int i) { return items_[i]->equals(prototype); });
         if (index >= 0) return items_[index];
-        // A purge costs as much as the pool is large, so it comes once that has doubled since the last one.
-        if (items_.size() > 2 * left_by_purge_ + 100) {
-            purge();
-            left_by_purge_ = items_.size();
-        }
         handle<const T> fresh = new T(prototype);
         index_.add(hash, items_.push(fresh));
         return fresh;
     }
-    void purge() {
-        if (!items_.remove_if([](const handle<const T>& item) { return item->ref_count() == 1; })) return;
+    // A purge costs as much as the pool is large, so it should come once that has doubled since the last one.
+    bool wants_purge() const { return items_.size() > 2 * left_by_purge_ + 100; }
+    // Answers what nobody else held.
+    array<handle<const T>> purge() {
+        array<handle<const T>> unused;
+        items_.remove_if([&](const handle<const T>& item) {
+            const bool goes = item->ref_count() == 1;
+            if (goes) unused.push(item);
+            return goes;
+        });
+        left_by_purge_ = items_.size();
+        if (unused.is_empty()) return unused;
         index_.clear();
         for (int i = 0; i < items_.size(); ++i) index_.add(items_[i]->hash(), i);
+        return unused;
     }
     void clear() {
         items_.clear();

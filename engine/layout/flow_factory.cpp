@@ -1,6 +1,7 @@
 #include "layout/flow_factory.h"
 
 #include "dom/element_extras.h"
+#include "dom/replaced_parts.h"
 #include "layout/box_fitting.h"
 #include "layout/flows/column_sheets.h"
 #include "layout/flows/missing_table_parts.h"
@@ -65,7 +66,7 @@ void take_over(element& container, element& box) {
 void layout_builder::build() {
     int kind = box_kind();
     if (kind == display::none) {
-        element_.layout_ = layout_record::none();
+        if (element_.has_box()) replaced_parts::keep(std::exchange(element_.layout_, layout_record::none()));
         element_.flow_ = &layout_flow::of(flow_code::null);
         return;
     }
@@ -327,6 +328,7 @@ void layout_builder::release_items(layout_record& l) {
     for (const tool::handle<element>& item : std::exchange(l.items, {})) {
         layout_record& there = item->layout();
         there.item_index = -1;
+        if (item->is_synthetic()) replaced_parts::keep(item);
         // Another one's child stands there again.
         if (item->parent() && item->owner()) {
             item->set_owner(nullptr);

@@ -27,8 +27,7 @@ int find_sticky_offset(reach box, reach seen, reach room, const int* start, cons
 }  // namespace
 
 gool::point get_sticky_offset(view& v, element& e) {
-    const tool::handle<const style> held = e.used_style_handle();  // the boxes around it may bring it a new one
-    const style& s = *held;
+    const style& s = e.used_style();
     element* around = e.layout_parent();
     if (!sticks(s) || !around) return {};
     element* scroller = around;

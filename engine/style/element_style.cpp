@@ -2,6 +2,7 @@
 // next question resolves it.
 #include "dom/document.h"
 #include "dom/element_extras.h"
+#include "dom/replaced_parts.h"
 #include "foundation/scope.h"
 #include "layout/layout_record.h"
 #include "platform/application.h"
@@ -96,7 +97,7 @@ tool::handle<const style> element::resolve_style(html::view& v, html::document& 
         const tool::handle<const style> fresh = style_with_animations(v, *this, computed_style_);
         // From the new style on, nobody knows where a transform has put the element.
         if (had_style() && has_any(needs_of_change(*fresh, *used_style_), need::place)) refresh_as_painted(v, *this);
-        used_style_ = fresh;
+        replaced_parts::keep(std::exchange(used_style_, fresh));
     }
     if (page.is_service_document()) return computed_style_;
 

@@ -2,6 +2,7 @@
 
 #include "css/media_query.h"
 #include "css/mixin.h"
+#include "dom/replaced_parts.h"
 #include "foundation/name_registry.h"
 #include "platform/application.h"
 #include "style/ancestor_names.h"
@@ -39,7 +40,14 @@ void style_bag::names_changed() {
 
 // ---- The pool
 
-tool::handle<const style> style_bag::intern_style(const style& s) { return pool_.intern(s); }
+tool::handle<const style> style_bag::intern_style(const style& s) {
+    if (pool_.wants_purge()) purge_styles();
+    return pool_.intern(s);
+}
+
+void style_bag::purge_styles() {
+    for (tool::handle<const style>& unused : pool_.purge()) replaced_parts::keep(std::move(unused));
+}
 
 void style_bag::release_fonts() {
     for (const tool::handle<const style>& s : pool_.items()) s->font.reset();

@@ -100,7 +100,7 @@ protected:
     virtual void names_changed();
     // A constant or mixin of this sheet came or went. Rules have taken over its value when they were read.
     virtual void definitions_changed(const tool::string& /*origin*/) {}
-    void purge_styles() { pool_.purge(); }
+    void purge_styles();
 
 private:
     template <class T>

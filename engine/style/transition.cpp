@@ -57,6 +57,7 @@ tool::handle<const animated_effect> animated_effect::intern(kind type, const tra
     candidate.type = type;
     candidate.item = item;
     std::lock_guard guard(tool::global_lock());
+    if (pool.wants_purge()) pool.purge();
     return pool.intern(candidate);
 }
 

@@ -3,6 +3,7 @@
 #include "dom/early_files.h"
 #include "dom/element_walker.h"
 #include "dom/markup.h"
+#include "dom/replaced_parts.h"
 #include "foundation/scope.h"
 #include "layout/svg/svg_root.h"
 #include "net/request.h"
@@ -223,6 +224,7 @@ bool view::unload_document(bool force) {
     parts_->root = nullptr;
     parts_->document_request = nullptr;
     parts_->updates = {};
+    const replaced_parts styles;
     page->unbind(this);
     return true;
 }

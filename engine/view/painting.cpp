@@ -1,4 +1,5 @@
 // From a change to the area that has to be painted, and from the tree to pixels.
+#include "dom/replaced_parts.h"
 #include "foundation/scope.h"
 #include "graphics/drawing_interface.h"
 #include "layout/flows/column_sheets.h"
@@ -113,6 +114,7 @@ void view::render(gool::graphics& g, gool::rect area) {
     forget_backdrops(*this, area);
     if (!page) return;
     {
+        const replaced_parts replaced;
         const painted_boxes held;
         tool::handle<gool::graphics> device(&g);
         tool::auto_state drawing(parts_->current_graphics, &g);
@@ -135,6 +137,7 @@ void view::render(gool::graphics& g, element& e, std::optional<gool::point> at) 
     flush_updates();
     if (e.view() != this || !e.has_layout()) return;
     {
+        const replaced_parts replaced;
         const painted_boxes held;
         tool::handle<gool::graphics> device(&g);
         tool::auto_state drawing(parts_->current_graphics, &g);

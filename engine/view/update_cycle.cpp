@@ -1,5 +1,6 @@
 // What has changed is gathered here, and mended in one commit.
 #include "dom/element_extras.h"
+#include "dom/replaced_parts.h"
 #include "foundation/scope.h"
 #include "layout/flows/column_sheets.h"
 #include "layout/paint/list_markers.h"
@@ -173,6 +174,7 @@ void view::mend_changes() {
     current_view_scope scope(*this);
     {
         tool::auto_state guard(parts_->committing, true);
+        const replaced_parts replaced;
         mend_styles_and_boxes();
     }
     page_is_free();

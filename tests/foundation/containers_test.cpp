@@ -71,8 +71,10 @@ TEST(HandlePool, SharesEqualObjectsAndForgetsUnusedOnes) {
     handle_pool<pooled> pool;
     auto kept = pool.intern(pooled(5));
     EXPECT_EQ(pool.intern(pooled(5)), kept);
+    EXPECT_FALSE(pool.wants_purge());
     for (int i = 100; i < 250; ++i) pool.intern(pooled(i));
-    EXPECT_LT(pool.items().size(), 101u);
+    EXPECT_TRUE(pool.wants_purge());
+    EXPECT_EQ(pool.purge().size(), 150);
     EXPECT_EQ(pool.intern(pooled(5)), kept);
 }
 

@@ -47,9 +47,7 @@ private:
 };
 
 gool::rect own_box(view& v, element& e) {
-    e.used_style(v);
-    const tool::handle<const style> held = e.used_style_handle();  // those around it may bring it a new one
-    const style& s = *held;
+    const style& s = e.used_style(v);
     const gool::rect border = border_box(e);
     gool::rect box = include_shadows(v, e, s.box_shadow.get(), border);
     if (has_outline(s)) {
@@ -91,8 +89,7 @@ int find_overflow(view& v, const element& e) {
 gool::rect find_box(view& v, element& e) {
     gool::rect box = own_box(v, e);
     e.layout().overflow = 0;
-    const tool::handle<const style> held = e.used_style_handle();
-    const style& s = *held;
+    const style& s = e.used_style(v);
     const layout_record& l = e.layout();
     if (!s.clips_overflow()) {
         auto add = [&](element& child, gool::point extra) {

@@ -1,5 +1,6 @@
 #include "style/animation/animation.h"
 
+#include "dom/replaced_parts.h"
 #include "style/heirs.h"
 #include "style/style_change.h"
 #include "view/view.h"
@@ -52,7 +53,8 @@ void element::update_animated_style(html::view& v) {
 void element::set_used_style(html::view& v, tool::handle<const style> s) {
     const need needed = needs_of_change(*s, *used_style_);
     if (has_any(needed, need::place)) refresh_as_painted(v, *this);
-    tool::handle<const style> before = std::exchange(used_style_, std::move(s));
+    const tool::handle<const style> before = std::exchange(used_style_, std::move(s));
+    replaced_parts::keep(before);
     if (!state_.has(element_state::ready)) return;  // it gets its first style, and nothing has been made of that yet
     request_style_update(v, *this, *used_style_, *before, needed);
     if (used_style_->inherits_alike(*before) && !has_flag(box_inherited)) return;
