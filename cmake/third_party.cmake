@@ -25,6 +25,13 @@ pkg_check_modules(PNG REQUIRED IMPORTED_TARGET libpng)
 pkg_check_modules(JPEG REQUIRED IMPORTED_TARGET libjpeg)
 pkg_check_modules(WEBP REQUIRED IMPORTED_TARGET libwebp libwebpdemux libwebpmux)
 
+include(cmake/late_libraries.cmake)
+late_libraries(icui18n mbedcrypto mbedtls mbedx509 http_parser minizip hunspell harfbuzz-subset jpeg webp webpdemux webpmux)
+# Of these, only the folders of their headers are left.
+foreach(library MINIZIP HUNSPELL JPEG WEBP)
+  set_property(TARGET PkgConfig::${library} PROPERTY INTERFACE_LINK_LIBRARIES late_libraries)
+endforeach()
+
 # Every file that includes Skia is compiled with these definitions, in debug builds too: without the first some classes
 # have another size than in the library, without the second the pixel order differs.
 add_library(skia INTERFACE)
@@ -33,8 +40,8 @@ target_compile_definitions(skia INTERFACE SK_RELEASE SK_R32_SHIFT=16 SK_GANESH S
 foreach(archive skottie sksg skparagraph skshaper skunicode_icu skunicode_core skresources jsonreader skia skcms)
   target_link_libraries(skia INTERFACE ${SKIA}/out/rel/lib${archive}.a)
 endforeach()
-target_link_libraries(skia INTERFACE PkgConfig::FREETYPE fontconfig harfbuzz harfbuzz-subset ICU::uc ICU::i18n
-  PkgConfig::PNG PkgConfig::JPEG PkgConfig::WEBP ZLIB::ZLIB expat Threads::Threads ${CMAKE_DL_LIBS})
+target_link_libraries(skia INTERFACE PkgConfig::FREETYPE fontconfig harfbuzz ICU::uc
+  PkgConfig::PNG PkgConfig::JPEG PkgConfig::WEBP ZLIB::ZLIB expat Threads::Threads ${CMAKE_DL_LIBS} late_libraries)
 
 # Flags for the engine's own code; third-party headers come in as system headers.
 add_library(own_code INTERFACE)

@@ -59,10 +59,13 @@ private:
 
 using date_format = std::unique_ptr<icu::SimpleDateFormat>;
 
-date_format as_simple(icu::DateFormat* format) {
-    auto* simple = dynamic_cast<icu::SimpleDateFormat*>(format);
-    if (!simple) delete format;
-    return date_format(simple);
+// By ICU's own sign of a class: its library is loaded late, and brings functions only (cmake/late_libraries.cmake).
+template <class Format, class Base>
+std::unique_ptr<Format> as(Base* format) {
+    if (format && format->getDynamicClassID() == Format::getStaticClassID())
+        return std::unique_ptr<Format>(static_cast<Format*>(format));
+    delete format;
+    return nullptr;
 }
 
 icu::UnicodeString pattern_of(const icu::SimpleDateFormat& format) {
@@ -74,7 +77,7 @@ icu::UnicodeString pattern_of(const icu::SimpleDateFormat& format) {
 date_format open_date_format(const ustring& name, locale::length length) {
     using enum icu::DateFormat::EStyle;
     const auto style = length == locale::length::full ? kFull : length == locale::length::medium ? kMedium : kShort;
-    date_format format = as_simple(icu::DateFormat::createDateInstance(style, open_locale(name)));
+    date_format format = as<icu::SimpleDateFormat>(icu::DateFormat::createDateInstance(style, open_locale(name)));
     if (!format) return format;
     // Years have four digits, also in brief dates.
     icu::UnicodeString pattern = pattern_of(*format);
@@ -85,7 +88,7 @@ date_format open_date_format(const ustring& name, locale::length length) {
 
 date_format open_time_format(const ustring& name, locale::length length) {
     using enum icu::DateFormat::EStyle;
-    date_format format = as_simple(
+    date_format format = as<icu::SimpleDateFormat>(
         icu::DateFormat::createTimeInstance(length == locale::length::brief ? kShort : kMedium, open_locale(name)));
     if (!format) return format;
     icu::UnicodeString pattern = pattern_of(*format);
@@ -112,19 +115,15 @@ ustring format_local(const icu::SimpleDateFormat* format, const date_time& when)
 
 std::unique_ptr<icu::DecimalFormat> open_number_format(const ustring& name, bool money) {
     UErrorCode status = U_ZERO_ERROR;
-    icu::NumberFormat* format =
-        icu::NumberFormat::createInstance(open_locale(name), money ? UNUM_CURRENCY : UNUM_DECIMAL, status);
-    auto* decimal = dynamic_cast<icu::DecimalFormat*>(format);
-    if (!decimal) {
-        delete format;
-        return nullptr;
-    }
+    auto decimal = as<icu::DecimalFormat>(
+        icu::NumberFormat::createInstance(open_locale(name), money ? UNUM_CURRENCY : UNUM_DECIMAL, status));
+    if (!decimal) return nullptr;
     if (!money) {
         decimal->setMinimumFractionDigits(2);
         decimal->setMaximumFractionDigits(2);
     }
     decimal->setRoundingMode(icu::DecimalFormat::kRoundHalfUp);
-    return std::unique_ptr<icu::DecimalFormat>(decimal);
+    return decimal;
 }
 
 bool is_plain_number(wchars text) {

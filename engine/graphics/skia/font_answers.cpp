@@ -1,6 +1,5 @@
 #include "graphics/skia/font_answers.h"
 
-#include "foundation/digests.h"
 #include "foundation/mapped_file.h"
 
 #include <sys/stat.h>
@@ -8,6 +7,7 @@
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
+#include <functional>
 #include <set>
 #include <string_view>
 
@@ -38,7 +38,7 @@ std::string name_of_circumstances() {
     for (const char* name : {"FONTCONFIG_FILE", "FONTCONFIG_PATH", "HOME", "XDG_CONFIG_HOME", "XDG_DATA_HOME",
                              "FC_LANG", "LC_ALL", "LC_CTYPE", "LANG", "XDG_CURRENT_DESKTOP"})
         all += '\n' + variable(name);
-    return tool::md5_hex(tool::md5({reinterpret_cast<const tool::byte*>(all.data()), all.size()})).c_str();
+    return std::to_string(std::hash<std::string>()(all));  // the same in every process
 }
 
 // Nobody else's folder, and none that a program with the rights of another user would write to.
