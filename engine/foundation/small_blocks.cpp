@@ -30,8 +30,8 @@ namespace tool::small_blocks {
 namespace {
 
 constexpr size_t step = 16, kinds = largest / step + 1;
-constexpr size_t share_size = 64 << 10;
-constexpr int most_empty_shares = 1024;  // whose memory a thread keeps for its next document
+constexpr size_t share_size = 16 << 10;  // a small page has blocks of thirty sizes, and few of most
+constexpr int most_empty_shares = 4096;  // whose memory a thread keeps for its next document
 
 struct free_block {
     free_block* next;
