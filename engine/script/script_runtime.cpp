@@ -79,6 +79,7 @@ runtime::runtime() : ScriptRuntime(), engine_(JS_NewRuntime()), nodes(new node_k
 }
 
 runtime::~runtime() {
+    ++running_scripts;  // the last view may go with what is freed here, and doesn't end the runtime a second time
     clean_up();
     rejections_.clear();
     shared_objects.clear();
@@ -88,6 +89,7 @@ runtime::~runtime() {
     if (!is_held()) JS_FreeRuntime(engine_);
     engine_of_thread = nullptr;
     nodes->let_go();
+    --running_scripts;
 }
 
 void runtime::make_names() {

@@ -10,6 +10,7 @@
 #include "script/script_view.h"
 #include "script/style_conversion.h"
 #include "script/value_conversion.h"
+#include "tests/script/script_page.h"
 #include "view/window_params.h"
 
 #include <gtest/gtest.h>
@@ -142,6 +143,14 @@ TEST_F(ScriptRuntime, LendsObjectsToOtherThreads) {
         EXPECT_EQ(function.call({}, {}), value());
         list.clear();
     });
+}
+
+TEST(ScriptThread, MayEndWithAViewThatOnlyScriptsHold) {
+    std::thread([] {
+        tests::script_page page("<frame type=pager src='data:text/html,a'></frame>");
+        page.settle();
+        page.eval("const circle = {e: document.querySelector('frame')}; circle.self = circle; circle.e.detach()");
+    }).join();
 }
 
 }  // namespace
