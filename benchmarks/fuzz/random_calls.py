@@ -1,6 +1,7 @@
 #!/usr/bin/python3
 """Finds crashes and hangs by doing what no sensible page does: calls whatever scripts have with odd values, at once, in
-handlers and in timers. Of each place where that fails one small page stays in build/random_calls.
+handlers and in timers, while somebody uses mouse and keys. Of each place where that fails one small page stays in
+build/random_calls; build/dev/bin/used_page shows it.
 
     benchmarks/fuzz/random_calls.py [--minutes 30] [--without 'rangeFromPoint|eventsRoot']
     benchmarks/fuzz/random_calls.py --build sanitize
@@ -27,13 +28,21 @@ PAGE = """<!DOCTYPE html>
 const v = [document, document.body, Window.this];
 const keep = (i, x) => { if (x && typeof x == "object") v[i] = x };
 const add = markup => { document.body.insertAdjacentHTML("beforeend", markup); return document.body.lastElementChild };
-const pause = () => new Promise(done => setTimeout(done, 1));
+const pause = () => new Promise(done => setTimeout(done, 20));  // long enough for a frame
+const point = e => { const {left, top} = e.getBoundingClientRect(); use("move", left + 3, top + 3) };
+const fill = list => list.on("contentrequired", e => {
+  const {where, length} = e.data, items = Array.from({length}, (_, i) => <option>{i}</option>);
+  where < 0 ? list.prepend(items) : list.append(items);
+  e.data = where < 0 ? {morebefore: 50} : {moreafter: 50};
+  return true;
+});
 // Who answers each change of the page by another one would never come to an end.
 const few = f => { let left = 5; return x => left-- > 0 && f(x) };
 const signal = Reactor.signal(0), cell = <table><tr><td>1</td></tr></table>;
 const Part = () => [<b>a</b>, null, [<i/>, "b"], <input value={signal}/>, cell][signal.value %% 5];
 class Panel extends Element { render(a, kids) { return <div window-onsize={() => signal.value++}><Part/>{kids}</div> } }
 (async () => {
+const storage = (await import("@storage")).open("random.db");
 %s
 await pause();
 Window.this.close();
@@ -45,15 +54,15 @@ words = argparse.ArgumentParser(description=__doc__, formatter_class=argparse.Ra
 words.add_argument("--build", default="release", help="sanitize finds more, and is slower")
 words.add_argument("--minutes", type=float, default=30)
 words.add_argument("--without", default="$^", metavar="REGEX", help="calls to leave out, as those with known faults")
-words.add_argument("--window", action="store_true", help="show each page in a window")
+words.add_argument("--window", action="store_true", help="show the windows")
 options = words.parse_args()
 
 project = pathlib.Path(__file__).resolve().parents[2]
 found = project / "build/random_calls"
 jobs = int(os.environ.get("JOBS") or os.cpu_count())
 seconds = 2 if options.build == "release" else 20  # of processor time, after which a page hangs
-limit = ["prlimit", f"--cpu={seconds}:99"]  # after the first number comes SIGXCPU
-program = str(project / "build" / options.build / "bin/render_page")
+limit = ["prlimit", f"--cpu={seconds}:99", "--core=unlimited"]  # after the first number comes SIGXCPU
+program = str(project / "build" / options.build / "bin/used_page")
 work = tempfile.TemporaryDirectory()
 os.environ |= {"MALLOC_PERTURB_": "165", "ASAN_OPTIONS": "detect_leaks=0"}  # whoever uses freed memory is seen
 if not options.window:
@@ -64,12 +73,17 @@ def page_of(lines):
     return PAGE % "\n".join(line if line == "await pause()" else f"try {{ {line} }} catch {{}}" for line in lines)
 
 
+def folder():
+    return pathlib.Path(work.name, str(threading.get_ident()))
+
+
 def run(page, before=limit):
     """Shows the page. Answers "crash", "hang" or nothing, and all that was printed."""
-    file = pathlib.Path(work.name, f"{threading.get_ident()}.html")
+    shutil.rmtree(folder(), ignore_errors=True)  # pages save what they have
+    folder().mkdir()
+    file = folder() / "page.html"
     file.write_text(page)
-    output = ["--window"] if options.window else [str(file.with_suffix(".png"))]
-    with subprocess.Popen([*before, program, str(file), *output], stdin=subprocess.DEVNULL, stdout=subprocess.PIPE,
+    with subprocess.Popen([*before, program, str(file)], cwd=folder(), stdin=subprocess.DEVNULL, stdout=subprocess.PIPE,
                           stderr=subprocess.STDOUT, text=True, errors="replace") as process:
         try:
             printed, _ = process.communicate(timeout=10 * seconds)
@@ -81,22 +95,27 @@ def run(page, before=limit):
     return "hang" if ended_by == signal.SIGXCPU else "crash" if crashes else "", printed
 
 
-def place(lines):
-    """The innermost functions of the engine in which it happens. Those of a loop are the ones of five moments."""
-    printed = run(page_of(lines))[1]
+def stacks(kind, printed, lines):
+    """Where the last run has ended. A hang is looked at in five moments of another one."""
     if "AddressSanitizer" in printed:
-        stacks = [printed.partition("AddressSanitizer")[2].split("\n\n")[0]]
-    elif shutil.which("gdb"):
+        return [printed.partition("AddressSanitizer")[2].split("\n\n")[0]]
+    debugger = ["gdb", "-nx", "-q", "-batch"]
+    if kind == "hang":
         commands = ["set exec-wrapper " + " ".join(limit), "handle SIGXCPU nopass", "run", *5 * ["bt", "continue"]]
-        debugger = ["gdb", "-nx", "-q", "-batch", *(f"--eval-command={command}" for command in commands), "--args"]
-        stacks = run(page_of(lines), debugger)[1].split("\nContinuing")
-    else:
-        return lines[-1]
+        debugger += [*(f"--eval-command={command}" for command in commands), "--args"]
+        return run(page_of(lines), debugger)[1].split("\nContinuing")
+    core = next(folder().glob("core*"), "")
+    return [subprocess.run([*debugger, "--eval-command=bt", program, core], capture_output=True, text=True).stdout]
+
+
+def place(kind, printed, lines):
+    """The innermost functions of the engine in which it happens; for a loop, those around it. And the whole stack."""
+    seen = stacks(kind, printed, lines) if shutil.which("gdb") or "AddressSanitizer" in printed else [""]
     frame = r"^ *#\d+ +(?:0x\w+ in )?((?:\(anonymous namespace\)|[^(\n])+)"
-    names = [re.findall(frame, stack, re.M)[::-1] for stack in stacks]
+    names = [re.findall(frame, stack, re.M)[::-1] for stack in seen]
     shared = os.path.commonprefix([stack for stack in names if stack])
     own = [name.strip() for name in shared if "::" in name and not re.match(r"(std|tool|__\w+)::", name)]
-    return " < ".join(own[:-4:-1]) or lines[-1]
+    return " < ".join(own[:-4:-1]) or lines[-1], seen[0]
 
 
 def leave_out(lines, fails):
@@ -135,21 +154,21 @@ def search():
         if not kind:
             continue
         lines = [line[2:] for line in printed.split("\n") if line.startswith("> ")]
-        if not any(run(page_of(lines))[0] == kind for _ in range(3)):
-            counts[f"{kind} that doesn't come again"] += 1
-            continue
-        where = place(lines)
+        where, stack = place(kind, printed, lines)
         counts[f"{kind} in {where}"] += 1
         if counts[f"{kind} in {where}"] > 1:
             continue
-        lines = shrink(lines, lambda shorter: run(page_of(shorter))[0] == kind)
-        where = place(lines)
         name = re.sub(r"\W+", "-", f"{kind}-{where}")[:100]
-        (found / f"{name}.html").write_text(f"<!-- {kind} in {where} -->\n{page_of(lines)}")
+        if any(run(page_of(lines))[0] == kind for _ in range(3)):
+            lines = shrink(lines, lambda shorter: run(page_of(shorter))[0] == kind)
+            (found / f"{name}.html").write_text(f"<!-- {kind} in {where} -->\n{page_of(lines)}")
+        else:
+            (found / f"{name}.txt").write_text("\n".join([*lines, "", stack]))
+            lines = ["doesn't come again; its stack is in build/random_calls"]
         print(f"{kind} in {where}", *lines, sep="\n    ", flush=True)
 
 
-subprocess.run(["bash", "-c", f". setup/build {options.build} render_page"], cwd=project, check=True)
+subprocess.run(["bash", "-c", f". setup/build {options.build} used_page"], cwd=project, check=True)
 script = pathlib.Path(__file__).with_suffix(".js").read_text().replace("WITHOUT", f"/{options.without}/")
 end = time.time() + 60 * options.minutes
 counts = collections.Counter()
