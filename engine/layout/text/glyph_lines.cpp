@@ -139,6 +139,10 @@ glyph_lines::glyph_lines(view& v, element& block, const text_flow& flow, const t
         has_rtl_ |= !run.leftToRight();
     }
     fit_objects(objects);
+    if (measured) return;  // with its tabs
+    for (int at = start; at < end; ++at) {
+        if (text[size_t(at)] == '\t') tabs_.push({at - start, paragraph_->cluster(cluster_at(at)).width()});
+    }
 }
 
 // ---- Measuring
@@ -181,12 +185,12 @@ private:
 
 }  // namespace
 
-void glyph_lines::add_words(const element& block, std::u16string_view text, const std::vector<plain_part>& parts,
+void glyph_lines::add_words(const element& block, std::u16string_view text, const plain_text& plain,
                             const tool::array<inline_object>& objects, text_words& out) const {
     const ParagraphImpl& p = *paragraph_;
     int object = first_object_;
     size_t run = SIZE_MAX;
-    line_ends ends(block, text, start_, end_, parts);
+    line_ends ends(block, text, start_, end_, plain.parts());
     const SkSpan<const Cluster> clusters = paragraph_->clusters();
     for (size_t c = 0; c + 1 < clusters.size(); ++c) {  // the last one only ends the list
         const Cluster& cluster = clusters[c];
@@ -211,7 +215,10 @@ void glyph_lines::add_words(const element& block, std::u16string_view text, cons
         const bool is_break = cluster.isHardBreak();
         out.set_divisible(style.breaks_anywhere && style.wraps);
         if (style.wraps) out.set_wraps();
-        out.add(end, is_break ? 0 : cluster.width(), cluster.isWhitespaceBreak());
+        if (text[size_t(at)] == '\t')
+            out.add_tab(plain.tab_column(style), 0, cluster.isWhitespaceBreak());
+        else
+            out.add(end, is_break ? 0 : cluster.width(), cluster.isWhitespaceBreak());
         if (!style.wraps) out.keep_whole();
         if (is_break)
             out.end_word(word_end::must_break);
@@ -222,10 +229,9 @@ void glyph_lines::add_words(const element& block, std::u16string_view text, cons
 }
 
 std::vector<line_breaker::edge> glyph_lines::edges(int from, int to) const {
-    const auto& bytes = paragraph_access::byte_of_unit(*paragraph_);
     std::vector<line_breaker::edge> all;
     float x = 0;
-    for (size_t c = paragraph_->clusterIndex(bytes[from - start_]); c + 1 < paragraph_->clusters().size(); ++c) {
+    for (size_t c = cluster_at(from); c + 1 < paragraph_->clusters().size(); ++c) {
         const Cluster& cluster = paragraph_->cluster(c);
         const int end = start_ + int(paragraph_->getUTF16Index(cluster.textRange().end));
         if (end > to) break;
@@ -237,11 +243,27 @@ std::vector<line_breaker::edge> glyph_lines::edges(int from, int to) const {
 
 // ---- Lines
 
-void glyph_lines::clear_lines(const tool::array<inline_object>& objects) {
+void glyph_lines::clear_lines(const tool::array<inline_object>& objects, const text_words& words) {
     down_ = 0;
     paragraph_->setState(kShaped);
     paragraph_->resetShifts();
     fit_objects(objects);  // which may have other sizes by now
+    fit_tabs(words);
+}
+
+size_t glyph_lines::cluster_at(int position) const {
+    return paragraph_->clusterIndex(paragraph_access::byte_of_unit(*paragraph_)[position - start_]);
+}
+
+void glyph_lines::fit_tabs(const text_words& words) {
+    for (tab& t : tabs_) {
+        const float width = words.tab_width_at(start_ + t.position), by = width - std::exchange(t.width, width);
+        if (!by) continue;
+        Cluster& cluster = paragraph_->cluster(cluster_at(start_ + t.position));
+        Run& run = cluster.run();
+        run.addSpacesAtTheEnd(by, &cluster);
+        for (size_t glyph = cluster.endPos(); glyph <= run.size(); ++glyph) run.addX(glyph, by);
+    }
 }
 
 void glyph_lines::fit_objects(const tool::array<inline_object>& objects) {
@@ -282,8 +304,6 @@ size_t glyph_lines::first_seen(size_t first, size_t end, float room) const {
 
 void glyph_lines::add_line(placed_line& line, const line_height& height, TextAlign align) {
     ParagraphImpl& p = *paragraph_;
-    const auto& bytes = paragraph_access::byte_of_unit(p);
-    auto cluster_at = [&](int position) { return p.clusterIndex(bytes[position - start_]); };
     const size_t seen_end = cluster_at(line.end), end = cluster_at(line.end_with_break);
     size_t first = cluster_at(line.start);
     if (line.is_cut) first = first_seen(first, seen_end, line.room);

@@ -12,7 +12,7 @@
 
 namespace html {
 
-struct plain_part;
+class plain_text;
 
 // Distances from the top of the text; positions in UTF-16 units.
 struct placed_line {
@@ -52,12 +52,13 @@ public:
     int start() const { return start_; }
     int end() const { return end_; }
     skia::textlayout::ParagraphImpl& paragraph() const { return *paragraph_; }
-    // The parts say where the text may be broken.
-    void add_words(const element& block, std::u16string_view text, const std::vector<plain_part>&,
-                   const tool::array<inline_object>&, text_words&) const;
+    // Whoever has found that they aren't plain knows where the text may be broken.
+    void add_words(const element& block, std::u16string_view text, const plain_text&, const tool::array<inline_object>&,
+                   text_words&) const;
     std::vector<line_breaker::edge> edges(int from, int to) const;
 
-    void clear_lines(const tool::array<inline_object>&);
+    void clear_lines(const tool::array<inline_object>&, const text_words&);
+    void fit_tabs(const text_words&);
     // A line that is cut, or has objects between texts of both directions, is only now known in full: the library
     // tells where it begins and how wide it is.
     void add_line(placed_line&, const line_height&, skia::textlayout::TextAlign);
@@ -72,6 +73,7 @@ public:
     void paint(int line, SkCanvas&, float x, float y, uint32_t forced_color) const;
 
 private:
+    size_t cluster_at(int position) const;
     void fit_objects(const tool::array<inline_object>&);
     void fix_object_order(skia::textlayout::TextLine&);
     size_t first_seen(size_t first, size_t end, float room) const;  // of the clusters of a line that is cut
@@ -83,6 +85,11 @@ private:
     text_inks inks_;
     std::unique_ptr<skia::textlayout::ParagraphImpl> paragraph_;
     tool::array<int> object_runs_;  // the run of each object
+    struct tab {
+        int position;  // from the start
+        float width;
+    };
+    tool::array<tab> tabs_;
     // Where the style names a line height, letters of other fonts don't change it.
     struct fixed_height {
         int start, end;

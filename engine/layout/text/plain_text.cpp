@@ -180,6 +180,11 @@ size_t plain_text::ask_for_words(std::u16string_view part, size_t at, int font) 
     }
 }
 
+float plain_text::tab_column(const text_measures& measures) const {
+    const float space = known_.space_width(measures.font, 0, 0);
+    return space > 0 && tab_length_ >= 0 ? tab_length_ : float(tab_size_) * space;
+}
+
 bool plain_text::add_separator(std::u16string_view part, size_t at, int end, const text_measures& measures,
                                text_words& out) {
     if (part[at] == ' ') {
@@ -188,9 +193,8 @@ bool plain_text::add_separator(std::u16string_view part, size_t at, int end, con
         out.add(end, width + measures.spacing + measures.word_spacing, !measures.breaks_spaces);
         if (measures.breaks_spaces) out.end_word(word_end::may_break);
     } else if (part[at] == '\t') {
-        const float width = known_.space_width(measures.font, 0, 0);
-        if (width <= 0) return false;
-        out.add_tab(tab_length_ >= 0 ? tab_length_ : float(tab_size_) * width, measures.spacing, measures.wraps);
+        if (known_.space_width(measures.font, 0, 0) <= 0) return false;
+        out.add_tab(tab_column(measures), measures.spacing, measures.wraps);
     } else {
         out.add(end, 0, true);  // a line ends
     }

@@ -42,6 +42,7 @@ public:
     // a letter of it.
     bool add_words(int start, int end, const tool::array<inline_object>&, text_words&);
     const std::vector<plain_part>& parts() const { return parts_; }
+    float tab_column(const text_measures&) const;  // 0 or less where its font has no space
 
 private:
     bool add_text(size_t first_part, size_t end_part, int start, int end, text_words&);

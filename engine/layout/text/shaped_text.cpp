@@ -75,7 +75,7 @@ void shaped_text::add_words(view& v, int from, int to, text_words& words, parts&
         end = std::min(text.find(u'\n', start), text.size() - 1) + 1;
         if (plain.add_words(int(start), int(end), objects_, words)) continue;
         complex.push_back(std::make_unique<glyph_lines>(v, block_, flow_, objects_, int(start), int(end)));
-        complex.back()->add_words(block_, text, plain.parts(), objects_, words);
+        complex.back()->add_words(block_, text, plain, objects_, words);
     }
 }
 
@@ -91,6 +91,7 @@ void shaped_text::forget_glyphs() {
 void shaped_text::measure() {
     if (min_width_ >= 0) return;
     min_width_ = max_width_ = 0;
+    words_.fit_tabs(objects_, &inline_object::max_width, first_indent_);
     float group = first_indent_, group_space = 0, line = first_indent_, space = 0;
     for (const text_word& w : words_.all()) {
         const inline_object* o = w.object >= 0 ? &objects_[w.object] : nullptr;
@@ -109,6 +110,7 @@ void shaped_text::measure() {
         if (w.after != word_end::joined || is_alone) group = group_space = 0;
         if (w.after == word_end::must_break || is_alone) line = space = 0;
     }
+    if (!lines_.is_empty()) words_.fit_tabs(objects_, &inline_object::width, first_indent_);
 }
 
 float shaped_text::min_content_width() {
@@ -160,7 +162,8 @@ float shaped_text::place_lines(view& v, line_guide& guide, const line_rules& rul
     placement_ = next_placement();
     lines_.clear();
     all_heights_ = 0;
-    for (const auto& part : complex_) part->clear_lines(objects_);
+    words_.fit_tabs(objects_, &inline_object::width, first_indent_);
+    for (const auto& part : complex_) part->clear_lines(objects_, words_);
     for (inline_object& o : objects_) o.is_cut_off = o.has_box();
     line_breaker breaker(words_, objects_, guide, rules, [&](const text_word& w) { return measure_characters(v, w); });
     constexpr int most_tries = 3;  // each may make the line higher
@@ -195,6 +198,8 @@ float shaped_text::exchange_lines(view& v, const text_change& c, line_guide& gui
     text_words fresh(size_t(c.new_end - c.start), c.start);
     parts made;
     add_words(v, c.start, c.new_end, fresh, made);
+    fresh.fit_tabs(objects_, &inline_object::width, c.start ? 0 : first_indent_);
+    for (const auto& part : made) part->fit_tabs(fresh);
     words_.replace(c.start, c.old_end, fresh);
     auto complex_at = [&](int position) {
         return std::partition_point(complex_.begin(), complex_.end(),

@@ -42,7 +42,6 @@ line_height inline_object::extent() const {
 void text_words::add_object(int index, const inline_object& o, std::u16string_view text) {
     const size_t at = size_t(length_);
     if (o.edge_of != inline_object::edge::none) {
-        line_width_ += o.width;
         // No line ends between an element and the room that belongs to it.
         const bool may_break = o.edge_of == inline_object::edge::start && is_open_ && words_.back().spaces < length_;
         if (is_open_) end_word(may_break ? word_end::may_break : word_end::joined);
@@ -68,11 +67,27 @@ void text_words::add_object(int index, const inline_object& o, std::u16string_vi
 }
 
 void text_words::add_tab(float column_width, float spacing, bool is_space) {
-    float width = column_width > 0 ? column_width - std::fmod(line_width_, column_width) : 0;
-    // Never so narrow that words seem to touch.
-    if (width < column_width / 16) width += column_width;
-    tabs_.push({length_, width});
-    add(length_ + 1, width + spacing, is_space);
+    tabs_.push({length_, column_width, is_open_ ? words_.back().width + words_.back().space_width : 0, 0});
+    add(length_ + 1, spacing, is_space);
+}
+
+void text_words::fit_tabs(const tool::array<inline_object>& objects, float inline_object::* width, float x) {
+    tab* next = tabs_.begin();
+    for (int n = 0; n < words_.size() && next != tabs_.end(); ++n) {
+        text_word& w = words_[n];
+        const inline_object* object = w.object >= 0 ? &objects[w.object] : nullptr;
+        if (object && !object->floats) x += object->*width;
+        float tabs_before = 0;
+        for (; next != tabs_.end() && next->position < end_of(n); ++next) {
+            const float at = x + next->before + tabs_before, column = next->column;
+            float fitting = column > 0 ? (std::floor(at / column) + 1) * column - at : 0;
+            // Never so narrow that words seem to touch.
+            if (fitting < column / 16) fitting += column;
+            (next->position < w.spaces ? w.width : w.space_width) += fitting - next->width;
+            tabs_before += next->width = fitting;
+        }
+        x = w.after == word_end::must_break || (object && object->is_block) ? 0 : x + w.width + w.space_width;
+    }
 }
 
 float text_words::tab_width_at(int position) const {
@@ -116,7 +131,6 @@ void text_words::go_back(const state& s) {
     words_.resize(s.words);
     parts_.resize(s.parts);
     tabs_.resize(s.tabs);
-    line_width_ = 0;
     is_open_ = false;
 }
 
@@ -130,7 +144,7 @@ namespace {
 
 // Those whose place lies in the part, by others; the rest is moved by the function.
 template <class T, class Move>
-void exchange(tool::array<T>& all, int T::*place, int start, int end, const tool::array<T>& fresh, Move&& move) {
+void exchange(tool::array<T>& all, int T::* place, int start, int end, const tool::array<T>& fresh, Move&& move) {
     auto index_of = [&](int position) {
         return int(std::partition_point(all.begin(), all.end(), [&](const T& t) { return t.*place < position; }) -
                    all.begin());

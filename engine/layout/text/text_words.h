@@ -90,18 +90,19 @@ public:
             w.spaces = end;
         }
         length_ = end;
-        line_width_ += width;
     }
     void keep_whole() { words_.back().is_whole = true; }
     // All words from here on.
     void set_divisible(bool is) { is_divisible_ = is; }
-    // To the next place where columns begin. As a space, it takes no room at the end of a line.
+    // Gets its width by fit_tabs. As a space, it takes no room at the end of a line.
     void add_tab(float column_width, float spacing, bool is_space);
+    // Each reaches to the next place where columns begin, from what stands before it. The first line begins at the
+    // indent; boxes in the text have that width.
+    void fit_tabs(const tool::array<inline_object>&, float inline_object::* width, float indent);
     // A float inside a word doesn't split it.
     void add_object(int index, const inline_object&, std::u16string_view text);
     void end_word(word_end after) {
         if (is_open_) words_.back().after = after;
-        if (after == word_end::must_break) line_width_ = 0;
         is_open_ = false;
     }
     // From here on, lines are that high at least. None for what isn't text.
@@ -142,11 +143,12 @@ private:
     tool::array<part> parts_;  // where the height changes
     struct tab {
         int position;
+        float column;  // how wide the columns are
+        float before;  // of its word's text, without other tabs
         float width;
     };
     tool::array<tab> tabs_;
     int length_ = 0;
-    float line_width_ = 0;  // since the last forced break
     bool is_open_ = false, is_divisible_ = false;
     bool has_line_edges_ = false, wraps_ = false;
 };
