@@ -83,9 +83,6 @@ int get_content_height_at(view& v, element& e, int width) {
     return height;
 }
 
-namespace {
-
-// The height that a style gives, or that of the row which the box fills; unset while the content decides.
 int find_definite_height(view& v, const element& e) {
     const size_v& height = e.used_style().height;
     if (height.is_definite_length()) return to_pixels(v, e, height, down, 0);
@@ -95,6 +92,8 @@ int find_definite_height(view& v, const element& e) {
     const bool fills = height.is_undefined_or_auto() && room && fills_its_row(*above, e);
     return fills ? room - e.layout().outer_insets().vertical() - e.layout().margins.vertical() : unset_int;
 }
+
+namespace {
 
 // The side that is open follows the other one, in the proportions that the style names.
 int size_by_ratio(view& v, element& e, axis a) {

@@ -35,8 +35,8 @@ int get_vertical_inner_extras(view&, element&);
 int get_vertical_flex_weight(const element&);
 int get_inner_vertical_flex_weight(const element&);
 
-// What the content asks for by itself, measured when it isn't known yet. Paddings in per cent count once the container's
-// width is known.
+// What the content asks for by itself, measured when it isn't known yet. Paddings in per cent count once the
+// container's width is known.
 int get_min_content_width(view&, element&, int base = 0);
 int get_max_content_width(view&, element&, int base = 0);
 int get_min_content_height(view&, element&);
@@ -53,6 +53,9 @@ float get_spare_width(view&, element&);
 
 // A size that a behavior gives the element where its style leaves it open; unset when none does.
 int get_behavior_size(view&, element&, axis);
+
+// The height that a style gives, or that of the row which the box fills; unset while the content decides.
+int find_definite_height(view&, const element&);
 
 // Where proportions tie it to a height that is given, or limited; unset otherwise.
 int get_greatest_width_by_ratio(view&, element&);

@@ -47,11 +47,8 @@ void map_box(style& s) {
 
 int flexible_flow(const style& s) {
     const bool wraps = s.flex_wrap.or_default() != flex_wrap::nowrap;
-    if (s.flex_direction.or_default() >= flex_direction::column) {
-        // A column as high as its boxes has room for all of them.
-        const bool is_limited = !s.height.is_undefined_or_auto() || s.max_height.is_defined();
-        return wraps && is_limited ? flow_code::vertical_wrap : flow_code::vertical;
-    }
+    if (s.flex_direction.or_default() >= flex_direction::column)
+        return wraps ? flow_code::vertical_wrap : flow_code::vertical;
     return wraps ? flow_code::horizontal_wrap : flow_code::horizontal;
 }
 
@@ -175,7 +172,11 @@ void adjust_for_tag(const element& e, style& s) {
     case tag::ul: case tag::ol: case tag::dir: case tag::menu: {
         // The indent belongs on the side where the text begins.
         bool mapped = int(s.mapping) >> int(group::padding) & 7;
-        if (s.direction == direction::rtl && !s.padding[2].is_defined() && !mapped) std::swap(s.padding[0], s.padding[2]);
+        if (s.direction != direction::rtl || mapped) break;
+        if (!s.padding[2].is_defined())
+            std::swap(s.padding[0], s.padding[2]);
+        else if (s.padding[0] == size_v::of(40, length_unit::dip))
+            s.padding[0] = {};
         break;
     }
     case tag::html: {

@@ -13,6 +13,7 @@ using namespace layout;
 namespace {
 
 class flexible_columns final : public column_wrap_flow {
+    void compute_intrinsic_widths(view&, element&) const override;
     int expected_height(view&, element&) const override;
     int place_in_columns(view&, element&, gool::size room) const override;
 };
@@ -24,6 +25,14 @@ public:
         : view_(v), container_(e), l_(e.layout()), items_(l_.items), room_(room), lines_(wrap_lines::of(e)) {
         const style& s = e.used_style();
         gap_ = to_pixels(v, e, s.border_spacing_x, axis::horizontal, room.width);
+    }
+
+    // How wide the columns are whose boxes are as wide as they like.
+    int measure() {
+        break_into_columns();
+        int width = gap_ * std::max(0, int(places_.size()) - 1);
+        for (const slot& column : places_) width += column.size;
+        return width;
     }
 
     // Answers the height of the highest column.
@@ -124,9 +133,20 @@ private:
     extent across_, down_;
 };
 
+void flexible_columns::compute_intrinsic_widths(view& v, element& e) const {
+    layout_record& l = e.layout();
+    if (l.has_intrinsic_widths()) return;
+    column_wrap_flow::compute_intrinsic_widths(v, e);
+    const gool::insets inner = l.inner_insets();
+    const int height = expected_height(v, e) - inner.vertical();
+    if (height <= 0) return;
+    const int widest = l.max_content_width - inner.horizontal();
+    l.max_content_width = std::max(widest, column_pass(v, e, {widest, height}).measure()) + inner.horizontal();
+}
+
 int flexible_columns::expected_height(view& v, element& e) const {
     const style& s = e.used_style();
-    const int height = s.height.is_definite_length() ? to_pixels(v, e, s.height, axis::vertical, 0) : 0;
+    const int height = gool::or_zero(find_definite_height(v, e));
     if (!s.max_height.is_definite_length()) return height;
     const int most = to_pixels(v, e, s.max_height, axis::vertical, 0);
     return height ? std::min(height, most) : most;
