@@ -2,6 +2,7 @@
 
 #include "dom/element_extras.h"
 #include "graphics/drawing_interface.h"
+#include "layout/floats.h"
 #include "layout/layout_flow.h"
 #include "layout/paint/box_shape.h"
 #include "layout/paint/line_stripes.h"
@@ -61,6 +62,7 @@ public:
         find_gutter(origin);
         origin_ = origin;
         if (!find_text_line(v, e, true, line_)) line_.height = e.layout().height;
+        stay_beside_floats();
     }
 
     // For its room alone.
@@ -100,9 +102,10 @@ private:
 
     bool is_inside() const { return style_.list_style_position == list_style_position::inside; }
 
+    static constexpr int least_gutter = 10, gutter_beside_float = 14;
+
     // The room beside the item: the first of these insets that there is.
     void find_gutter(gool::point origin) {
-        constexpr int least = 10;
         const int side = is_rtl_ ? 2 : 0;
         const element* above = element_.layout_parent();
         const layout_record& l = element_.layout();
@@ -114,9 +117,19 @@ private:
             gutter_ = all_padding(element_)[side];
             anchor = content_area(element_);
         }
-        gutter_ = std::max(gutter_, least);
+        gutter_ = std::max(gutter_, least_gutter);
         if (is_inside()) anchor = content_area(element_);
         edge_ = origin.x + (is_rtl_ ? anchor.right : anchor.left);
+    }
+
+    // Where a float moves the line, the marker comes along, right before the text.
+    void stay_beside_floats() {
+        const layout::float_space space(view_, element_);
+        if (!space.has_floats()) return;
+        const layout::float_space::band free = space.free_band(line_.top, line_.height);
+        const gool::insets inner = element_.layout().inner_insets();
+        const int by = is_rtl_ ? free.right + inner.right - element_.layout().width : free.left - inner.left;
+        if (by) edge_ += by, gutter_ = gutter_beside_float;
     }
 
     // Something of a width stands in the middle of the gutter, or at the edge.

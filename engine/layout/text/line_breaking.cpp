@@ -14,7 +14,7 @@ filled_line line_breaker::fill_line(float y) {
     while (!is_done() && !line.ends_hard) {
         if (is_plain && take_whole_words(line)) continue;
         if (is_float(word_)) {
-            line.room -= guide_.float_met(*object(word_)->box, line.room - line.used);
+            meet_float(line, line.room - line.used);
             if (line.seen_end == word(word_).start) line.seen_end = words_.end_of(word_);
             pass_word(line);
             if (line.items == 0) start(line);
@@ -36,7 +36,7 @@ filled_line line_breaker::fill_line(float y) {
         if (!has_room && line.items > 0) break;
         while (word_ < stop) {
             if (is_float(word_)) {
-                line.room -= guide_.float_met(*object(word_)->box, line.room - line.used - line.space - width);
+                meet_float(line, line.room - line.used - line.space - width);
             } else {
                 guide_.item_placed();
                 ++line.items;
@@ -53,6 +53,13 @@ filled_line line_breaker::fill_line(float y) {
     }
     line.is_too_long = rules_.ellipsis && !is_enough(line, line.used);
     return line;
+}
+
+// Beside what stands in the line already, it takes its place at the far end.
+void line_breaker::meet_float(filled_line& line, float room) {
+    const float taken = guide_.float_met(*object(word_)->box, room);
+    line.room -= taken;
+    if (rules_.from_right) line.x += taken;
 }
 
 // Most stand alone, and have room.

@@ -106,6 +106,7 @@ private:
     float group_width(int from, int end, float& space) const;
     bool fits(const filled_line&, int end, float used, float space) const;
     void start(filled_line&);
+    void meet_float(filled_line&, float room);
     bool take_whole_words(filled_line&);
     void pass_word(filled_line&);
     bool divide_word(filled_line&);
