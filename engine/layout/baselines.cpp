@@ -10,6 +10,13 @@
 
 namespace html::layout {
 
+// They stand on the line themselves, and not on the margin around them.
+static bool is_box_to_check(const element& e) {
+    if (e.tag != tag::input) return false;
+    const tool::ustring& type = e.get_attribute(attr::type);
+    return type == u"checkbox" || type == u"radio";
+}
+
 line_box get_line_box(view& v, element& e, text_line line) {
     e.ensure_layout(v);
     const layout_record& l = e.layout();
@@ -17,7 +24,10 @@ line_box get_line_box(view& v, element& e, text_line line) {
     int baseline = 0;
     bool has_text =
         e.used_style().overflow_y.or_default() < overflow::hidden && e.flow().get_baseline(v, e, line, baseline);
-    if (!has_text) return {outside.vertical() + l.height, 0};
+    if (!has_text) {
+        const int below = is_box_to_check(e) ? l.margins.bottom : 0;
+        return {outside.vertical() + l.height - below, below};
+    }
     return {outside.top + baseline, l.height - baseline + outside.bottom};
 }
 

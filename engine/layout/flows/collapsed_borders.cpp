@@ -335,10 +335,14 @@ public:
             if (!width) continue;
             const int start = part_before(width_at(before_, upright, r, c)),
                       end = part_behind(width_at(before_, upright, r, c + 1));
-            lines_.push_back({above[c],
-                              {x_ + edges_[c] - start, top_ - part_before(width), x_ + edges_[c + 1] + end,
-                               top_ + part_behind(width)},
-                              false});
+            // Dots and dashes go on from cell to cell.
+            if (c && have_same_look(above[c - 1], above[c]))
+                lines_.back().area.right = x_ + edges_[c + 1] + end;
+            else
+                lines_.push_back({above[c],
+                                  {x_ + edges_[c] - start, top_ - part_before(width), x_ + edges_[c + 1] + end,
+                                   top_ + part_behind(width)},
+                                  false});
         }
         upper_ = above;
         before_ = r ? upright : std::vector<line>();
@@ -349,15 +353,20 @@ public:
     // The strongest come last, and so are seen where lines meet.
     void paint() {
         std::ranges::sort(lines_, [](const stripe& a, const stripe& b) { return a.of.gives_way_to(b.of); });
-        for (const stripe& s : lines_) {
-            const style& from = s.of.from->used_style();
-            const color_v& own = from.border_color[size_t(s.of.side)];
-            const color_v ink = !own.is_defined() || own.is_current() ? from.color : own;
-            paint_line(ink.to_color().to_argb(), s, from.border_style[size_t(s.of.side)]);
-        }
+        for (const stripe& s : lines_) paint_line(ink_of(s.of), s, kind_of(s.of));
     }
 
 private:
+    static gool::argb ink_of(const line& l) {
+        const style& from = l.from->used_style();
+        const color_v& own = from.border_color[size_t(l.side)];
+        return (!own.is_defined() || own.is_current() ? from.color : own).to_color().to_argb();
+    }
+    static int kind_of(const line& l) { return l.from->used_style().border_style[size_t(l.side)].or_default(); }
+    static bool have_same_look(const line& a, const line& b) {
+        return a.seen_width() == b.seen_width() && kind_of(a) == kind_of(b) && ink_of(a) == ink_of(b);
+    }
+
     struct stripe {
         line of;
         gool::rect area;

@@ -37,7 +37,8 @@ float height_above_baseline(view& v, element& block, const inline_object& o, flo
             const int ascent = layout::get_line_box(v, *o.box, has_rows ? text_line::first : text_line::last).ascent;
             // In buttons, text stands in the middle.
             const layout_record& l = o.box->layout();
-            return float(ascent - (l.scroll ? 0 : l.content_offset.y)) - layout::get_baseline_shift(v, block, *o.box);
+            const int moved = l.scroll || l.content_extent.is_empty() ? 0 : l.content_offset.y;
+            return float(ascent - moved) - layout::get_baseline_shift(v, block, *o.box);
         }
     }
 }
