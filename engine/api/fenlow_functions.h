@@ -360,10 +360,11 @@ FENLOW_FUNCTION(172, int32_t, FenlowProcX, (fenlow_window window, const void* re
 // The number of a name: the same in the whole process.
 FENLOW_FUNCTION(173, uint64_t, FenlowAtomValue, (const char* name));
 FENLOW_FUNCTION(174, fenlow_bool, FenlowAtomNameCB, (uint64_t atom, fenlow_text_receiver receiver, void* parameter));
-// Pages that this thread loads from now on see the object, under the name in its passport.
+// Pages that this thread loads from now on see the object, under the name in its passport; strangers in frames don't.
 FENLOW_FUNCTION(175, fenlow_bool, FenlowSetGlobalAsset, (fom_asset_t* asset));
 FENLOW_FUNCTION(176, fenlow_result, FenlowGetElementAsset, (fenlow_element* element, uint64_t name, void** out));
-// Without a window, for all pages that this thread loads from now on, those of servers in its frames included.
+// Without a window, for all pages that this thread loads from now on. Strangers in their frames don't get it: pages of
+// other servers, and those in a sandbox.
 FENLOW_FUNCTION(177, fenlow_result, FenlowSetVariable,
                 (fenlow_window window, const char* name, const fenlow_value* value));
 FENLOW_FUNCTION(178, fenlow_result, FenlowGetVariable, (fenlow_window window, const char* name, fenlow_value* out));

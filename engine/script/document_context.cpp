@@ -80,7 +80,8 @@ void context::populate() {
     declare_classes(*this);
     const hvalue global(JS_GetGlobalObject(engine()));
     if (!is_bootstrap()) JS_SetPropertyStr(engine(), global.get(), "data", take_startup_data(*this));
-    // What the host has set comes last: it may replace anything.
+    // What the host has set comes last: it may replace anything. Strangers aren't to read or call it.
+    if (is_stranger_) return;
     for (const auto& variable : runtime::variables) {
         const hatom name(JS_NewAtom(engine(), tool::utf8::from_wchars(variable.key).c_str()));
         if (JS_SetProperty(engine(), global.get(), name, value_to_js(engine(), variable.value)) < 0)

@@ -6,6 +6,7 @@ namespace {
 
 TEST(PageRights, AreThoseOfWhoeverHasBroughtThePage) {
     platform::options().script_features = platform::engine_options::files;
+    qjs::runtime::variables.set(u"fromHost", tool::value(true));
     tests::script_page p("<iframe></iframe><iframe></iframe><iframe sandbox></iframe>");
     p.settle();
     const std::string page = R"(<body><iframe></iframe><textarea></textarea><script>
@@ -16,6 +17,7 @@ TEST(PageRights, AreThoseOfWhoeverHasBroughtThePage) {
             const note = what => { try { may.push(!!what()) } catch (e) { may.push(false) } };
             const own = "file://)" SOURCE_FOLDER R"(/tests/script/site/file.js";
             note(() => fetch(own, {sync: true}).ok);
+            note(() => fromHost);
             note(() => document.parentElement);
             note(() => Window.this.document);
             note(() => (Clipboard.has("text"), true));
@@ -40,7 +42,8 @@ TEST(PageRights, AreThoseOfWhoeverHasBroughtThePage) {
         "f.frame.loadHtml(document.getAttribute('page'), ['own.html', 'http://localhost/', 'mail:1'][i]))");
     p.settle();
     EXPECT_EQ(p.eval("document.$$('textarea').map(field => field.ownerDocument.globalThis.test()).join(' ')"),
-              "11111111 00000000 00000000");
+              "111111111 000000000 000000000");
+    qjs::runtime::variables.remove(u"fromHost");
     platform::options().script_features = 0;
 }
 
