@@ -47,6 +47,7 @@ public:
         if (!host_->is_pointer_locked()) Base::set_capture(e, strict);
     }
     bool handle_behavior_event(html::view& v, html::element& target, html::event_behavior& e) override {
+        if (e.code() == html::behavior_code::document_parsed && !e.is_sinking()) host_->meet_page();
         if (e.code() == html::behavior_code::document_ready && !e.is_sinking()) {
             host_->title_changed();
             host_->follow_page();

@@ -32,6 +32,11 @@ private:
 
 }  // namespace
 
+// Its scripts run now, and may measure it: a window that waits for its first page gets the size that it will have.
+void window_host::meet_page() {
+    if (window_ && first_params_ && view_.root()) place_first();
+}
+
 void window_host::follow_page() {
     const tool::handle<html::document> page = view_.root();
     if (!window_ || !page || followed_ == page.get() || view_.kind() == html::window_kind::child) return;

@@ -35,7 +35,8 @@ public:
     bool adopt(wing::native_id);
     // In the state that its creator wanted.
     void show();
-    void follow_page();  // page_wishes.cpp
+    void meet_page();  // page_wishes.cpp
+    void follow_page();
 
     // ---- place_and_caption.cpp
     // What isn't given stays. As long as the first page isn't there, it may still have a say in that.

@@ -122,9 +122,11 @@ TEST_F(ScriptWindow, KeepsThePlaceAndTheCaptionThatItWasGiven) {
          "<title>Page</title></head><body><script>${script}<` + '/script>', ...options});"
          "var place = w => w.box('xywh', 'border', 'screen').join();"
          "var a = open('Window.this.move(10, 20, 300, 200); Window.this.caption = \"mine\"'),"
-         "b = open('Window.this.move(30, 40)'), c = open('', {x: 50, y: 60, caption: 'none'}),"
+         "b = open('Window.this.move(30, 40); var seen = document.clientWidth'), c = open('', {x: 50, y: 60, caption: "
+         "'none'}),"
          "d = open('', {state: Window.WINDOW_MINIMIZED}); [place(a), place(b), place(c), d.state].join(' ')",
          "10,20,300,200 30,40,200,100 50,60,200,100 3"},
+        {"b.document.globalThis.seen", "200"},  // by a script that ran while the page was loading
     });
     settle();
     expect({
