@@ -4,7 +4,9 @@
 #include "dom/element_walker.h"
 #include "dom/markup.h"
 #include "dom/replaced_parts.h"
+#include "foundation/encodings.h"
 #include "foundation/scope.h"
+#include "foundation/text_convert.h"
 #include "layout/svg/svg_root.h"
 #include "net/request.h"
 #include "view/focus/focus.h"
@@ -66,7 +68,6 @@ bool view::load_document(request& r) {
     if (!unload_document(false) || is_closing()) return false;
 
     parts_->viewport_dependent = false;
-    parts_->document_request = &r;
     const tool::handle<document> page = make_document(r);
     parts_->root = page;
     page->scripts_enabled = !is_picture;
@@ -149,6 +150,18 @@ void view::finish_waiting_documents() {
     }
 }
 
+namespace {
+
+// Of the markup, only its beginning is still asked for (doctype_of), unless somebody else holds the request.
+void forget_markup(const document& page) {
+    request* r = page.document_request.get();
+    if (!r || r->ref_count() != 1) return;
+    const tool::string beginning = "\xEF\xBB\xBF" + tool::utf8::from_wchars(doctype_of(page));
+    r->data = tool::array<tool::byte>(tool::bytes_of(beginning));
+}
+
+}  // namespace
+
 bool view::finish_document(document& page, bool is_next) {
     send_document_event(page, behavior_code::document_parsed);
     // Sheets that are at hand count for the first layout already.
@@ -169,6 +182,7 @@ bool view::finish_document(document& page, bool is_next) {
     element* whom = &page == root() ? nullptr : &page;
     post_event(event_behavior(whom, whom, behavior_code::content_change, is_next ? next_document : first_document));
     page.load_state = document::progress::loaded;
+    post([page = tool::handle<document>(&page)] { forget_markup(*page); });  // once its loader has let go of it
     page.report_load_if_complete();
     if (&page == root() && focus().is_active()) focus().on_activate(true);  // it has come into an active window
     if (element* anchor = find_anchor(page, page.url().anchor)) go_to_anchor(*anchor);
@@ -222,7 +236,6 @@ bool view::unload_document(bool force) {
 
     parts_->popups.clear();
     parts_->root = nullptr;
-    parts_->document_request = nullptr;
     parts_->updates = {};
     const replaced_parts styles;
     page->unbind(this);

@@ -46,7 +46,6 @@ struct view::parts {
 
     tool::handle<document> root;
     tool::array<tool::weak_handle<request>> loading;  // what the document still waits for
-    tool::handle<request> document_request;           // whose data the document was made from
     struct waiting_page {
         tool::handle<document> page;
         bool is_next;
