@@ -9,11 +9,16 @@
 #include "graphics/skia/system_fonts.h"
 #include "view/view.h"
 
+#include "include/core/SkGraphics.h"
+
 gool::application& gool::application::instance() { return xskia::application::instance(); }
 
 namespace xskia {
 
-application::application() { read_system_fonts_ahead(); }
+application::application() {
+    SkGraphics::Init();  // else it draws as on the oldest of processors
+    read_system_fonts_ahead();
+}
 
 application& application::instance() {
     // Never destroyed: views and bitmaps of other static objects may still ask for it.
