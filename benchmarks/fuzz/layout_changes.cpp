@@ -19,6 +19,13 @@ constexpr char page_markup[] =
     "<table style='border-collapse:collapse'><thead><tr><th>a<th>b<tbody><tr><td style='border:3px solid'>c<td>d d"
     "<tr><td>e<td>f<tr><td rowspan=2>g<td>h<tr><td>i<tr><td>j<td>k</table>";
 
+// Few kinds of rows, so that most changes leave their neighbours as they were.
+constexpr char rows_markup[] =
+    "<style>p + b { display: block } .ends::after { content: 'end' }</style><ul><li>a<li>b b<li>c<li>d<li>e</ul>"
+    "<section><div>one</div> <div>two</div><p>three</p>text<div>four</div> <div hidden>five</div> <b>six</b>"
+    "<div>seven</div><div></div><div>eight</div></section><table><tr><td>a<td>b<tr><td>c<td>d<tr><td>e<td>f"
+    "<tr><td>g<td>h<tr><td>i<td>j</table>";
+
 constexpr const char16_t* styles[] = {u"",
                                       u"display:none",
                                       u"display:inline",
@@ -98,7 +105,7 @@ void forget_layout(view& v) {
 bool try_changes(unsigned seed) {
     constexpr int steps = 12;
     std::mt19937 random(seed);
-    tests::laid_out_page page(page_markup, {300, 400});
+    tests::laid_out_page page(seed % 2 ? rows_markup : page_markup, {300, 400});
     view& v = *page.view;
     for (int step = 0; step < steps; ++step) {
         tool::array<tool::handle<element>> elements = v.root()->select_all(u"body *");

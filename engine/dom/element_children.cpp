@@ -5,6 +5,7 @@
 #include "dom/document.h"
 #include "dom/element_extras.h"
 #include "dom/fragment.h"
+#include "layout/layout_flow.h"
 #include "style/ancestor_names.h"
 #include "style/restyle_scope.h"
 #include "view/view.h"
@@ -21,6 +22,17 @@ void forget_owners(element& e) {
         child->set_owner(nullptr);
         if (element* below = child->as_element()) forget_owners(*below);
     }
+}
+
+// All but the boxes that its content needs.
+void note_new_content(html::view& v, element& e) {
+    restyle_scope::content_changed(v, e);
+    html::document* page = e.tag == tag::style ? e.get_document() : nullptr;
+    if (page) page->style_element_changed(e);
+    if (e.tag == tag::title) v.title_changed();
+    // Another source may be the right one now.
+    for (element* image = e.tag == tag::picture ? e.first_element() : nullptr; image; image = image->next_element())
+        v.request_full_relayout(*image);
 }
 
 // Layout and painting may have called a script, and go on with the boxes that they had.
@@ -69,18 +81,13 @@ void element::children_changed(html::view* v, content_change change, int from) {
         return needs_boxes(shown) ? shown->request_full_relayout(*this) : drop_layout();
     }
     restyle_scope::places_changed(*v, *this, from);
-    text_changed(*v);
+    note_new_content(*v, *this);
+    layout::request_new_boxes(*v, *this, from);
     v->mark_content_changed(*this, change);
 }
 
 void element::text_changed(html::view& v) {
-    restyle_scope::content_changed(v, *this);
-    html::document* page = tag == tag::style ? get_document() : nullptr;
-    if (page) page->style_element_changed(*this);
-    if (tag == tag::title) v.title_changed();
-    // Another source may be the right one now.
-    for (element* e = tag == tag::picture ? first_element() : nullptr; e; e = e->next_element())
-        v.request_full_relayout(*e);
+    note_new_content(v, *this);
     v.request_full_relayout(*this);
 }
 

@@ -3,6 +3,7 @@
 #include "dom/element_extras.h"
 #include "dom/replaced_parts.h"
 #include "layout/box_fitting.h"
+#include "layout/changed_items.h"
 #include "layout/flows/column_sheets.h"
 #include "layout/flows/missing_table_parts.h"
 #include "layout/flows/table_structure.h"
@@ -192,6 +193,11 @@ void layout_builder::cut_into_items(int flow) {
     if (flow == flow_code::text || (is_all && flow == flow_code::block && (first.has_content || nodes.is_empty())))
         return become(first.has_content || flow == flow_code::text ? flow_code::text : flow_code::block);
     append_run(first);
+    append_boxes(nodes, at, with_inline_elements);
+    if (layout::is_in_flex_mode(element_) || flow == flow_code::w3grid) put_in_order();
+}
+
+void layout_builder::append_boxes(const tool::array<tool::handle<node>>& nodes, int at, bool with_inline_elements) {
     while (at < nodes.size()) {
         if (part_of(*nodes[at], with_inline_elements) == part::box) {
             append_item(tool::handle<element>(nodes[at++]->as_element()));
@@ -200,7 +206,6 @@ void layout_builder::cut_into_items(int flow) {
         run next = take_run(nodes, at, with_inline_elements);
         append_run(next);
     }
-    if (layout::is_in_flex_mode(element_) || flow == flow_code::w3grid) put_in_order();
 }
 
 // Most boxes stand in the order of the page.
@@ -324,8 +329,14 @@ void layout_builder::append_item(tool::handle<element> item) {
     l.items.push(std::move(item));
 }
 
-void layout_builder::release_items(layout_record& l) {
-    for (const tool::handle<element>& item : std::exchange(l.items, {})) {
+void layout_builder::release_items(element& container) {
+    changed_items* waiting = changed_items::of(container);
+    release(container, std::exchange(waiting ? waiting->items : container.layout().items, {}));
+}
+
+void layout_builder::release(element& container, tool::array<tool::handle<element>> items) {
+    for (const tool::handle<element>& item : items) {
+        if (const element* now = item->layout_parent(); now && now != &container) continue;  // it has moved meanwhile
         layout_record& there = item->layout();
         there.item_index = -1;
         if (item->is_synthetic()) replaced_parts::keep(item);
@@ -340,7 +351,7 @@ void layout_builder::release_items(layout_record& l) {
             continue;
         // Those that editors have put in the tree keep their own children.
         if (item->has_children() && item->children()[0]->parent() == item) continue;
-        if (item->tag != tag::text) release_items(there);
+        if (item->tag != tag::text) release_items(*item);
         child_list nodes;
         nodes.swap(item->child_list_);
         for (const tool::handle<node>& n : nodes) {

@@ -5,6 +5,8 @@
 
 namespace html {
 
+class changed_items;
+
 namespace layout {
 
 // The nodes that are laid out for an element: ::before, its children or the text in their place, ::after. The content
@@ -20,7 +22,10 @@ public:
     layout_builder(view& v, element& e) : view_(v), element_(e), flow_before_(e.flow_) {}
     void build();
     // The items go their own ways again: whoever lays them out next starts afresh.
-    static void release_items(layout_record&);
+    static void release_items(element&);
+    // After some children have come or gone: makes their boxes, and keeps the others. False where all have to be made
+    // anew. layout/changed_items.cpp
+    bool build_changed();
     // An element that isn't in the document, around nodes that are.
     static tool::handle<element> wrap(int tag, element& owner, const tool::array<tool::handle<node>>&);
 
@@ -35,6 +40,8 @@ private:
     int decide_flow(int kind);
     bool is_in_table() const;
     void cut_into_items(int flow);
+    void append_boxes(const tool::array<tool::handle<node>>&, int from, bool with_inline_elements);
+    bool stands_alone(const changed_items&, node&);
     void append_elements(const tool::array<tool::handle<node>>&);
     void put_in_order();
     // What a node is to the text around it: an element that leaves the flow, or is hidden, doesn't cut it.
@@ -45,6 +52,7 @@ private:
     void become(int flow);
     void append_run(run&);
     void append_item(tool::handle<element>);
+    static void release(element& container, tool::array<tool::handle<element>> items);
 
     view& view_;
     element& element_;

@@ -122,6 +122,8 @@ namespace layout {
 bool has_other_part_in_stack(const style&, const style&);
 // Such an element is put in its place, with what is positioned in it, once all have their styles.
 void note_restacking(element&);
+// For a container with other children than before, but for those in front of the place.
+void request_new_boxes(view&, element&, int from);
 
 }  // namespace layout
 }  // namespace html

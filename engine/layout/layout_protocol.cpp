@@ -2,6 +2,7 @@
 #include "dom/element_extras.h"
 #include "dom/event_demand.h"
 #include "layout/box_fitting.h"
+#include "layout/changed_items.h"
 #include "layout/flow_factory.h"
 #include "layout/layout_flow.h"
 #include "layout/paint/painted_boxes.h"
@@ -27,8 +28,10 @@ int element::ensure_layout(html::view& v) {
     used_style(v);
     if (!has_layout() || (has_box() && !layout_->live)) {
         if (has_box() && painted_boxes::hold(*this)) return flow_->code();
-        drop_layout(&v);
-        layout_builder(v, *this).build();
+        if (!changed_items::of(*this) || !layout_builder(v, *this).build_changed()) {
+            drop_layout(&v);
+            layout_builder(v, *this).build();
+        }
         set_flag(layout_attached, true);
     }
     return flow_->code();
@@ -37,13 +40,14 @@ int element::ensure_layout(html::view& v) {
 void element::drop_layout(html::view*) {
     if (has_box()) {
         if (painted_boxes::hold(*this)) return;
-        layout_builder::release_items(*layout_);
+        layout_builder::release_items(*this);
         layout_->reset();
     }
     set_flag(layout_attached, false);
 }
 
 void element::outdate_layout() {
+    if (changed_items::of(*this)) return drop_layout();
     if (has_box()) layout_->drop_intrinsic_sizes();
     set_flag(layout_attached, false);
 }

@@ -2,6 +2,7 @@
 #include "dom/element_extras.h"
 #include "dom/replaced_parts.h"
 #include "foundation/scope.h"
+#include "layout/changed_items.h"
 #include "layout/flows/column_sheets.h"
 #include "layout/paint/list_markers.h"
 #include "layout/positioned_elements.h"
@@ -88,14 +89,8 @@ void view::request_relayout(element& e) {
 void view::request_full_relayout(element& e) {
     if (is_put_off(e, &view::request_full_relayout)) return;
     request_relayout(e);
-    if (e.has_layout()) e.drop_layout(this);
-    if (element* columns = layout::find_columns_above(e)) columns->drop_layout(this);
-    // What an inline element holds is a part of its container's text, and some show nothing but what they hold.
-    for (element* at = &e; at && !at->is_shown_as_popup() &&
-                           (at->is_inline_level(*this) || at->used_style().display == display::contents);) {
-        at = at->layout_container();
-        if (at) at->drop_layout(this);
-    }
+    if (e.has_layout() || changed_items::of(e)) e.drop_layout(this);
+    layout::drop_boxes_around(*this, e);
 }
 
 void view::request_repaint(element& e) {

@@ -1,5 +1,6 @@
 // A page that changes must look as if it had always been so.
 #include "dom/document.h"
+#include "dom/markup.h"
 #include "foundation/text_convert.h"
 #include "layout/width_pass.h"
 #include "tests/layout/laid_out_page.h"
@@ -52,6 +53,28 @@ TEST(LayoutChanges, LeaveTheBoxesUntilTheNextLayout) {
     outer.set_attribute(html::attr::style, u"display:flex", page.view.get());
     outer.used_style(*page.view);
     EXPECT_EQ(outer.layout().items.at(0).get(), first);
+}
+
+// Rows that stay keep their boxes, and text beside those that come or go becomes one text, or two.
+TEST(LayoutChanges, OfOneRowLookAsIfAllWereNew) {
+    const std::string pages[] = {
+        "<section><div>one</div>two<div>three</div><p>four</p> <b>five</b><div>six</div>seven</section>",
+        "<section><div hidden>one</div><div style='float:left'>two</div><div>three</div><div></div>four</section>",
+        "<table><tbody><tr><td>one<td>two<tr><td>three<td rowspan=2>four<tr><td>five<tr><td>six</table>"};
+    for (const std::string& markup : pages) {
+        const int count = laid_out_page(markup).find(u"section, tbody")->child_count();
+        for (int i = 0; i < 2 * count; ++i) {
+            laid_out_page page(markup);
+            html::view& v = *page.view;
+            html::element& list = *page.find(u"section, tbody");
+            const tool::handle<html::node> row = list.children()[size_t(i / 2)];
+            if (i % 2) list.insert_child(i / 2, list.last_element()->clone(), &v);
+            row->remove(true, &v);
+            const std::string changed = page.boxes(u"*", true);
+            const tool::string now = tool::utf8::from_wchars(html::inner_markup(*page.find(u"body")));
+            EXPECT_EQ(changed, laid_out_page(now.c_str()).boxes(u"*", true)) << now.c_str();
+        }
+    }
 }
 
 TEST(LayoutChanges, DoNotDependOnWhatWas) {
