@@ -225,6 +225,7 @@ void element::remove_children(int from, int to, html::view* v) {
         if (child->parent() == this && child->index_ == -1) child->link(v ? page : nullptr, -1);
     }
     children_changed(v, content_removed, from);
+    for (const tool::handle<node>& child : removed) layout::drop_box_of(*this, *child);
 }
 
 void element::clear(html::view* v) { remove_children(0, child_count(), v); }

@@ -2,6 +2,7 @@
 #include "dom/element_extras.h"
 #include "dom/script_links.h"
 #include "foundation/thread_calls.h"
+#include "layout/layout_flow.h"
 #include "view/view.h"
 
 #include <atomic>
@@ -159,6 +160,7 @@ bool node::remove(bool forget_document, html::view* v) {
         int at = index();
         above->take_child(*this);
         above->children_changed(v, element::content_removed, at);
+        layout::drop_box_of(*above, *this);
     }
     link(page, -1);
     return true;

@@ -51,8 +51,69 @@ block_column::block_column(view& v, element& box, gool::size room)
     l_.items_placed_with = &box.used_style();
 }
 
+void block_column::add_items() {
+    const tool::handle<item_stretches> stretches = item_stretches::ensure(box_);
+    if (!stretches) return add_items(0, INT_MAX);
+    const int start = l_.inner_insets().left;
+    if (!same_style_ || !(stretches->room == room_) || stretches->start != start) stretches->forget_places();
+    stretches->room = room_, stretches->start = start;
+    for (size_t i = 0; i < stretches->list.size(); ++i) {
+        if (!pass_by(*stretches, i)) add_stretch(*stretches, i);
+    }
+}
+
+void block_column::add_items(int from, int to) {
+    for (int i = from; i < std::min(to, l_.items.size()); ++i) {
+        tool::handle<element> item = l_.items[i];
+        add(*item);
+    }
+}
+
+// Where nothing has changed in a stretch nor before it, its items only move.
+bool block_column::pass_by(item_stretches& all, size_t stretch) {
+    item_stretch& s = all.list[stretch];
+    if (!s.has_places || s.above != above_ || !last_ || above_ != last_.get() || !last_is_unchanged_ || flex_ ||
+        has_shared_height_ || floats_.has_floats())
+        return false;
+    if (const int down = y_ - s.top) {
+        for (int i = s.first; i < all.end_of(stretch); ++i) l_.items[i]->layout().y += down;
+        s.reach.move(down);
+        s.top = y_;
+    }
+    across_.include(s.across.from, s.across.to);
+    down_.include(s.down.from + y_, s.down.to + y_);
+    extra_ += s.extra;
+    y_ += s.height;
+    last_ = l_.items[s.first + s.last];
+    above_ = last_.get();
+    return true;
+}
+
+void block_column::add_stretch(item_stretches& all, size_t stretch) {
+    const int top = y_, extra = extra_;
+    const element* const above = above_;
+    const tool::handle<element> before = last_;
+    const extent across = std::exchange(across_, {}), down = std::exchange(down_, {});
+    only_in_flow_ = true;
+    add_items(all.list[stretch].first, all.end_of(stretch));
+
+    item_stretch& s = all.list[stretch];
+    s.has_reach = false;
+    s.has_places = only_in_flow_ && last_ != before && above_ == last_.get() && !flex_ && !has_percentages_ &&
+                   !floats_.has_floats() && !across_.is_empty;
+    if (s.has_places) {
+        s.above = above, s.last = last_->layout().item_index - s.first;
+        s.top = top, s.height = y_ - top, s.extra = extra_ - extra;
+        s.across = across_, s.down = down_;
+        s.down.from -= top, s.down.to -= top;
+    }
+    if (!across.is_empty) across_.include(across.from, across.to);
+    if (!down.is_empty) down_.include(down.from, down.to);
+}
+
 void block_column::add(element& item) {
     item.ensure_layout(view_);
+    const bool was_only_in_flow = std::exchange(only_in_flow_, false);
     if (!item.has_box() || item.is_shown_as_popup()) return;
     const style& s = item.used_style();
     if (s.get_float()) return add_float(item);
@@ -63,6 +124,7 @@ void block_column::add(element& item) {
         item.set_height(view_, 0);
         return;
     }
+    only_in_flow_ = was_only_in_flow && !s.is_positioned();
     add_in_flow(item);
 }
 

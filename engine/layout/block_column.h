@@ -3,6 +3,7 @@
 
 #include "layout/axis.h"
 #include "layout/floats.h"
+#include "layout/item_stretches.h"
 #include "layout/margin_collapsing.h"
 
 namespace html::layout {
@@ -13,11 +14,16 @@ public:
     // The room that the items have; a height of 0 when it isn't known yet.
     block_column(view&, element& box, gool::size room);
 
-    void add(element& item);
+    // All items of the box, in their order.
+    void add_items();
     // Stores the content's heights in the box's record, and answers the height that it needs.
     int finish();
 
 private:
+    bool pass_by(item_stretches&, size_t stretch);
+    void add_stretch(item_stretches&, size_t stretch);
+    void add_items(int from, int to);
+    void add(element& item);
     void add_float(element&);
     void add_positioned(element&);
     void add_in_flow(element&);
@@ -40,6 +46,7 @@ private:
     int extra_ = 0;                 // how much higher the items could be
     joined_margins empty_margins_;  // of empty boxes behind the last one
     bool has_percentages_ = false;
+    bool only_in_flow_ = true;        // since the last stretch began
     extent across_, down_;            // of the items' margin boxes
     tool::handle<element> last_;      // in the flow
     const element* above_ = nullptr;  // the same, or an empty box after it; only compared

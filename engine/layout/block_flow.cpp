@@ -4,6 +4,7 @@
 #include "graphics/font.h"
 #include "layout/block_column.h"
 #include "layout/box_fitting.h"
+#include "layout/item_stretches.h"
 #include "layout/text/text_styles.h"
 #include "layout/used_sizes.h"
 #include "style/list_item_style.h"
@@ -13,38 +14,86 @@ namespace html {
 
 using namespace layout;
 
+namespace {
+
+// What items that stand one below the other ask of the width of their column.
+struct column_width {
+    int least = 0, most = 0, floats = 0;
+    float spare = 0;
+
+    void add(view& v, element& item) {
+        item.ensure_layout(v);
+        if (!item.has_box() || item.is_out_of_flow(v)) return;
+        const width_range range = get_width_range(v, item);
+        // Floats that follow each other stand side by side.
+        if (item.float_side(v) || (floats && stands_beside_floats(v, item))) floats += range.most;
+        include(range, floats ? 0 : get_spare_width(v, item));
+        most = std::max(most, floats);
+        if (!item.float_side(v)) floats = 0;
+    }
+    void include(width_range range, float spare_there) {
+        if (range.most >= most) spare = range.most > most ? spare_there : std::min(spare_there, spare);
+        least = std::max(least, range.least), most = std::max(most, range.most);
+    }
+
+private:
+    // What has room beside floats when the box is as wide as it wants to be.
+    static bool stands_beside_floats(view& v, element& item) {
+        const style& s = item.used_style(v);
+        return !s.clear.or_default() && s.width.is_undefined_or_auto() &&
+               (item.is_text_block() || is_formatting_root(v, item));
+    }
+};
+
+column_width measure_stretches(view& v, element& box, item_stretches& all) {
+    const tool::array<tool::handle<element>>& items = box.layout().items;
+    column_width width;
+    for (size_t i = 0; i < all.list.size(); ++i) {
+        if (!all.list[i].has_widths) {
+            column_width own;
+            bool any_float = width.floats;
+            for (int k = all.list[i].first; k < all.end_of(i) && k < items.size(); ++k) {
+                const tool::handle<element> item = items[k];
+                own.add(v, *item);
+                any_float |= own.floats != 0;
+            }
+            item_stretch& s = all.list[i];
+            s.has_widths = !any_float;
+            s.least_width = own.least, s.most_width = own.most, s.spare_width = own.spare;
+        }
+        if (const item_stretch& s = all.list[i]; s.has_widths && !width.floats) {
+            width.include({s.least_width, s.most_width}, s.spare_width);
+            continue;
+        }
+        for (int k = all.list[i].first; k < all.end_of(i) && k < items.size(); ++k)
+            width.add(v, *tool::handle<element>(items[k]));
+    }
+    return width;
+}
+
+column_width measure_column(view& v, element& box) {
+    const tool::array<tool::handle<element>>& items = box.layout().items;
+    const int count = items.size();
+    const tool::handle<item_stretches> stretches = item_stretches::ensure(box);
+    column_width width;
+    if (stretches) width = measure_stretches(v, box, *stretches);
+    for (int i = 0; !stretches && i < items.size(); ++i) width.add(v, *tool::handle<element>(items[i]));
+    // Items may come or go while styles are resolved.
+    return items.size() == count ? width : measure_column(v, box);
+}
+
+}  // namespace
+
 void block_flow::compute_intrinsic_widths(view& v, element& box) const {
     layout_record& l = box.layout();
     if (l.has_intrinsic_widths()) return;
     l.min_content_height = l.max_content_height = gool::unset_int;
-    int least = 0, most = 0, floats = 0;
-    l.spare_width = 0;
-    // What has room beside floats when the box is as wide as it wants to be.
-    auto stands_beside_floats = [&](element& item) {
-        const style& s = item.used_style(v);
-        return !s.clear.or_default() && s.width.is_undefined_or_auto() &&
-               (item.is_text_block() || is_formatting_root(v, item));
-    };
-    // Items may come or go while styles are resolved.
-    for (int i = 0, count = l.items.size(); i < l.items.size(); ++i) {
-        tool::handle<element> item = l.items[i];
-        item->ensure_layout(v);
-        if (item->has_box() && !item->is_out_of_flow(v)) {
-            width_range range = get_width_range(v, *item);
-            // Floats that follow each other stand side by side.
-            if (item->float_side(v) || (floats && stands_beside_floats(*item))) floats += range.most;
-            const float spare = floats ? 0 : get_spare_width(v, *item);
-            if (range.most >= most) l.spare_width = range.most > most ? spare : std::min(spare, l.spare_width);
-            least = std::max(least, range.least);
-            most = std::max({most, range.most, floats});
-            if (!item->float_side(v)) floats = 0;
-        }
-        if (l.items.size() != count) count = l.items.size(), i = -1, least = most = floats = 0, l.spare_width = 0;
-    }
+    const column_width width = measure_column(v, box);
     compute_horizontal_insets(v, box, {});
     int inner = l.inner_insets().horizontal();
-    l.min_content_width = least + inner;
-    l.max_content_width = std::max(least, most) + inner;
+    l.spare_width = width.spare;
+    l.min_content_width = width.least + inner;
+    l.max_content_width = std::max(width.least, width.most) + inner;
 }
 
 namespace {
@@ -70,10 +119,7 @@ int block_flow::layout_width(view& v, element& box, int) const {
     if (box.used_style().is_scrollable_x()) width = std::max(width, gool::or_zero(l.min_content_width));
     gool::insets inner = l.inner_insets();
     block_column column(v, box, {width - inner.horizontal(), get_fixed_height(v, box)});
-    for (int i = 0; i < l.items.size(); ++i) {
-        tool::handle<element> item = l.items[i];
-        column.add(*item);
-    }
+    column.add_items();
     const int height = column.finish();
     if (!has_lonely_marker(box)) return height;
     l.max_content_height = l.min_content_height = std::max(height, inner.vertical() + get_own_line_height(v, box));

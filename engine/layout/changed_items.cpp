@@ -3,6 +3,8 @@
 #include "layout/flow_factory.h"
 #include "layout/flows/column_sheets.h"
 #include "layout/flows/missing_table_parts.h"
+#include "layout/flows/table_structure.h"
+#include "layout/item_stretches.h"
 #include "layout/layout_flow.h"
 #include "style/computed_style.h"
 #include "style/style_codes.h"
@@ -32,6 +34,7 @@ bool set_items_aside(element& e, int from) {
     if (!l.live || l.items.is_empty()) return false;
     tool::handle<changed_items> waiting = new changed_items;
     waiting->items = std::exchange(l.items, {});
+    if (item_stretches::find(e)) waiting->state = l.flow_state;
     waiting->from = from;
     l.reset();
     l.flow_state = waiting;
@@ -46,6 +49,17 @@ void request_new_boxes(view& v, element& e, int from) {
     v.request_relayout(e);
     e.set_flag(element::layout_attached, false);
     drop_boxes_around(v, e);
+}
+
+void drop_box_of(element& container, node& child) {
+    changed_items* waiting = changed_items::of(container);
+    if (!waiting) return;
+    if (child.owner()) return container.drop_layout();  // a part of somebody's text
+    const element* e = child.as_element();
+    const int at = e ? e->layout().item_index : -1;
+    if (at < 0 || !(waiting->items.at(at) == e)) return;
+    waiting->items[at] = nullptr;
+    if (table_grid* grid = tool::as<table_grid>(waiting->state.get())) grid->rows[size_t(at)] = {};
 }
 
 void drop_boxes_around(view& v, element& e) {
@@ -100,7 +114,7 @@ bool layout_builder::build_changed() {
 
     element_.set_flag(element::layout_under_construction, true);
     layout_record& l = element_.layout();
-    l.flow_state.reset();
+    l.flow_state = before->state;
     l.items = std::move(before->items);
     const tool::array<tool::handle<element>> behind(l.items.to_slice().skip(size_t(to)));
     release(element_, tool::array<tool::handle<element>>(l.items.to_slice().sub(from, to - from)));
@@ -110,6 +124,8 @@ bool layout_builder::build_changed() {
     else
         append_boxes(layout::add_missing_tables(view_, element_, std::move(nodes)), 0, true);
     const int start = l.items.size();
+    if (item_stretches* stretches = item_stretches::in(before->state.get())) stretches->replace(from, to, start - from);
+    if (table_grid* grid = tool::as<table_grid>(before->state.get())) grid->replace_rows(from, to, start - from);
     l.items.push_range(behind);
     for (int i = start; start != to && i < l.items.size(); ++i) l.items[i]->layout().item_index = i;
     flow_before_->items_built(view_, element_);

@@ -10,8 +10,9 @@ class changed_items final : public tool::resource_x<changed_items> {
 public:
     static changed_items* of(const element& container);
 
-    tool::array<tool::handle<element>> items;
-    int from = 0;  // the first child that may be another one
+    tool::array<tool::handle<element>> items;  // null for those that have gone
+    tool::handle<tool::resource> state;        // of the flow before
+    int from = 0;                              // the first child that may be another one
 };
 
 namespace layout {

@@ -336,6 +336,7 @@ void layout_builder::release_items(element& container) {
 
 void layout_builder::release(element& container, tool::array<tool::handle<element>> items) {
     for (const tool::handle<element>& item : items) {
+        if (!item) continue;
         if (const element* now = item->layout_parent(); now && now != &container) continue;  // it has moved meanwhile
         layout_record& there = item->layout();
         there.item_index = -1;

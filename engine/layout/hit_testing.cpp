@@ -1,6 +1,7 @@
 #include "layout/hit_testing.h"
 
 #include "layout/floats.h"
+#include "layout/item_stretches.h"
 #include "layout/layout_flow.h"
 #include "layout/paint/box_shape.h"
 #include "layout/paint/clip_shape.h"
@@ -14,8 +15,6 @@
 #include "style/style_codes.h"
 #include "view/scrolling/scroll_context.h"
 #include "view/view.h"
-
-#include <climits>
 
 namespace html {
 
@@ -112,22 +111,12 @@ int first_item_below(view& v, const element& e, int y) {
 }
 
 int get_overhang(view& v, element& container) {
-    int& overhang = container.layout().overhang;
-    if (overhang >= 0) return overhang;
-    overhang = 0;
-    bool& overlap = container.layout().items_overlap;
-    overlap = false;
-    int lowest = INT_MIN;
-    for (const tool::handle<element>& item : container.layout().items) {
-        if (!item->has_box() || is_stacked(v, *item) || item->float_side(v)) continue;
-        const gool::rect box = get_placed_paint_box(v, *item);
-        const layout_record& l = item->layout();
-        overhang = std::max({overhang, l.y - box.top, box.bottom - l.y - l.height});
-        const gool::rect border = l.border_box();
-        overlap |= border.top - l.overflow < lowest;
-        lowest = std::max(lowest, border.bottom + l.overflow);
-    }
-    return overhang;
+    layout_record& l = container.layout();
+    if (l.overhang >= 0) return l.overhang;
+    l.overhang = 0;  // so that a circle of containers ends
+    const item_reach items = measure_items(v, container);
+    l.items_overlap = items.overlap;
+    return l.overhang = items.overhang;
 }
 
 gool::rect get_children_clip(view& v, element& e) {

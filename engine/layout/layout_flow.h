@@ -124,6 +124,8 @@ bool has_other_part_in_stack(const style&, const style&);
 void note_restacking(element&);
 // For a container with other children than before, but for those in front of the place.
 void request_new_boxes(view&, element&, int from);
+// Afterwards, for a child that has gone: its box goes with it.
+void drop_box_of(element& container, node& child);
 
 }  // namespace layout
 }  // namespace html

@@ -4,6 +4,7 @@
 #include "layout/box_fitting.h"
 #include "layout/changed_items.h"
 #include "layout/flow_factory.h"
+#include "layout/item_stretches.h"
 #include "layout/layout_flow.h"
 #include "layout/paint/painted_boxes.h"
 #include "layout/positioned_elements.h"
@@ -40,6 +41,7 @@ int element::ensure_layout(html::view& v) {
 void element::drop_layout(html::view*) {
     if (has_box()) {
         if (painted_boxes::hold(*this)) return;
+        layout::note_item_change(*this, layout::item_change::all);
         layout_builder::release_items(*this);
         layout_->reset();
     }
@@ -48,12 +50,14 @@ void element::drop_layout(html::view*) {
 
 void element::outdate_layout() {
     if (changed_items::of(*this)) return drop_layout();
-    if (has_box()) layout_->drop_intrinsic_sizes();
+    drop_intrinsic_sizes();
     set_flag(layout_attached, false);
 }
 
 void element::drop_intrinsic_sizes() {
-    if (has_box()) layout_->drop_intrinsic_sizes();
+    if (!has_box()) return;
+    layout_->drop_intrinsic_sizes();
+    layout::note_item_change(*this, layout::item_change::all);
 }
 
 void element::invalidate_layout(bool deep) {
@@ -178,7 +182,10 @@ int element::set_height(html::view& v, int height) {
     int width = flow_->layout_height(v, *this, height);
     align_down(*this);
     const bool is_as_it_was = last_pass >= 0 && last_pass == layout_->laid_out_height && last_height == height;
-    if (!is_as_it_was || layout_->out_of_flow) layout_->forget_paint_box(), layout_->layer_cache = nullptr;
+    if (!is_as_it_was || layout_->out_of_flow) {
+        layout_->forget_paint_box(), layout_->layer_cache = nullptr;
+        layout::note_item_change(*this, layout::item_change::places);
+    }
     if (layout_->out_of_flow) layout::lay_out_positioned(v, *this);
     layout::update_scrollbars(v, *this);
     layout_->confirmed_width = layout_->laid_out_width;
@@ -207,6 +214,7 @@ void element::set_layout_position(int x, int y) {
     if (!has_box()) return;
     layout_->x = x, layout_->y = y;
     layout_->placed = {};
+    layout::note_item_change(*this, layout::item_change::places);
 }
 
 void element::set_content_size(html::view&, int width, int height) {

@@ -63,7 +63,7 @@ public:
     // What its container has placed it by, and need not do again while that is the same.
     struct placement {
         gool::size room = {-1, -1};
-        int start = 0;  // of the room: tables share borders that the cells decide
+        int start = 0;                   // of the room: tables share borders that the cells decide
         const element* after = nullptr;  // its neighbour then; only compared
         int space_before = 0;
     } placed;

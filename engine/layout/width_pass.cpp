@@ -2,6 +2,7 @@
 
 #include "foundation/hashes.h"
 #include "foundation/scope.h"
+#include "layout/item_stretches.h"
 #include "layout/layout_flow.h"
 #include "layout/used_sizes.h"
 #include "view/view.h"
@@ -93,6 +94,7 @@ public:
         size_t floats_before = shared_floats() ? shared_floats()->floats().size() : 0;
         l_.laid_out_width = box_width;
         l_.laid_out_height = not_yet;
+        note_item_change(element_, item_change::places);
         ++laid_out;
         const int height = element_.flow().layout_width(view_, element_, width);
         if (!is_root_) note_floats(floats_before);
@@ -159,6 +161,8 @@ private:
 
     // Walks the items in their order, so that those beside floats meet them as they did before.
     int put_back(kept_results::result r) {
+        note_item_change(element_, item_change::places);
+        if (item_stretches* own = item_stretches::find(element_)) own->forget_places();
         l_.laid_out_width = r.box_width, l_.laid_out_height = not_yet;
         l_.min_content_height = r.min_content_height, l_.max_content_height = r.max_content_height;
         l_.baseline_offset = r.baseline_offset;

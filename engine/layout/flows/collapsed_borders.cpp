@@ -254,11 +254,14 @@ void measure_shared_borders(view& v, element& table) {
     // A table whose cells have theirs for themselves may have been another one before.
     const bool is_shared = has_collapsed_borders(table);
     bool was_shared = false;
-    each_row(table, [&](const table_row& row) {
-        if (is_shared || was_shared) return;
-        was_shared = std::ranges::any_of(table_grid::cells_of(row),
-                                         [](const table_cell_ref& c) { return c.borders != gool::insets(); });
-    });
+    for (const tool::handle<element>& item : table.layout().items) {
+        const tool::handle<table_grid> grid = item->is_table_body() ? table_grid::of(*item) : nullptr;
+        if (is_shared || was_shared || !grid || grid->is_kept) continue;
+        was_shared = std::ranges::any_of(grid->rows, [](const table_row& row) {
+            return std::ranges::any_of(table_grid::cells_of(row),
+                                       [](const table_cell_ref& c) { return c.borders != gool::insets(); });
+        });
+    }
     if (!is_shared && !was_shared) return;
     table_columns& shared = *table_columns::of(table);
     std::vector<gool::insets> before;

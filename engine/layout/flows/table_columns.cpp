@@ -85,16 +85,21 @@ public:
     }
 
     void collect(const element& group) {
-        each_cell(group, [&](const table_cell_ref& c) {
-            const table_need need = need_of(*c.cell);
-            if (c.columns() > 1) return spanning_.push_back({c.first_column, c.columns(), need, share_of(width_of(c))});
-            table_column& column = shared_.columns[size_t(c.first_column)];
-            column.min_width = std::max(column.min_width, need.least);
-            column.max_width = std::max(column.max_width, need.most);
-            column.weight = std::max(column.weight, need.weight);
-            column.share = std::max(column.share, share_of(width_of(c)));
-            if (width_of(c).is_definite_length()) column.declared = std::max(column.declared, need.most);
-        });
+        const tool::handle<table_grid> grid = table_grid::of(group);
+        const tool::handle<item_stretches> stretches = grid->stretches;
+        if (!stretches) return collect(group, *grid, 0, grid->rows.size(), shared_.columns);
+        for (size_t i = 0; i < stretches->list.size(); ++i) {
+            row_needs& needs = row_needs::of(stretches->list[i]);
+            if (!std::exchange(stretches->list[i].has_widths, true)) {
+                needs.columns.assign(shared_.columns.size(), {});
+                const bool had_springs = std::exchange(shared_.has_springs, false);
+                collect(group, *grid, size_t(stretches->list[i].first), size_t(stretches->end_of(i)), needs.columns);
+                needs.has_springs = std::exchange(shared_.has_springs, had_springs);
+            }
+            shared_.has_springs |= needs.has_springs;
+            for (size_t c = 0; c < std::min(needs.columns.size(), shared_.columns.size()); ++c)
+                include(shared_.columns[c], needs.columns[c]);
+        }
     }
 
     // A width takes the place of what the cells would like, but not of what they need. Beside springs, it isn't given
@@ -134,6 +139,28 @@ private:
     };
 
     static const size_v& width_of(const table_cell_ref& c) { return c.cell->used_style().width; }
+
+    static void include(table_column& column, const table_column& need) {
+        column.min_width = std::max(column.min_width, need.min_width);
+        column.max_width = std::max(column.max_width, need.max_width);
+        column.weight = std::max(column.weight, need.weight);
+        column.share = std::max(column.share, need.share);
+        column.declared = std::max(column.declared, need.declared);
+    }
+
+    void collect(const element& group, const table_grid& grid, size_t from, size_t to,
+                 std::vector<table_column>& columns) {
+        each_cell(group, grid, from, to, [&](const table_cell_ref& c) {
+            const table_need need = need_of(*c.cell);
+            const size_v& width = width_of(c);
+            if (c.columns() > 1) return spanning_.push_back({c.first_column, c.columns(), need, share_of(width)});
+            include(columns[size_t(c.first_column)], {.min_width = need.least,
+                                                      .max_width = need.most,
+                                                      .weight = need.weight,
+                                                      .share = share_of(width),
+                                                      .declared = width.is_definite_length() ? need.most : 0});
+        });
+    }
 
     // As the table would share its width among them.
     static void widen_least(std::span<table_column> columns, int need) {
@@ -180,11 +207,11 @@ private:
     }
 
     template <class Visit>
-    void each_cell(const element& group, Visit&& visit) {
-        const tool::handle<table_grid> grid = table_grid::of(group);
-        for (const table_row& row : grid->rows) {
+    void each_cell(const element& group, const table_grid& grid, size_t from, size_t to, Visit&& visit) {
+        for (size_t i = from; i < to; ++i) {
+            const table_row& row = grid.rows[i];
             if (table_row_is_skipped(view_, row.element.get())) continue;
-            for (const table_cell_ref& c : grid->cells_of(row)) {
+            for (const table_cell_ref& c : grid.cells_of(row)) {
                 c.cell->ensure_layout(view_);
                 if (c.cell->has_box() && !c.cell->is_out_of_flow(view_)) visit(c);
             }
@@ -286,7 +313,9 @@ void table_flow::compute_intrinsic_widths(view& v, element& table) const {
     most_size = std::max(most_size, width_for_shares(shared->columns, most_size - gaps) + gaps);
     int least = up_to_pixels(least_size), most = up_to_pixels(most_size);
     for (const tool::handle<element>& group : groups) {
-        for (const table_row& row : table_grid::of(*group)->rows) {
+        const table_grid& grid = *table_grid::of(*group);
+        if (grid.stretches) continue;  // all are rows
+        for (const table_row& row : grid.rows) {
             if (row.element->is_table_row() || table_row_is_skipped(v, row.element.get())) continue;
             const width_range range = get_width_range(v, *row.element);
             least = std::max(least, range.least), most = std::max(most, range.most);
@@ -335,6 +364,7 @@ void forget_moved_cells(const element& table, table_columns& shared) {
         table_grid* grid = item->is_table_body() ? table_grid::of(*item) : nullptr;
         if (!grid) continue;
         forget_heights(*item);
+        if (grid->stretches) grid->stretches->forget_places();
         for (const table_row& row : grid->rows) {
             if (row.element->is_table_row()) forget_heights(*row.element);
         }

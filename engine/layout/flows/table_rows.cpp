@@ -68,11 +68,13 @@ public:
           table_(*group.layout_parent()),
           spacing_(table_row_spacing(v, table_)),
           has_equal_rows_(table_.flow().code() == flow_code::table_fixed && group.tag == tag::tbody),
+          stretches_(has_equal_rows_ ? nullptr : grid_.stretches),
           room_(get_client_size(group)),
           fixed_height_(get_fixed_height(v, group)) {}
 
     // Lays out the rows that aren't yet, and answers the height that all need.
     int measure() {
+        if (stretches_) return measure_stretches();
         const table_row* model = nullptr;
         for (table_row& row : grid_.rows) {
             row.min_height = row.max_height = 0;
@@ -88,6 +90,19 @@ public:
     }
 
     void arrange() {
+        if (stretches_ && room_.height <= or_zero(l_.min_content_height) - l_.inner_insets().vertical()) {
+            stack_stretches();
+        } else {
+            arrange_all();
+            if (stretches_) stretches_->forget_places();
+        }
+        const gool::insets inner = l_.inner_insets();
+        l_.content_extent = {0, 0, room_.width + inner.horizontal(),
+                             std::max(l_.height, or_zero(l_.min_content_height))};
+    }
+
+private:
+    void arrange_all() {
         if (has_equal_rows_) {
             for (table_row& row : grid_.rows) row.height = is_skipped(row) ? 0 : row.min_height;
         } else {
@@ -95,13 +110,70 @@ public:
         }
         stack_rows();
         for (const table_row& row : grid_.rows) place_row(row);
-        const gool::insets inner = l_.inner_insets();
-        l_.content_extent = {0, 0, room_.width + inner.horizontal(),
-                             std::max(l_.height, or_zero(l_.min_content_height))};
     }
 
-private:
     bool is_skipped(const table_row& row) const { return table_row_is_skipped(view_, row.element.get()); }
+
+    // ---- Stretches whose rows are as high as they need, and have stood so before
+
+    std::span<table_row> rows_in(size_t stretch) {
+        const int first = stretches_->list[stretch].first;
+        return std::span(grid_.rows).subspan(size_t(first), size_t(stretches_->end_of(stretch) - first));
+    }
+
+    int measure_stretches() {
+        const gool::size room = {room_.width, spacing_};
+        const int start = l_.inner_insets().left;
+        if (!(stretches_->room == room) || stretches_->start != start) stretches_->forget_places();
+        stretches_->room = room, stretches_->start = start;
+        int shown = 0, least = 0, most = 0;
+        for (size_t i = 0; i < stretches_->list.size(); ++i) {
+            row_needs& needs = row_needs::of(stretches_->list[i]);
+            if (!stretches_->list[i].has_places) {
+                needs.shown = needs.min_height = needs.max_height = 0;
+                for (table_row& row : rows_in(i)) {
+                    row.min_height = row.max_height = 0;
+                    if (is_skipped(row)) continue;
+                    lay_out_row(row);
+                    ++needs.shown, needs.min_height += row.min_height, needs.max_height += row.max_height;
+                }
+            }
+            shown += needs.shown, least += needs.min_height, most += needs.max_height;
+        }
+        const int gaps = l_.inner_insets().vertical() + std::max(0, shown - 1) * spacing_;
+        l_.max_content_height = gaps + std::max(least, most);
+        return l_.min_content_height = gaps + least;
+    }
+
+    void stack_stretches() {
+        int y = l_.inner_insets().top;
+        bool is_first = true;  // that is shown
+        for (size_t i = 0; i < stretches_->list.size(); ++i) {
+            item_stretch& s = stretches_->list[i];
+            row_needs& needs = row_needs::of(s);
+            const int top = y, down = y - s.top;
+            if (s.has_places && needs.is_first == is_first) {
+                for (table_row& row : down ? rows_in(i) : std::span<table_row>())
+                    row.y += down, row.element->layout().y += down;
+                s.reach.move(down);
+                y += s.height;
+            } else {
+                needs.is_first = is_first;
+                bool is_next = !is_first;
+                for (table_row& row : rows_in(i)) {
+                    row.height = is_skipped(row) ? 0 : row.min_height;
+                    if (!is_skipped(row) && std::exchange(is_next, true)) y += spacing_;
+                    row.y = y;
+                    y += row.height;
+                }
+                for (const table_row& row : rows_in(i)) place_row(row);
+                s.has_places = true, s.has_reach = false;
+                s.height = y - top;
+            }
+            s.top = top;
+            is_first = is_first && !needs.shown;
+        }
+    }
 
     // ---- Heights
 
@@ -241,6 +313,7 @@ private:
     element& table_;
     const int spacing_;
     const bool has_equal_rows_;
+    const tool::handle<item_stretches> stretches_;
     const gool::size room_;
     const int fixed_height_;  // of the group, for the percentages of other boxes among its rows
 };

@@ -2,11 +2,22 @@
 
 #include "foundation/debug_output.h"
 #include "layout/flow_factory.h"
+#include "layout/layout_flow.h"
 #include "layout/used_sizes.h"
 #include "style/rare_style.h"
 #include "view/view.h"
 
 namespace html {
+
+row_needs& row_needs::of(item_stretch& s) {
+    if (!s.own) s.own = new row_needs;
+    return *tool::as<row_needs>(s.own.get());
+}
+
+void table_grid::replace_rows(int from, int to, int count) {
+    const auto at = rows.erase(rows.begin() + from, rows.begin() + to);
+    rows.insert(at, size_t(count), table_row());
+}
 
 element* table_grid::cell_at(int row, int column) const {
     if (row < 0 || row >= int(rows.size())) return nullptr;
@@ -207,18 +218,32 @@ class grid_builder {
 public:
     grid_builder(view& v, const tool::array<tool::handle<element>>& rows) : view_(v), last_row_(rows.size() - 1) {
         grid->rows.reserve(size_t(rows.size()));
-        for (const tool::handle<element>& row : rows) {
-            row->ensure_layout(view_);
-            const tool::handle<table_row_cells> cells = row->is_table_row() ? cells_of(*row) : nullptr;
-            grid->rows.push_back({.element = row, .cells = cells, .weight = cells ? cells->weight : 0});
-        }
+        for (const tool::handle<element>& row : rows) add(row);
+    }
+    // A few rows from the midst of a group.
+    grid_builder(view& v, const tool::array<tool::handle<element>>& rows, int from, int to)
+        : view_(v), first_row_(from), last_row_(rows.size() - 1) {
+        for (int r = from; r < to && r < rows.size(); ++r) add(rows[r]);
+    }
+
+    bool is_plain() const {
+        return !grid->has_row_spans && !grid->has_column_spans &&
+               std::ranges::all_of(grid->rows, [&](const table_row& r) {
+                   return r.cells && r.cells->is_plain && !r.element->is_positioned(view_);
+               });
     }
 
     const tool::handle<table_grid> grid = new table_grid;
 
 private:
+    void add(const tool::handle<element>& row) {
+        row->ensure_layout(view_);
+        const tool::handle<table_row_cells> cells = row->is_table_row() ? cells_of(*row) : nullptr;
+        grid->rows.push_back({.element = row, .cells = cells, .weight = cells ? cells->weight : 0});
+    }
+
     tool::handle<table_row_cells> cells_of(element& row) {
-        const int r = int(grid->rows.size());
+        const int r = first_row_ + int(grid->rows.size());
         hanging_.start_row(r);
         const tool::handle<table_row_cells> before = table_row_cells::of(row);
         if (before && before->is_plain && hanging_.is_none() && row.is_layout_valid()) {
@@ -277,15 +302,51 @@ private:
     }
 
     view& view_;
-    const int last_row_;
+    const int first_row_ = 0, last_row_;
     hanging_cells hanging_;
 };
 
 }  // namespace
 
+// Whether the cells of each row need nothing of other rows but their columns.
+static bool may_have_stretches(const element& group) {
+    const element* table = group.layout_parent();
+    return table && table->flow().code() == flow_code::table && !has_collapsed_borders(*table) &&
+           !has_fixed_columns(*table);
+}
+
+static bool renew_changed_rows(view& v, element& group, table_grid& grid) {
+    const tool::handle<item_stretches> stretches = item_stretches::ensure(group);
+    if (!stretches || !may_have_stretches(group) || int(grid.rows.size()) != group.layout().items.size()) return false;
+    grid.column_count = 0;
+    for (size_t i = 0; i < stretches->list.size(); ++i) {
+        const item_stretch& s = stretches->list[i];
+        if (!s.has_widths) {
+            const int first = s.first;
+            const grid_builder some(v, group.layout().items, first, stretches->end_of(i));
+            if (!some.is_plain() || item_stretches::ensure(group) != stretches) return false;
+            std::ranges::copy(some.grid->rows, grid.rows.begin() + first);
+            row_needs::of(stretches->list[i]).column_count = some.grid->column_count;
+        }
+        grid.column_count = std::max(grid.column_count, row_needs::of(stretches->list[i]).column_count);
+    }
+    return grid.is_kept = true;
+}
+
 tool::handle<table_grid> build_table_grid(view& v, element& group) {
+    const tool::handle<table_grid> before = table_grid::of(group);
+    if (before && before->stretches && renew_changed_rows(v, group, *before)) return before;
     const tool::array<tool::handle<element>> rows = group.layout().items;  // it may change as styles are resolved
-    return grid_builder(v, rows).grid;
+    const grid_builder whole(v, rows);
+    if (rows.size() >= 2 * item_stretches::usual_length && may_have_stretches(group) && whole.is_plain()) {
+        whole.grid->stretches = new item_stretches;
+        whole.grid->stretches->replace(0, 0, rows.size());
+        for (int r = 0; r < rows.size(); ++r) {
+            int& count = row_needs::of(whole.grid->stretches->around(r)).column_count;
+            count = std::max(count, int(whole.grid->rows[size_t(r)].cells->list.size()));
+        }
+    }
+    return whole.grid;
 }
 
 // ---- Rows, spacings and borders

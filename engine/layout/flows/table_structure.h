@@ -3,6 +3,7 @@
 
 #include "dom/element.h"
 #include "graphics/geometry.h"
+#include "layout/item_stretches.h"
 #include "style/length.h"
 
 #include <span>
@@ -51,16 +52,31 @@ struct table_row {
     int height = 0, y = 0;
 };
 
-// Belongs to a row group, and is made anew with its widths.
+// What a stretch of rows asks of its table.
+struct row_needs final : tool::resource_x<row_needs> {
+    int column_count = 0;
+    std::vector<table_column> columns;
+    bool has_springs = false;  // among their widths
+    int shown = 0, min_height = 0, max_height = 0;
+    bool is_first = false;  // no row is shown above them
+
+    static row_needs& of(item_stretch&);
+};
+
+// Belongs to a row group, and is made anew with its widths. That of a long group keeps the rows that haven't changed,
+// while each cell has one place.
 struct table_grid final : tool::resource_x<table_grid> {
-    std::vector<table_row> rows;  // the items of the group
-    int column_count = 0;         // that cells begin in
+    std::vector<table_row> rows;             // the items of the group
+    tool::handle<item_stretches> stretches;  // null where all rows have to be looked at together
+    bool is_kept = false;
+    int column_count = 0;  // that cells begin in
     bool has_row_spans = false, has_column_spans = false;
 
     static std::span<table_cell_ref> cells_of(const table_row& r) {
         return r.cells ? std::span(r.cells->list) : std::span<table_cell_ref>();
     }
-    int widest_row() const;  // with all that its cells span
+    void replace_rows(int from, int to, int count);  // by some that aren't known yet
+    int widest_row() const;                          // with all that its cells span
     void cut_column_spans(int column_count);
     element* cell_at(int row, int column) const;  // that begins there
     static table_grid* of(const element& row_group);

@@ -3,6 +3,7 @@
 #include "dom/element_extras.h"
 #include "graphics/filter_graph_builder.h"
 #include "layout/floats.h"
+#include "layout/item_stretches.h"
 #include "layout/layout_flow.h"
 #include "layout/out_of_flow_list.h"
 #include "layout/paint/backgrounds.h"
@@ -68,7 +69,7 @@ gool::rect own_box(view& v, element& e) {
 }
 
 // How far the items and lines of a box that cuts nothing off reach out of it.
-int find_overflow(view& v, const element& e) {
+int find_overflow(const element& e, const gool::rect& items) {
     const layout_record& l = e.layout();
     const gool::rect border = border_box(e);
     int reach = 0;
@@ -78,11 +79,7 @@ int find_overflow(view& v, const element& e) {
                               box.bottom - border.bottom});
     };
     if (e.is_text_block()) include(l.content_extent.translated(gool::point() - l.content_offset));
-    for (const tool::handle<element>& item : l.items) {
-        if (!item->has_box() || layout::is_stacked(v, *item) || item->float_side(v)) continue;
-        const layout_record& c = item->layout();
-        include(c.border_box().translated(gool::point() - l.content_offset).inflated(c.overflow));
-    }
+    include(items.translated(gool::point() - l.content_offset));
     return reach;
 }
 
@@ -95,13 +92,10 @@ gool::rect find_box(view& v, element& e) {
         auto add = [&](element& child, gool::point extra) {
             if (child.has_box()) box = box.unite(get_placed_paint_box(v, child).translated(extra - l.content_offset));
         };
-        // A style that is resolved here may take the items apart.
-        for (int i = 0; i < l.items.size(); ++i) {
-            const tool::handle<element> item = l.items[i];
-            if (!layout::is_stacked(v, *item) && !item->float_side(v) && item->has_box())
-                box = box.unite(e.flow().get_item_paint_box(v, e, *item).translated(gool::point() - l.content_offset));
-        }
-        e.layout().overflow = find_overflow(v, e);
+        const item_reach items = layout::measure_items(v, e);
+        e.layout().overhang = items.overhang, e.layout().items_overlap = items.overlap;
+        box = box.unite(items.paint_box.translated(gool::point() - l.content_offset));
+        e.layout().overflow = find_overflow(e, items.overflow_box);
         for (const layout::shown_float& f : layout::get_shown_floats(v, e))
             add(*f.box, f.at - gool::point{f.box->layout().x, f.box->layout().y});
         if (l.out_of_flow) {
@@ -158,7 +152,9 @@ gool::rect layout_flow::get_item_paint_box(view& v, element&, element& item) con
 
 void forget_paint_boxes(element& e) {
     for (element* at = &e; at; at = at->layout_parent()) {
-        if (at->has_box()) at->layout().forget_paint_box();
+        if (!at->has_box()) continue;
+        at->layout().forget_paint_box();
+        layout::note_item_change(*at, layout::item_change::reach);
     }
 }
 
