@@ -38,6 +38,12 @@ const fill = list => list.on("contentrequired", e => {
 });
 // Who answers each change of the page by another one would never come to an end.
 const few = f => { let left = 5; return x => left-- > 0 && f(x) };
+// The dialog waits, and meanwhile the page goes on.
+const ask = meanwhile => {
+  setTimeout(meanwhile, 10);
+  setTimeout(() => { use("key", 256); use("key", 257) }, 40);
+  Window.this.modal(<question caption="a">a</question>);
+};
 const signal = Reactor.signal(0), cell = <table><tr><td>1</td></tr></table>;
 const Part = () => [<b>a</b>, null, [<i/>, "b"], <input value={signal}/>, cell][signal.value %% 5];
 class Panel extends Element { render(a, kids) { return <div window-onsize={() => signal.value++}><Part/>{kids}</div> } }

@@ -230,6 +230,7 @@ bool mouse_input::is_on_frame(const event_mouse& e) {
 }
 
 void mouse_input::set_capture(element* e, bool strict) {
+    e = in_page(view_, e);
     capture_ = e;
     is_strict_ = e && strict;
     if (!e) refresh(false);
@@ -237,7 +238,7 @@ void mouse_input::set_capture(element* e, bool strict) {
 
 void mouse_input::set_modal_root(element* e) {
     set_capture(nullptr);
-    modal_root_ = e == view_.root() ? nullptr : e;
+    modal_root_ = e == view_.root() ? nullptr : in_page(view_, e).get();
     const element* focus = view_.focus_element();
     if (focus && modal_root() && !is_inside_in_view(*focus, *modal_root())) view_.focus().move(focus_step::first);
 }

@@ -32,7 +32,7 @@ public:
     // itself.
     void set_capture(element*, bool strict = false);
     element* capture() const { return capture_.get(); }
-    // Keeps the mouse, and all other input, to one element and what lies in it.
+    // Keeps the mouse, and all other input, to one element of the page and what lies in it.
     void set_modal_root(element*);
     element* modal_root() const { return modal_root_.get(); }
 
