@@ -47,11 +47,12 @@ wing::window* window_at(gool::point at) {
     return found;
 }
 
+// The one with the keyboard, or else the newest: who asks something isn't to wait for ever.
 wing::window* focused_window() {
     for (const auto& w : wing::all_windows()) {
         if (w->is_focused()) return w.get();
     }
-    return nullptr;
+    return wing::all_windows().empty() ? nullptr : wing::all_windows().back().get();
 }
 
 struct user {
