@@ -134,7 +134,10 @@ const tool::eval::expression* size_v::expression() const {
     return own ? own->expression.get() : nullptr;
 }
 
-bool size_v::has_bounds() const { return min_bound().is_defined() || max_bound().is_defined(); }
+bool size_v::has_bounds() const {
+    const extras* own = tool::as<extras>(extras_.get());
+    return own && (own->min.is_defined() || own->max.is_defined());
+}
 size_v size_v::min_bound() const {
     const extras* own = tool::as<extras>(extras_.get());
     return own ? own->min : size_v();

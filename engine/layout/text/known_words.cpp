@@ -71,20 +71,30 @@ const known_words::word& known_words::find(const question& q) {
     }
 }
 
-float known_words::space_width(int font, char16_t before, char16_t after) {
+known_words::known_space& known_words::find_space(spaces& all, int font, char16_t before, char16_t after) {
     const uint64_t key = uint64_t(font + 1) << 32 | uint64_t(before) << 16 | after;
-    known_space& s = spaces_[(key * 0x9E3779B97F4A7C15u) >> 54];
-    if (s.key == key) return s.width;
+    known_space& found = all[(key * 0x9E3779B97F4A7C15u) >> 54];
+    if (found.key != key) found = {key, unknown_width};
+    return found;
+}
+
+float known_words::space_width(int font, char16_t before, char16_t after) {
+    known_space& known = find_space(spaces_, font, before, after);
+    if (known.width != unknown_width) return known.width;
+    const word alone = find(font, u" ");
+    if (!alone.is_complete) return known.width = -1;
+    known.width = alone.width;
+    if (before) known.width += added_by_letter(font, before, 0);
+    if (after) known.width += added_by_letter(font, 0, after);
+    return known.width;
+}
+
+float known_words::added_by_letter(int font, char16_t before, char16_t after) {
+    known_space& known = find_space(neighbours_, font, before, after);
+    if (known.width != unknown_width) return known.width;
     auto width_of = [&](std::u16string_view part) { return find(font, part).width; };
-    const char16_t text[] = {before, u' ', after};
-    const std::u16string_view all(text, 3);
-    float width = width_of(u" ");
-    // What each neighbour brings closer.
-    const float natural = width;
-    if (before) width += width_of(all.substr(0, 2)) - width_of(all.substr(0, 1)) - natural;
-    if (after) width += width_of(all.substr(1)) - width_of(all.substr(2)) - natural;
-    s = {key, find(font, u" ").is_complete ? width : -1};
-    return s.width;
+    const char16_t letter = before ? before : after, pair[] = {before ? before : u' ', after ? after : u' '};
+    return known.width = width_of({pair, 2}) - width_of({&letter, 1}) - width_of(u" ");
 }
 
 void known_words::grow() {
@@ -131,6 +141,7 @@ void known_words::forget() {
     memory_.release();
     glyph_count_ = 0;
     spaces_.fill({});
+    neighbours_.fill({});
 }
 
 }  // namespace html

@@ -5,6 +5,7 @@
 #include "layout/text/word_shaping.h"
 
 #include <array>
+#include <cfloat>
 #include <memory_resource>
 #include <string_view>
 #include <vector>
@@ -61,11 +62,16 @@ private:
     std::pmr::monotonic_buffer_resource memory_{60'000, &tool::rooms_in_large_pages()};  // of their letters and glyphs
     size_t glyph_count_ = 0;
     tool::array<word_glyph> shaped_;
+    // Those asked for last.
+    static constexpr float unknown_width = -FLT_MAX;
     struct known_space {
         uint64_t key = 0;
-        float width = 0;
+        float width = unknown_width;
     };
-    std::array<known_space, 1024> spaces_{};  // those asked for last
+    using spaces = std::array<known_space, 1024>;
+    static known_space& find_space(spaces&, int font, char16_t before, char16_t after);
+    float added_by_letter(int font, char16_t before, char16_t after);  // to a space beside it; the other is 0
+    spaces spaces_{}, neighbours_{};
 };
 
 }  // namespace html

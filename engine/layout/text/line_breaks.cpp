@@ -79,6 +79,8 @@ kind kind_of(char16_t c) {
 enum answer : char { joined = '.', may_break = '|', ask = '?', within_line = '-' };
 
 bool is_in_word(kind k) { return k == letter || k == digit; }
+// Behind a letter; and with a space behind it, a line may end there.
+bool ends_word(kind k) { return k == infix || k == exclamation || k == closing || k == closing_brace; }
 
 answer between(kind before, kind after) {
     // All others stand at the end of a line rather than at the beginning of the next one.
@@ -130,11 +132,20 @@ answer across_spaces(kind before, kind after, bool is_before_digit) {
 bool find_simple_line_breaks(std::u16string_view text, std::vector<int>& places) {
     places.clear();
     kind before = line_end, last_seen = line_end;  // with and without spaces
+    auto goes_on = [text](size_t at) {
+        return at < text.size() && text[at] < ascii_kinds.size() && is_in_word(ascii_kinds[text[at]]);
+    };
     for (size_t i = 0; i < text.size(); ++i) {
-        // Most characters stand inside of words.
+        // Most characters stand inside of words, and most words between two spaces, perhaps with a comma behind them.
         if (is_in_word(before)) {
-            while (i < text.size() && text[i] < ascii_kinds.size() && is_in_word(ascii_kinds[text[i]])) ++i;
-            if (i == text.size()) break;
+            for (;;) {
+                while (goes_on(i)) ++i;
+                const size_t end =
+                    i + (i < text.size() && text[i] < ascii_kinds.size() && ends_word(ascii_kinds[text[i]]));
+                if (end >= text.size() || text[end] != ' ' || !goes_on(end + 1)) break;
+                places.push_back(int(i = end + 1));
+            }
+            if (i >= text.size()) break;
         }
         const kind k = kind_of(text[i]);
         if (before == space && is_in_word(k) && is_in_word(last_seen)) {

@@ -287,7 +287,9 @@ private:
                                          ? characters.size()
                                          : std::min(characters.size(), i + size_t(first_line_end_) - out_.text.size());
                 end = skip_written(characters, end, limit);
+                const size_t before = out_.text.size();
                 add(source, int(i), characters.substr(i, end - i));
+                if (collapses_) std::replace(out_.text.begin() + std::ptrdiff_t(before), out_.text.end(), u'\n', u' ');
                 if (end - i > 1) case_.remember(characters[end - 2]);
                 case_.remember(characters[end - 1]);
                 continue;
@@ -327,11 +329,15 @@ private:
         if (!collapses_) return c == ' ' || (c == '\n' && directions_.empty());
         return c == ' ' && i + 1 < characters.size() && is_ordinary(characters[i + 1]);
     }
-    // To the end of what is shown as it is written.
+    // To the end of what is shown as it is written, or with spaces in place of single line ends.
     size_t skip_written(std::u16string_view characters, size_t at, size_t limit) const {
+        auto is_usual = [&](size_t i) { return i < limit && characters[i] > ' ' && characters[i] < soft_hyphen; };
+        const bool joins_lines = collapses_ && !keeps_breaks_ && !has_first_text();
         for (;; ++at) {
-            while (at < limit && characters[at] > ' ' && characters[at] < soft_hyphen) ++at;  // nearly all
-            if (at >= limit || !is_shown_as_written(characters, at)) return at;
+            while (is_usual(at)) ++at;  // nearly all
+            if (at >= limit) return at;
+            const bool is_usual_space = characters[at] == ' ' || (joins_lines && characters[at] == '\n');
+            if (!(is_usual_space && is_usual(at + 1)) && !is_shown_as_written(characters, at)) return at;
         }
     }
     // A lone surrogate would make the library drop the whole text.
@@ -343,7 +349,15 @@ private:
         return c ? c : replacement;
     }
 
+    // A first letter or a first line that may look otherwise.
+    bool has_first_text() const { return letter_.is_open() || !boxed_.empty() || is_in_first_line(); }
+
     void add(node& source, int offset, std::u16string_view shown, uint8_t mark = 0) {
+        if (!source.has_marks() && !has_first_text()) {  // nearly always
+            add_run(source, offset, int(shown.size()), mark_set(mark));
+            out_.text.append(shown);
+            return;
+        }
         for (int end; !shown.empty(); offset += end, shown.remove_prefix(size_t(end))) {
             // Marks never cut a character in two.
             mark_set marks = source.get_marks(offset - tool::is_low_surrogate(shown[0]));

@@ -114,7 +114,8 @@ private:
 void shape_plain_text(view& v, const text_flow& flow, element& block, int start, int end, const text_words& measured,
                       ParagraphImpl& p) {
     static thread_local std::vector<plain_part> parts;
-    find_plain_parts(v, flow, block, start, end, parts);
+    block_measures measures(v, block);
+    find_plain_parts(measures, flow, start, end, parts);
     mark_characters(p);
     plain_shaper shaper(p);
     for (const plain_part& part : parts) {

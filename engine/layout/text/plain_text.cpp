@@ -11,15 +11,33 @@
 
 namespace html {
 
-void find_plain_parts(view& v, const text_flow& flow, element& block, int start, int end,
-                      std::vector<plain_part>& parts) {
+block_measures::block_measures(view& v, element& block) : view_(v), block_(block) {
+    text_fonts::of_thread().forget_old();
+}
+
+// Some expressions ask for the element itself.
+static bool is_same_for_all(const size_v& length) {
+    return length.unit() != length_unit::expression && !length.has_bounds();
+}
+
+text_measures block_measures::of(element& e, const style& shown) {
+    const element* around = &e == &block_ ? nullptr : e.style_parent();
+    const bool is_own = &shown == &e.used_style();  // and not that of marked text
+    for (size_t i = 0; is_own && i < std::min(count_, known_.size()); ++i) {
+        if (known_[i].own == &shown && known_[i].around == around) return known_[i].measures;
+    }
+    const text_measures found = measure_text_style(view_, block_, e, shown, text_fonts::of_thread());
+    if (is_own && is_same_for_all(shown.line_height) && is_same_for_all(shown.letter_spacing) &&
+        is_same_for_all(shown.word_spacing) && is_same_for_all(shown.baseline_shift))
+        known_[count_++ % known_.size()] = {around, &shown, found};
+    return found;
+}
+
+void find_plain_parts(block_measures& all, const text_flow& flow, int start, int end, std::vector<plain_part>& parts) {
     parts.clear();
-    text_fonts& fonts = text_fonts::of_thread();
-    fonts.forget_old();
-    each_look(flow, block, start, end, [&](const text_look& look) {
+    each_look(flow, all.block(), start, end, [&](const text_look& look) {
         const bool is_object = look.object;
-        const text_measures measures =
-            is_object ? text_measures() : measure_text_style(v, block, *look.of, *look.style_in(v), fonts);
+        const text_measures measures = is_object ? text_measures() : all.of(*look.of, *look.style_in(all.in_view()));
         if (!is_object && !parts.empty() && !parts.back().is_object && parts.back().measures == measures)
             parts.back().end = look.end;
         else
@@ -75,7 +93,8 @@ known_words::word plain_piece::find_in(known_words& words, const text_measures& 
 std::vector<line_breaker::edge> measure_plain_characters(view& v, const text_flow& flow, element& block, int start,
                                                          int end) {
     std::vector<plain_part> parts;
-    find_plain_parts(v, flow, block, start, end, parts);
+    block_measures measures(v, block);
+    find_plain_parts(measures, flow, start, end, parts);
     known_words& words = text_fonts::of_thread().words();
     std::vector<line_breaker::edge> edges;
     float x = 0;
@@ -97,7 +116,9 @@ std::vector<line_breaker::edge> measure_plain_characters(view& v, const text_flo
     return edges;
 }
 
-void plain_text::begin(view& v, const text_flow& flow, element& block, int start, int end) {
+void plain_text::begin(block_measures& measures, const text_flow& flow, int start, int end) {
+    view& v = measures.in_view();
+    const element& block = measures.block();
     text_ = flow.characters.view();
     from_left_ = !begins_at_right(block);
     tab_size_ = std::max(block.used_style().tab_size.or_default(8), 0);
@@ -105,7 +126,7 @@ void plain_text::begin(view& v, const text_flow& flow, element& block, int start
     tab_length_ = tab.is_defined() ? pixels(v, block, tab).x() : -1;
     part_ = 0;
     object_ = 0;
-    find_plain_parts(v, flow, block, start, end, parts_);
+    find_plain_parts(measures, flow, start, end, parts_);
 }
 
 bool plain_text::add_words(int start, int end, const tool::array<inline_object>& objects, text_words& out) {
@@ -237,8 +258,11 @@ bool plain_text::find_breaks(int start, int end) {
     next_break_ = 0;
     const std::u16string_view text = text_.substr(size_t(start), size_t(end - start));
     if (find_simple_line_breaks(text, breaks_)) {  // which knows plain characters only
-        std::erase_if(breaks_, [&](int at) { return is_in_path(text, size_t(at)); });
-        for (int& at : breaks_) at += start;
+        size_t kept = 0;
+        for (int at : breaks_) {
+            if (!is_in_path(text, size_t(at))) breaks_[kept++] = start + at;
+        }
+        breaks_.resize(kept);
         return true;
     }
     if (!std::all_of(text.begin(), text.end(), is_plain)) return false;

@@ -6,9 +6,31 @@
 #include "layout/text/text_fonts.h"
 #include "layout/text/text_styles.h"
 
+#include <array>
 #include <vector>
 
 namespace html {
+
+// Of the text in one block, for a moment. What many elements of the same kind need is found once.
+class block_measures {
+public:
+    block_measures(view&, element& block);
+    text_measures of(element&, const style& shown);
+    text_measures of_block() { return of(block_, block_.used_style()); }
+    view& in_view() const { return view_; }
+    element& block() const { return block_; }
+
+private:
+    struct known {
+        const element* around;
+        const style* own;
+        text_measures measures;
+    };
+    view& view_;
+    element& block_;
+    std::array<known, 4> known_;  // those found last
+    size_t count_ = 0;
+};
 
 // Neighbouring text that is measured in one go, or an object.
 struct plain_part {
@@ -16,7 +38,7 @@ struct plain_part {
     text_measures measures;
     bool is_object = false;
 };
-void find_plain_parts(view&, const text_flow&, element& block, int start, int end, std::vector<plain_part>&);
+void find_plain_parts(block_measures&, const text_flow&, int start, int end, std::vector<plain_part>&);
 
 // Spaces, tabs and line ends; nothing else in plain text comes before the letters.
 inline bool is_separator(char16_t c) { return c <= ' '; }
@@ -37,7 +59,7 @@ std::vector<line_breaker::edge> measure_plain_characters(view&, const text_flow&
 // For one paragraph, or a part of one, after the other; on the thread that has made it.
 class plain_text {
 public:
-    void begin(view&, const text_flow&, element& block, int start, int end);
+    void begin(block_measures&, const text_flow&, int start, int end);
     // One line as the text itself ends it. False, and nothing added, when it isn't plain, or when the first fonts lack
     // a letter of it.
     bool add_words(int start, int end, const tool::array<inline_object>&, text_words&);

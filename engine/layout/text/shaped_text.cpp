@@ -60,21 +60,30 @@ unsigned next_placement() {
 }  // namespace
 
 shaped_text::shaped_text(view& v, element& block, const text_flow& flow, tool::array<inline_object> objects)
-    : block_(block), flow_(flow), words_(flow.characters.view().size()), objects_(std::move(objects)) {
-    strut_ = measure_text_style(v, block, block, block.used_style(), text_fonts::of_thread()).height;
-    add_words(v, 0, flow.characters.length(), words_, complex_);
-    words_.shrink();
+    : block_(block), flow_(flow), objects_(std::move(objects)) {
+    block_measures measures(v, block);
+    strut_ = measures.of_block().height;
+    // Collected in the memory of the text before, if that isn't still being measured. It keeps as much as it needs.
+    static thread_local text_words spare;
+    text_words collected = std::exchange(spare, text_words());
+    add_words(measures, 0, flow.characters.length(), collected, complex_);
+    words_ = collected;
+    constexpr int long_text = 100'000;
+    if (words_.length() > long_text) return;
+    collected.clear();
+    spare = std::move(collected);
 }
 
 // Line by line, as the text itself ends them.
-void shaped_text::add_words(view& v, int from, int to, text_words& words, parts& complex) const {
+void shaped_text::add_words(block_measures& measures, int from, int to, text_words& words, parts& complex) const {
     static thread_local plain_text plain;
-    plain.begin(v, flow_, block_, from, to);
+    plain.begin(measures, flow_, from, to);
     const std::u16string_view text = flow_.characters.view();
     for (size_t start = size_t(from), end; start < size_t(to); start = end) {
         end = std::min(text.find(u'\n', start), text.size() - 1) + 1;
         if (plain.add_words(int(start), int(end), objects_, words)) continue;
-        complex.push_back(std::make_unique<glyph_lines>(v, block_, flow_, objects_, int(start), int(end)));
+        complex.push_back(
+            std::make_unique<glyph_lines>(measures.in_view(), block_, flow_, objects_, int(start), int(end)));
         complex.back()->add_words(block_, text, plain, objects_, words);
     }
 }
@@ -195,9 +204,10 @@ float shaped_text::exchange_lines(view& v, const text_change& c, line_guide& gui
     min_width_ = -1;
     all_heights_ = 0;
 
-    text_words fresh(size_t(c.new_end - c.start), c.start);
+    text_words fresh(c.start);
     parts made;
-    add_words(v, c.start, c.new_end, fresh, made);
+    block_measures measures(v, block_);
+    add_words(measures, c.start, c.new_end, fresh, made);
     fresh.fit_tabs(objects_, &inline_object::width, c.start ? 0 : first_indent_);
     for (const auto& part : made) part->fit_tabs(fresh);
     words_.replace(c.start, c.old_end, fresh);

@@ -8,6 +8,8 @@
 
 namespace html {
 
+class block_measures;
+
 class shaped_text {
 public:
     // The text is that of the flow, which outlives this.
@@ -48,7 +50,7 @@ private:
     void paint_hyphen(view&, const placed_line&, SkCanvas&, float x, float y, uint32_t color);
     void forget_glyphs();
     using parts = std::vector<std::unique_ptr<glyph_lines>>;
-    void add_words(view&, int start, int end, text_words&, parts&) const;
+    void add_words(block_measures&, int start, int end, text_words&, parts&) const;
     void measure();
     std::vector<line_breaker::edge> measure_characters(view&, const text_word&);
     line_height height_of(int start, int end, bool ends_hard) const;

@@ -175,10 +175,9 @@ void text_words::replace(int start, int end, const text_words& fresh) {
     length_ += by;
 }
 
-void text_words::shrink() {
-    words_ = tool::array<text_word>(words_.to_slice());
-    parts_ = tool::array<part>(parts_.to_slice());
-    tabs_ = tool::array<tab>(tabs_.to_slice());
+void text_words::clear() {
+    go_back({});
+    is_divisible_ = has_line_edges_ = wraps_ = false;
 }
 
 }  // namespace html

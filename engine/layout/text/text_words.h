@@ -74,8 +74,8 @@ static_assert(sizeof(text_word) == 20);
 
 class text_words {
 public:
-    // Made for a text of that length, or for a part of one that begins there.
-    explicit text_words(size_t length, int start = 0) : length_(start) { words_.reserve(int(length / 6) + 1); }
+    // Of a text, or of a part of one that begins there.
+    explicit text_words(int start = 0) : length_(start) {}
 
     // Texts come piece by piece; a word goes on until it is ended.
     void add(int end, float width, bool is_space) {
@@ -126,7 +126,7 @@ public:
     };
     state now() const { return {length_, words_.size(), parts_.size(), tabs_.size()}; }
     void go_back(const state&);  // to a forced break
-    void shrink();               // nothing comes any more
+    void clear();                // keeps its memory, which copies don't have
     // The words of a part, between forced breaks, become others; those behind it only move.
     void replace(int start, int end, const text_words& fresh);
     int word_at(int position) const;  // the first that begins there or later
