@@ -49,6 +49,7 @@ const Part = () => [<b>a</b>, null, [<i/>, "b"], <input value={signal}/>, cell][
 class Panel extends Element { render(a, kids) { return <div window-onsize={() => signal.value++}><Part/>{kids}</div> } }
 (async () => {
 const storage = (await import("@storage")).open("random.db");
+storage.root = {};
 %s
 await pause();
 Window.this.close();
