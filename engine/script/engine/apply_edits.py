@@ -257,7 +257,7 @@ EDITS = {
              '    if (script_has_room(ctx, p1, p2)) {\n'),
         edit('            memcpy(p1->u.str16 + p1->len, p2->u.str16, p2->len << 1);\n', INSTEAD,
              '            copy_str16(p1->u.str16 + p1->len, p2, 0, p2->len);\n'),
-        edit('                add_slow:\n', AFTER, '                    script_text_grows(ctx, pc, sp, var_buf, arg_buf, var_refs);\n'),
+        edit('                add_slow:\n', AFTER, '                    script_text_grows(ctx, pc, b, sp, var_buf, arg_buf, var_refs);\n'),
         edit('                    op1 = JS_ConcatString(ctx, JS_DupValue(ctx, *pv), op1);\n', INSTEAD,
              '                    op1 = script_add_to_variable(ctx, pv, op1);\n'),
 

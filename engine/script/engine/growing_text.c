@@ -8,10 +8,19 @@ static uint32_t script_text_room(uint32_t length) {
     return length < SCRIPT_LONG_TEXT || length > JS_STRING_LEN_MAX / 4 ? length : 2u << (31 - clz32(length));
 }
 
+static int script_has_room_for(JSContext *ctx, const JSString *text, size_t more) {
+    return text->header.ref_count == 1 && !text->atom_type &&
+           js_malloc_usable_size(ctx, text) >= sizeof *text + ((text->len + more) << text->is_wide_char) + 1;
+}
+
 /* Whether the second text can be written behind the first, which the caller gives away. */
 static int script_has_room(JSContext *ctx, const JSString *text, const JSString *more) {
-    return text->header.ref_count == 1 && !text->atom_type && text->is_wide_char >= more->is_wide_char &&
-           js_malloc_usable_size(ctx, text) >= sizeof *text + ((text->len + more->len) << text->is_wide_char) + 1;
+    return text->is_wide_char >= more->is_wide_char && script_has_room_for(ctx, text, more->len);
+}
+
+static int script_is_number(JSValueConst v) {
+    const int tag = JS_VALUE_GET_NORM_TAG(v);
+    return tag == JS_TAG_INT || tag == JS_TAG_FLOAT64;
 }
 
 /* What the next instruction writes to, if it does nothing else. The owner is that of a field, where there may be one. */
@@ -44,14 +53,84 @@ static JSValue *script_next_place(JSContext *ctx, const uint8_t **pc, const JSVa
     return kind && (kind->flags & (JS_PROP_TMASK | JS_PROP_WRITABLE)) == JS_PROP_WRITABLE ? &property->u.value : NULL;
 }
 
+/* What an instruction puts on the stack, if that is at hand and calls no script. `top` is the last of what those before it
+   have put there. */
+static int script_read_ahead(JSContext *ctx, const uint8_t *at, const JSFunctionBytecode *function, const JSValue *top,
+                             JSValue *variables, JSValue *arguments, JSVarRef **outer, JSValue *value) {
+    switch (*at) {
+    case OP_push_minus1 ... OP_push_7: case OP_push_i8: case OP_push_i16: case OP_push_i32:
+        return *value = JS_MKVAL(JS_TAG_INT, 0), TRUE; /* whichever: it is short */
+    case OP_push_atom_value:
+        *value = __JS_AtomIsTaggedInt(get_u32(at + 1)) ? JS_MKVAL(JS_TAG_INT, 0)
+                                                       : JS_MKPTR(JS_TAG_STRING, ctx->rt->atom_array[get_u32(at + 1)]);
+        return TRUE;
+    case OP_push_const: return *value = function->cpool[get_u32(at + 1)], TRUE;
+    case OP_push_const8: return *value = function->cpool[at[1]], TRUE;
+    case OP_get_loc: case OP_get_loc_check: return *value = variables[get_u16(at + 1)], TRUE;
+    case OP_get_loc8: return *value = variables[at[1]], TRUE;
+    case OP_get_loc0 ... OP_get_loc3: return *value = variables[*at - OP_get_loc0], TRUE;
+    case OP_get_arg: return *value = arguments[get_u16(at + 1)], TRUE;
+    case OP_get_arg0 ... OP_get_arg3: return *value = arguments[*at - OP_get_arg0], TRUE;
+    case OP_get_var_ref: case OP_get_var_ref_check: return *value = *outer[get_u16(at + 1)]->pvalue, TRUE;
+    case OP_get_var_ref0 ... OP_get_var_ref3: return *value = *outer[*at - OP_get_var_ref0]->pvalue, TRUE;
+    case OP_get_field: case OP_get_array_el: break;
+    default: return FALSE;
+    }
+    const JSValue owner = *at == OP_get_field ? top[0] : top[-1];
+    if (JS_VALUE_GET_TAG(owner) != JS_TAG_OBJECT) return FALSE;
+    JSObject *object = JS_VALUE_GET_OBJ(owner);
+    if (object->first_weak_ref) return FALSE; /* it may be a stored one, which is filled when somebody reads it */
+    if (*at == OP_get_field) {
+        JSProperty *property;
+        const JSShapeProperty *kind = find_own_property(&property, object, get_u32(at + 1));
+        return kind && !(kind->flags & JS_PROP_TMASK) && (*value = property->u.value, TRUE);
+    }
+    return object->class_id == JS_CLASS_ARRAY && object->fast_array && JS_VALUE_GET_TAG(top[0]) == JS_TAG_INT &&
+           (uint32_t)JS_VALUE_GET_INT(top[0]) < object->u.array.count &&
+           (*value = object->u.array.u.values[JS_VALUE_GET_INT(top[0])], TRUE);
+}
+
+/* `text + a + b` goes on before anybody gets the sum. Passes the pieces that nobody can see being added, and answers how
+   long they are at most. */
+static size_t script_pass_pieces(JSContext *ctx, const uint8_t **pc, const JSFunctionBytecode *function,
+                                 const JSString *text, JSValue *variables, JSValue *arguments, JSVarRef **outer) {
+    enum { most = 64, longest_number = 32 };
+    JSValue read[4] = {JS_UNDEFINED, JS_UNDEFINED};  /* behind two that are never there */
+    JSValue *top = read + 1;
+    size_t length = 0;
+    const uint8_t *at = *pc;
+    for (int i = 0; i < most; i++) {
+        if (*at == OP_add) {
+            if (top != read + 2) break;
+            const int is_text = JS_VALUE_GET_TAG(*top) == JS_TAG_STRING;
+            const JSString *piece = is_text ? JS_VALUE_GET_STRING(*top) : NULL;
+            if (is_text ? piece == text || piece->is_wide_char > text->is_wide_char : !script_is_number(*top)) break;
+            length += is_text ? piece->len : longest_number;
+            --top;
+            *pc = ++at;
+            continue;
+        }
+        JSValue value;
+        if (!script_read_ahead(ctx, at, function, top, variables, arguments, outer, &value)) break;
+        top += *at == OP_get_field ? 0 : *at == OP_get_array_el ? -1 : 1;
+        if (top == read + countof(read)) break;
+        *top = value;
+        at += short_opcode_info(*at).size;
+    }
+    return length;
+}
+
 /* Called before sp[-2] + sp[-1]. A variable that gets the sum lets go of its old text, so that this can grow in place. */
-static void script_text_grows(JSContext *ctx, const uint8_t *pc, JSValue *sp, JSValue *variables, JSValue *arguments,
-                              JSVarRef **outer) {
+static void script_text_grows(JSContext *ctx, const uint8_t *pc, const JSFunctionBytecode *function, JSValue *sp,
+                              JSValue *variables, JSValue *arguments, JSVarRef **outer) {
     if (JS_VALUE_GET_TAG(sp[-2]) != JS_TAG_STRING || JS_VALUE_GET_STRING(sp[-2])->len < SCRIPT_LONG_TEXT) return;
-    if (JS_VALUE_GET_TAG(sp[-1]) == JS_TAG_INT) sp[-1] = JS_ToStringFree(ctx, sp[-1]);
+    if (script_is_number(sp[-1])) sp[-1] = JS_ToStringFree(ctx, sp[-1]);
     if (JS_VALUE_GET_TAG(sp[-1]) != JS_TAG_STRING) return;
 
     JSString *text = JS_VALUE_GET_STRING(sp[-2]);
+    if (text->header.ref_count == 1) return;  /* it grows already */
+    const JSString *more = JS_VALUE_GET_STRING(sp[-1]);
+    const size_t length = more->len + script_pass_pieces(ctx, &pc, function, text, variables, arguments, outer);
     JSValue *places[2], *place;  /* the second one has the result of a whole script */
     int count = 0;
     while (count < 2 && (place = script_next_place(ctx, &pc, count ? NULL : sp - 3, variables, arguments, outer))) {
@@ -60,7 +139,7 @@ static void script_text_grows(JSContext *ctx, const uint8_t *pc, JSValue *sp, JS
         --text->header.ref_count;
         places[count++] = place;
     }
-    if (script_has_room(ctx, text, JS_VALUE_GET_STRING(sp[-1]))) return;
+    if (text->is_wide_char >= more->is_wide_char && script_has_room_for(ctx, text, length)) return;
     while (count) *places[--count] = JS_DupValue(ctx, sp[-2]);
 }
 
