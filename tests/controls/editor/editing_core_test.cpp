@@ -78,6 +78,15 @@ TEST(EditingCore, MakesOneStepOfWhatGoesOn) {
     EXPECT_EQ(page.now(), "<p>ab|cdef</p>");
 }
 
+TEST(EditingCore, WritesBesidePictures) {
+    editor_page page("<p>|<img/></p>");
+    page.history().run_transaction(*page.view, u"insert text", [&](range_action& entry) {
+        entry.caret = insert_text(*page.view, entry, page.find(u"img")->start_position(), u"a");
+        return true;
+    });
+    EXPECT_EQ(page.now(), "<p>a|<img/></p>");
+}
+
 TEST(EditingCore, TakesBackWhatFails) {
     editor_page page("<p>a|bc</p>");
     undo_history& history = page.history();

@@ -134,7 +134,15 @@ private:
         if (!what) return;
         difference_ = what_ + ", " + how + ": other " + what + "\n" +
                       tool::utf8::from_wchars(std::u16string_view(expected.markup)).c_str() + "\n" +
-                      tool::utf8::from_wchars(std::u16string_view(found.markup)).c_str();
+                      tool::utf8::from_wchars(std::u16string_view(found.markup)).c_str() + "\n" + place_of(expected) +
+                      "\n" + place_of(found);
+    }
+    static std::string place_of(const state& s) {
+        std::string steps;
+        for (int step : s.anchor) steps += std::to_string(step) + " ";
+        steps += "to ";
+        for (int step : s.caret) steps += std::to_string(step) + " ";
+        return steps;
     }
 
     // In lists and tables stand items, rows and cells, and all else in these.

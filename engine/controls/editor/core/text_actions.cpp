@@ -107,6 +107,7 @@ void write(view& v, range_action& entry, text& node, int from, int to, std::u16s
 text& find_text(view& v, range_action& entry, bookmark& at) {
     if (at.node->is_text()) return static_cast<text&>(*at.node);
     if (at.node->is_comment()) at = at.node->position_in_parent(true);
+    if (at.node->is_atomic()) at = at.node->position_in_parent(!at.node->is_at_start(at));  // pictures hold no text
     element& e = *at.node->as_element();
     const int place = std::clamp(at.normalized().linear(), 0, e.child_count());
     for (int beside : {place - 1, place}) {
