@@ -241,4 +241,17 @@ TEST(MenuBars, GiveTheirCommandsToTheFieldBefore) {
     EXPECT_EQ(page.focus(), "field");
 }
 
+TEST(PopupMenus, GiveTheirCommandsToTheFieldBefore) {
+    menu_page page(
+        "<input id=field value=abc><button id=edit type=menu>Edit<menu class=popup><li command=edit:selectall>All</li>"
+        "</menu></button>");
+    page.view->set_focus(page.find(u"#field"));
+    page.click(u"#edit");
+    page.view->update();
+    page.press("Enter");
+    page.view->set_focus(page.find(u"#field"));
+    page.press("Delete");
+    EXPECT_EQ(page.value(u"#field"), "");
+}
+
 }  // namespace

@@ -5,7 +5,6 @@
 #include "controls/menus/menu_items.h"
 #include "controls/shared/control_codes.h"
 #include "controls/shared/keys.h"
-#include "dom/document_events.h"
 #include "view/events/event_way.h"
 #include "view/input/key_codes.h"
 #include "view/input/mouse_buttons.h"
@@ -26,7 +25,7 @@ void click(view& v, element& bar, element& item, int reason) {
 // ---- The focus
 
 bool menu_bar_ctl::give_focus_back(view& v) {
-    const tool::handle<element> before = std::exchange(focus_to_restore_, {}).lock();
+    const tool::handle<element> before = came_from_.take();
     if (before) v.set_focus(before.get(), focus_cause::code, true);
     return bool(before);
 }
@@ -56,7 +55,7 @@ void menu_bar_ctl::show_submenu(view& v, element& item, bool by_mouse) {
     const tool::handle<element> submenu = submenu_of(item);
     const tool::handle<element> bar = owner.lock(), page = v.root();
     if (!submenu || submenu->is_shown_as_popup() || !bar || !page) return;
-    const tool::handle<element> target = find_command_target(v, *bar);
+    const tool::handle<element> target = came_from_.find(v, *bar);
     check_commands(v, target ? *target : *page, *submenu);
     if (has_left || submenu_of(item) != submenu || item.view() != &v) return;
     if (!open_menu(v, *submenu, item, popup_placement::below_or_above)) return;
@@ -130,7 +129,7 @@ bool menu_bar_ctl::handle_key(view& v, element& bar, event_key& k) {
 // Who comes by the tab key sees where the arrows begin.
 bool menu_bar_ctl::handle_focus(view& v, element& bar, event_focus& f) {
     if (f.is_sinking() || f.target != &bar) return false;
-    if (f.code() == focus_code::got && f.other && !is_inside_in_view(*f.other, bar)) focus_to_restore_ = f.other;
+    came_from_.note_focus(bar, f);
     const bool is_by_tab = f.cause == focus_cause::next_key || f.cause == focus_cause::previous_key;
     if (f.code() == focus_code::got && is_by_tab && !current_menu_item(v, bar)) {
         const tool::handle<element> first = find_neighbour(v, bar, true);
@@ -142,23 +141,9 @@ bool menu_bar_ctl::handle_focus(view& v, element& bar, event_focus& f) {
     return false;
 }
 
-tool::handle<element> menu_bar_ctl::find_command_target(view& v, element& bar) const {
-    const tool::handle<element> focus = v.focus_element();
-    const tool::handle<element> before = focus && !is_inside_in_view(*focus, bar) ? focus : focus_to_restore_.lock();
-    return before && before->view() == &v ? before : nullptr;
-}
-
-// "Copy" copies in the field that people have come from.
-void menu_bar_ctl::redirect_command(view& v, element& bar, event_behavior& chosen) {
-    const tool::ustring& command = chosen.target->get_attribute(attr::command);
-    const tool::handle<element> before = command.is_empty() ? nullptr : find_command_target(v, bar);
-    if (!before) return;
-    if (query_command(v, *chosen.target, *before, command, {}).is_known) chosen.from = before;
-}
-
 bool menu_bar_ctl::handle_behavior_event(view& v, element& bar, event_behavior& what) {
     const tool::handle<element> target = what.target;
-    if (what.code_word == behavior_code::item_chosen && target) redirect_command(v, bar, what);
+    if (what.code_word == behavior_code::item_chosen && target) came_from_.redirect(v, bar, what);
     // Whoever has pressed elsewhere is done with the menus.
     const bool is_left = !keyboard_anchor_.get() && !bar.has_state(element_state::hover);
     if (what.code() == behavior_code::popup_dismissed && !what.is_sinking() && is_left) leave(v, bar);

@@ -1,6 +1,7 @@
 // A row of items whose menus drop down.
 #pragma once
 
+#include "controls/menus/command_target.h"
 #include "view/events/behavior.h"
 
 namespace html::behavior {
@@ -24,11 +25,9 @@ private:
     void show_submenu(view&, element& item, bool by_mouse);
     void leave(view&, element& bar);
     bool give_focus_back(view&);
-    tool::handle<element> find_command_target(view&, element& bar) const;  // who had the focus before
-    void redirect_command(view&, element& bar, event_behavior& chosen);
 
     tool::weak_handle<element> keyboard_anchor_;  // the mouse at rest over it has no say
-    tool::weak_handle<element> focus_to_restore_;
+    command_target came_from_;
 };
 
 }  // namespace html::behavior

@@ -46,7 +46,8 @@ void popup_menu_ctl::show_popup(view& v, element& e) {
     const tool::handle<element> popup = find_popup(v, e);
     if (!popup || popup->is_shown_as_popup()) return;
     prepare_popup(v, e, *popup);
-    check_commands(v, e, *popup);
+    const tool::handle<element> target = came_from_.find(v, e);
+    check_commands(v, target ? *target : e, *popup);
     if (has_left || e.view() != &v) return;
     if (!v.popups().show(*popup, &e, {window_kind::popup, placement_of(e), {}})) return;
     e.set_timer(0, closing_timer);
@@ -70,6 +71,7 @@ bool popup_menu_ctl::handle_behavior_event(view& v, element& e, event_behavior& 
             return false;
         }
         case behavior_code::item_chosen:
+            came_from_.redirect(v, e, what);
             if (element* focus = v.focus_element(); !focus || is_inside_in_view(*focus, e))
                 v.set_focus(&e, focus_cause::code, true);  // unless the command has moved it
             return false;
@@ -106,6 +108,7 @@ bool popup_menu_ctl::handle_key(view& v, element&, event_key& k) {
 
 // What lies in the popup, and the element itself, are one.
 bool popup_menu_ctl::handle_focus(view& v, element& e, event_focus& f) {
+    came_from_.note_focus(e, f);
     const tool::handle<element> popup = popup_shown_.lock();
     if (f.is_sinking() || f.code() != focus_code::out || !popup || !popup->is_shown_as_popup()) return false;
     if (!f.other || !is_inside_in_view(*f.other, e)) close_left(v, *popup, e, f);

@@ -1,6 +1,7 @@
 // Elements that open a menu when they are clicked, and show what was chosen there.
 #pragma once
 
+#include "controls/menus/command_target.h"
 #include "view/events/behavior.h"
 
 namespace html::behavior {
@@ -27,6 +28,7 @@ private:
 
     tool::handle<element> popup_element_;     // that somebody has brought
     tool::weak_handle<element> popup_shown_;  // until shortly after it has closed
+    command_target came_from_;
 };
 
 // Its value is that of the item chosen last, whose content its caption shows.
