@@ -156,6 +156,7 @@ TEST_F(NotesProgram, LosesNothingWhenItIsKilled) {
 TEST_F(NotesProgram, TellsWhatItCannotSaveAndGoesOnTrying) {
     ASSERT_TRUE(shows("Welcome – Notes"));
     type_with_control("n");
+    ASSERT_TRUE(shows("New note – Notes"));
     type({"a"});
     ASSERT_TRUE(shows("a – Notes"));
     program->limit_files(4096);
