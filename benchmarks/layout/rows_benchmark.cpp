@@ -25,7 +25,7 @@ class long_list {
 public:
     long_list(const kind_of_list& kind, int64_t count) {
         std::string markup = std::string(
-                                 "<style>.other { color: red } .bold { font-weight: bold } "
+                                 "<style>.other { color: red } .high { padding-top: 9px } "
                                  "div:hover, li:hover, tr:hover { background: #eee }</style>") +
                              kind.start;
         for (int64_t i = 0; i < count; ++i) markup += kind.row;
@@ -83,7 +83,7 @@ void ShowChangedRow(benchmark::State& state, const kind_of_list& kind) {
     element& row = *page.row;
     bool is_set = false;
     for (auto _ : state) {
-        row.set_attribute(html::attr::class_, (is_set = !is_set) ? u"bold" : u"", page.view.get());
+        row.set_attribute(html::attr::class_, (is_set = !is_set) ? u"high" : u"", page.view.get());
         page.show();
     }
 }
@@ -95,8 +95,8 @@ BENCHMARK_CAPTURE(AddRow, at_the_end_of_options, options, false) OF_ROWS;
 BENCHMARK_CAPTURE(AddRow, at_the_end_of_a_table, rows, false) OF_ROWS;
 BENCHMARK_CAPTURE(AddRow, amid_blocks, blocks, true) OF_ROWS;
 BENCHMARK_CAPTURE(AddRow, amid_table_rows, rows, true) OF_ROWS;
-BENCHMARK_CAPTURE(ChangeClass, bold_among_blocks, blocks, u"bold") OF_ROWS;
-BENCHMARK_CAPTURE(ChangeClass, bold_in_a_table, rows, u"bold") OF_ROWS;
+BENCHMARK_CAPTURE(ChangeClass, high_among_blocks, blocks, u"high") OF_ROWS;
+BENCHMARK_CAPTURE(ChangeClass, high_in_a_table, rows, u"high") OF_ROWS;
 BENCHMARK_CAPTURE(ChangeClass, red_among_blocks, blocks, u"other") OF_ROWS;
 BENCHMARK_CAPTURE(ShowChangedRow, among_blocks, blocks) OF_ROWS;
 BENCHMARK_CAPTURE(ShowChangedRow, among_options, options) OF_ROWS;

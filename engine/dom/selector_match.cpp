@@ -73,6 +73,13 @@ bool is_last_of_type(const element& e, element* (element::*step)() const) {
     return !other;
 }
 
+// All that no state nor place has a part in.
+bool matches_names(const element& e, const style_def& c) {
+    return (c.tag <= 0 || e.tag == c.tag) && (c.id.is_empty() || e.get_attribute(attr::id) == c.id) &&
+           std::ranges::all_of(c.attribute_tests,
+                               [&](const attribute_test& test) { return matches_attribute(e, test); });
+}
+
 // Among its siblings. The root has none, and so no place that could be wrong.
 bool matches_place(const element& e, const style_def& c, const search& s) {
     bool from_start = c.nth_child.is_set() || c.first_of_type;
@@ -80,6 +87,9 @@ bool matches_place(const element& e, const style_def& c, const search& s) {
     if (!from_start && !from_end) return true;
     const element* parent = e.parent();
     if (!parent) return !(c.only_child || c.first_of_type || c.last_of_type || c.only_of_type);
+    // A rule for the children of others takes no interest in this one's place.
+    const style_def* left = c.next.get();
+    if (left && left->is_parent && e.parent_in_view() == parent && !matches_names(*parent, *left)) return false;
     if (s.leaves_notes) from_end ? e.note_end_position_dependency() : e.note_position_dependency();
 
     int before = e.get_element_index();
@@ -169,11 +179,7 @@ bool matches_compound(const element& tested, const style_def& c, const search& s
         e = e->layout_parent();
         kind = 0;
     }
-    if (c.tag > 0 ? e->tag != c.tag : kind != 0) return false;  // generated boxes need their own selectors
-    if (!c.id.is_empty() && !(e->get_attribute(attr::id) == c.id)) return false;
-    for (const attribute_test& test : c.attribute_tests) {
-        if (!matches_attribute(*e, test)) return false;
-    }
+    if ((c.tag <= 0 && kind) || !matches_names(*e, c)) return false;  // generated boxes need their own selectors
     if ((c.has_child_of_type || c.has_children_of_type) && !matches_children(*e, c, s)) return false;
     if (!matches_place(*e, c, s)) return false;
     if (!c.lang.is_empty() && !matches_language(e->lang(), c.lang)) return false;

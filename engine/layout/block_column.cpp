@@ -7,6 +7,7 @@
 #include "layout/margin_collapsing.h"
 #include "layout/positioned_elements.h"
 #include "layout/text/text_block.h"
+#include "layout/width_pass.h"
 #include "view/view.h"
 
 namespace html::layout {
@@ -216,11 +217,15 @@ void block_column::add_in_flow(element& item) {
     last_is_unchanged_ = unchanged;
 }
 
+static bool has_met_floats(const layout_record& l) {
+    return l.kept && (l.kept->surroundings || !l.kept->own_floats.empty());
+}
+
 // What lies beside floats, or shares the height with others, is always placed anew.
 bool block_column::is_unchanged(const element& item) const {
     const layout_record& child = item.layout();
     return same_style_ && child.placed.room == room_ && child.placed.start == l_.inner_insets().left &&
-           child.placed.after == above_ && flex_ == 0 && !floats_.has_floats() && !child.kept &&
+           child.placed.after == above_ && flex_ == 0 && !floats_.has_floats() && !has_met_floats(child) &&
            child.has_intrinsic_widths() && child.has_intrinsic_heights() && item.is_layout_valid();
 }
 

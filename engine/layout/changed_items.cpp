@@ -1,5 +1,6 @@
 #include "layout/changed_items.h"
 
+#include "dom/element_extras.h"
 #include "layout/flow_factory.h"
 #include "layout/flows/column_sheets.h"
 #include "layout/flows/missing_table_parts.h"
@@ -29,7 +30,7 @@ bool set_items_aside(element& e, int from) {
     }
     const int flow = e.flow().code();
     const bool is_list = flow == flow_code::block || flow == flow_code::table_body;
-    if (!is_list || !e.has_layout() || !e.has_box() || e.generated()) return false;
+    if (!is_list || !e.has_layout() || !e.has_box()) return false;
     layout_record& l = e.layout();
     if (!l.live || l.items.is_empty()) return false;
     tool::handle<changed_items> waiting = new changed_items;
@@ -79,31 +80,44 @@ bool layout_builder::stands_alone(const changed_items& before, node& n) {
     element* e = n.as_element();
     if (!e || e->owner() || !e->has_layout() || !e->has_box()) return false;
     if (!(before.items.at(e->layout().item_index) == e)) return false;
-    const style& s = e->used_style(view_);
-    if (element_.is_table_body()) return e->is_table_row() && !s.is_hidden();
-    return (s.display == display::block || s.display == display::list_item) && !e->float_side(view_) &&
-           !e->is_out_of_flow(view_);
+    if (element_.is_table_body()) return e->is_table_row() && !e->used_style(view_).is_hidden();
+    return is_block(*e);
+}
+
+bool layout_builder::is_block(element& e) {
+    const int kind = e.used_style(view_).display;
+    return (kind == display::block || kind == display::list_item) && !e.float_side(view_) && !e.is_out_of_flow(view_);
 }
 
 bool layout_builder::build_changed() {
     const tool::handle<changed_items> before = changed_items::of(element_);
     const int flow = flow_before_->code(), kind = box_kind();
-    if (kind == display::none || decide_flow(kind) != flow || element_.generated()) return false;
+    if (kind == display::none || decide_flow(kind) != flow) return false;
+    const css_content* made = element_.generated();
+    if (made && (made->marker || made->before || made->content)) return false;
 
-    // From both ends up to what may have changed, and from there to the next box that stands alone.
+    // From both ends up to what may have changed, and from there back to the next box that stands alone.
     auto child = [&](int i) -> node& { return *element_.children()[size_t(i)]; };
     const tool::array<tool::handle<element>>& items = before->items;
     int first = std::min(before->from, element_.child_count()), last = element_.child_count();
     while (first > 0 && !stands_alone(*before, child(first - 1))) --first;
     const int from = first ? child(first - 1).as_element()->layout().item_index + 1 : 0;
     int to = items.size();
+    if (made && made->after) {
+        if (!to || !(items[to - 1] == made->after) || !is_block(*made->after)) return false;
+        --to;
+    }
+    const int end = to;
     for (int i = last - 1; i >= first && to > from; --i) {
         node& n = child(i);
         if (n.is_text() && n.is_space() && !n.owner()) continue;
-        if (!(items[to - 1] == n.as_element()) || !stands_alone(*before, n)) break;
+        const element* e = n.as_element();
+        if (!e || !(items[to - 1] == e) || !e->has_layout()) break;
         last = i, --to;
     }
+    while (last < element_.child_count() && !stands_alone(*before, child(last))) ++last;
     if (first == 0 && last == element_.child_count()) return false;
+    to = last < element_.child_count() ? child(last).as_element()->layout().item_index : end;
     tool::array<tool::handle<node>> nodes(element_.children().sub(first, last - first));
     const bool is_plain = std::ranges::none_of(nodes, [&](const tool::handle<node>& n) {
         element* e = n->as_element();
@@ -116,7 +130,9 @@ bool layout_builder::build_changed() {
     layout_record& l = element_.layout();
     l.flow_state = before->state;
     l.items = std::move(before->items);
-    const tool::array<tool::handle<element>> behind(l.items.to_slice().skip(size_t(to)));
+    tool::array<tool::handle<element>> behind;
+    behind.reserve(l.items.size() - to);
+    for (int i = to; i < l.items.size(); ++i) behind.push(std::move(l.items[i]));
     release(element_, tool::array<tool::handle<element>>(l.items.to_slice().sub(from, to - from)));
     l.items.resize(from);
     if (flow == flow_code::table_body)
@@ -126,8 +142,10 @@ bool layout_builder::build_changed() {
     const int start = l.items.size();
     if (item_stretches* stretches = item_stretches::in(before->state.get())) stretches->replace(from, to, start - from);
     if (table_grid* grid = tool::as<table_grid>(before->state.get())) grid->replace_rows(from, to, start - from);
-    l.items.push_range(behind);
-    for (int i = start; start != to && i < l.items.size(); ++i) l.items[i]->layout().item_index = i;
+    for (tool::handle<element>& item : behind) {
+        if (start != to) item->layout().item_index = l.items.size();
+        l.items.push(std::move(item));
+    }
     flow_before_->items_built(view_, element_);
     l.live = true;
     element_.set_flag(element::layout_under_construction, false);

@@ -42,6 +42,7 @@ private:
     void cut_into_items(int flow);
     void append_boxes(const tool::array<tool::handle<node>>&, int from, bool with_inline_elements);
     bool stands_alone(const changed_items&, node&);
+    bool is_block(element&);
     void append_elements(const tool::array<tool::handle<node>>&);
     void put_in_order();
     // What a node is to the text around it: an element that leaves the flow, or is hidden, doesn't cut it.

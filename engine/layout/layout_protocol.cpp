@@ -126,14 +126,28 @@ void align_down(element& e) {
         align_content(l.content_extent.top, l.content_extent.bottom, inner.top, inner.bottom, l.height, code);
 }
 
+// A list that is much longer than its box may become needs its bar, whatever has changed in it.
+bool is_long_list(view& v, element& e) {
+    const item_stretches* known = item_stretches::ensure(e);
+    const int bar = e.layout().scrollbar_room.horizontal();
+    if (!known || !bar) return false;
+    const size_v& limit = e.used_style().max_height;
+    const int most = limit.is_definite_length() ? layout::to_pixels(v, e, limit, layout::axis::vertical, 0)
+                                                : layout::get_behavior_size(v, e, layout::axis::vertical);
+    int64_t height = 0;
+    for (const item_stretch& s : known->list) height += s.has_places ? s.height : 0;
+    const int64_t room = known->room.width;
+    return is_set(most) && height * room > 2 * int64_t(most) * (room + bar);
+}
+
 // After a change, or in another width, the content may fit without the bars, which would make its container higher.
-void forget_bars(const element& e, int width) {
+void forget_bars(view& v, element& e, int width) {
     const style& s = e.used_style();
     layout_record& l = e.layout();
     if (is_set(l.min_content_height) && width == l.width) return;
     if (l.scroll->keeps_bars()) return;
     const bool follows_content = s.has_content_height() && !e.is_view_root();
-    if (follows_content || !s.shows_scrollbar())
+    if (!s.shows_scrollbar() || (follows_content && !is_long_list(v, e)))
         l.scrollbar_room = {};
     else
         l.scroll->content_changed = true;
@@ -156,7 +170,7 @@ int element::set_width(html::view& v, int width) {
         layout_->width = width;
         return is_set(forced.height) ? forced.height : layout_->height;
     }
-    if (layout_->scroll) forget_bars(*this, width);
+    if (layout_->scroll) forget_bars(v, *this, width);
     // A bar that stands there whatever the content has its room first: the height beside it counts.
     if (used_style().overflow_y == overflow::scroll && !is_view_root()) layout::expect_scrollbar(v, *this);
     int height = layout::lay_out_at_width(v, *this, width);
