@@ -289,7 +289,7 @@ private:
                 end = skip_written(characters, end, limit);
                 const size_t before = out_.text.size();
                 add(source, int(i), characters.substr(i, end - i));
-                if (collapses_) std::replace(out_.text.begin() + std::ptrdiff_t(before), out_.text.end(), u'\n', u' ');
+                if (collapses_) join_lines(before);
                 if (end - i > 1) case_.remember(characters[end - 2]);
                 case_.remember(characters[end - 1]);
                 continue;
@@ -339,6 +339,10 @@ private:
             const bool is_usual_space = characters[at] == ' ' || (joins_lines && characters[at] == '\n');
             if (!(is_usual_space && is_usual(at + 1)) && !is_shown_as_written(characters, at)) return at;
         }
+    }
+    void join_lines(size_t from) {
+        for (char16_t *c = out_.text.data() + from, *end = out_.text.data() + out_.text.size(); c < end; ++c)
+            *c = *c == '\n' ? u' ' : *c;  // several at a time
     }
     // A lone surrogate would make the library drop the whole text.
     static char16_t sound(std::u16string_view characters, size_t i) {

@@ -154,7 +154,11 @@ bool plain_text::add_words(int start, int end, const tool::array<inline_object>&
 bool plain_text::add_text(size_t first_part, size_t end_part, int start, int end, text_words& out) {
     start = std::max(start, parts_[first_part].start), end = std::min(end, parts_[end_part - 1].end);
     const std::u16string_view text = text_.substr(size_t(start), size_t(end - start));
-    if (!find_breaks(start, end)) return false;
+    breaks_.clear(), next_break_ = 0;
+    const bool wraps =
+        std::any_of(parts_.begin() + std::ptrdiff_t(first_part), parts_.begin() + std::ptrdiff_t(end_part),
+                    [](const plain_part& p) { return p.measures.wraps; });
+    if (wraps ? !find_breaks(start, end) : !std::all_of(text.begin(), text.end(), is_plain)) return false;
 
     for (size_t p = first_part; p < end_part; ++p) {
         const text_measures& measures = parts_[p].measures;
@@ -255,7 +259,6 @@ void plain_text::add_word(const known_words::word& w, int end, const text_measur
 }
 
 bool plain_text::find_breaks(int start, int end) {
-    next_break_ = 0;
     const std::u16string_view text = text_.substr(size_t(start), size_t(end - start));
     if (find_simple_line_breaks(text, breaks_)) {  // which knows plain characters only
         size_t kept = 0;
@@ -265,8 +268,8 @@ bool plain_text::find_breaks(int start, int end) {
         breaks_.resize(kept);
         return true;
     }
-    if (!std::all_of(text.begin(), text.end(), is_plain)) return false;
     breaks_.clear();
+    if (!std::all_of(text.begin(), text.end(), is_plain)) return false;
     static thread_local const auto lines = xskia::unicode_service()->makeBreakIterator(SkUnicode::BreakType::kLines);
     lines->setText(text.data(), int(text.size()));
     for (int at = lines->first(); !lines->isDone(); at = lines->next()) {

@@ -74,13 +74,26 @@ shaped_text::shaped_text(view& v, element& block, const text_flow& flow, tool::a
     spare = std::move(collected);
 }
 
+// Behind the next line break. Most texts have none.
+static size_t find_line_end(std::u16string_view text, size_t from) {
+    constexpr size_t at_once = 16;
+    auto has_break = [&](size_t at) {
+        bool found = false;
+        for (size_t i = 0; i < at_once; ++i) found |= text[at + i] == u'\n';
+        return found;
+    };
+    while (from + at_once <= text.size() && !has_break(from)) from += at_once;
+    while (from < text.size() && text[from] != u'\n') ++from;
+    return std::min(from + 1, text.size());
+}
+
 // Line by line, as the text itself ends them.
 void shaped_text::add_words(block_measures& measures, int from, int to, text_words& words, parts& complex) const {
     static thread_local plain_text plain;
     plain.begin(measures, flow_, from, to);
     const std::u16string_view text = flow_.characters.view();
     for (size_t start = size_t(from), end; start < size_t(to); start = end) {
-        end = std::min(text.find(u'\n', start), text.size() - 1) + 1;
+        end = find_line_end(text, start);
         if (plain.add_words(int(start), int(end), objects_, words)) continue;
         complex.push_back(
             std::make_unique<glyph_lines>(measures.in_view(), block_, flow_, objects_, int(start), int(end)));
