@@ -5,6 +5,7 @@
 #include "dom/document.h"
 #include "dom/element_extras.h"
 #include "dom/fragment.h"
+#include "dom/script_links.h"
 #include "layout/layout_flow.h"
 #include "style/ancestor_names.h"
 #include "style/restyle_scope.h"
@@ -143,6 +144,24 @@ void element::hold_page(tool::handle<html::document> page, html::view* v) {
 }
 
 void element::put_child(int position, tool::handle<node> child, html::view* v) {
+    // Most nodes come from markup, each behind the one before it: there is nothing yet that they would have to forget.
+    element* const e = child->as_element();
+    const bool is_new = child->uid_ && !child->parent_ && !child->page_it_left_.is_assigned() &&
+                        !child->owner_.is_assigned() &&
+                        !(e && (e->had_style() || e->has_box() || e->has_children() || e->extras_ || e->state_.all()));
+    if (is_new && !v && !has_box() && position == child_count()) {
+        child->parent_ = this;
+        child->index_ = position;
+        child_list_.insert(position, {&child, 1});
+        set_flag(layout_attached, false);
+        tell_scripts_of_place(*child);
+        if (!e) return;
+        set_flag(restyle_below, true);
+        ancestor_names::forget();
+        if (html::document* page = get_document()) page->note_attached(*e, false);
+        return;
+    }
+
     int old_place = -1;
     if (element* before = child->is_attached() ? child->parent() : nullptr) {
         // What stood before the place makes room for itself.
