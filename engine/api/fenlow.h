@@ -10,10 +10,10 @@
 // - A window belongs to the thread that creates it, and its elements and nodes do so, too.
 //   - From any thread: functions that take a window, that change an element, or ask for its place, its style or its
 //     value. They wait until the window's thread has done it, and fail after 20 seconds. FenlowPostCallback,
-//     FenlowDataReadyAsync and the request functions never wait.
+//     FenlowDataReadyAsync, the request functions, and those that hold a node or let go of it never wait.
 //   - On the window's own thread: FenlowProcX, and what only reads the tree, as FenlowGetParentElement,
 //     FenlowGetNthChild, FenlowGetElementHtmlCB, FenlowGetElementTextCB, FenlowGetAttributeByNameCB,
-//     FenlowGetElementState and their kin for nodes; also Fenlow_UnuseElement and FenlowNodeRelease.
+//     FenlowGetElementState and their kin for nodes.
 //   - By one thread at a time: a value, an image, a path.
 // - A null pointer where something is needed does no harm: the function answers that it has failed. These may be null:
 //   `parameter`, `tag` and `unused`; texts and lists whose length is 0; base addresses; the `out` of functions that

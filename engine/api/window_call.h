@@ -4,6 +4,7 @@
 #include "api/fenlow.h"
 #include "foundation/text.h"
 #include "foundation/thread_calls.h"
+#include "foundation/value.h"
 #include "net/request.h"
 #include "view/posted_work.h"
 #include "view/window_registry.h"
@@ -38,6 +39,14 @@ struct kept<T*> {
     explicit kept(T* given) : own(given) {}
     T* get() const { return own.get(); }
     tool::handle<T> own;
+};
+template <class T>
+    requires std::derived_from<T, tool::resource> && std::derived_from<T, html::node>
+struct kept<T*> {
+    explicit kept(T* given) : node(given), own(tool::value::make_resource(given)) {}
+    T* get() const { return node; }
+    T* node;
+    tool::value own;  // handles to it are for its own thread
 };
 
 // Hosts get no exceptions: nothing, when the work throws.

@@ -18,7 +18,7 @@ struct master_sheets {
         tool::ustring text;
     };
     tool::array<sheet> sheets;  // those of the host come after the built-in one, or replace it
-    tool::handle<document> page;
+    tool::value page;           // another thread may replace it
     bool is_building = false;
 
     void read();
@@ -40,19 +40,19 @@ void master_sheets::read() {
         parse_style_sheet(fresh->styles(), *fresh, source, sheets[i].text);
     }
     fresh->styles().make_index();  // all threads read it
-    page = fresh;
+    page = tool::value::make_resource(fresh.get());
 }
 
 }  // namespace
 
 document* application::master_document() {
     std::lock_guard guard(tool::global_lock());
-    if (!master().page && !master().is_building) {
+    if (!master().page.is_defined() && !master().is_building) {
         master().sheets.push(
             {"fenlow:ux-master.css", tool::utf8::to_wide_string(instance().get_builtin_resource(u"ux-master.css"))});
         master().read();
     }
-    return master().page.get();
+    return tool::as<document>(master().page.get_resource());
 }
 
 tool::handle<style_bag> application::get_master_style_bag() {

@@ -1,6 +1,7 @@
 #include "dom/document.h"
 #include "dom/element_extras.h"
 #include "dom/script_links.h"
+#include "foundation/outside_holds.h"
 #include "foundation/thread_calls.h"
 #include "layout/layout_flow.h"
 #include "view/view.h"
@@ -12,11 +13,17 @@ namespace html {
 
 namespace {
 
-// −1001, −1002, …: negative, so that they are never taken for indices. After two billion it begins anew.
+// −1001, −1002, …: negative, so that they are never taken for indices. After two billion it begins anew. Each thread
+// takes many at once.
 int next_uid() {
-    static std::atomic<uint32_t> count = 0;
-    return ~int(1000 + count++ % 0x7FFFF000);
+    constexpr uint32_t many = 1 << 12;
+    static std::atomic<uint32_t> taken = 0;
+    static thread_local uint32_t next = 0;
+    if (next % many == 0) next = taken.fetch_add(many, std::memory_order_relaxed);
+    return ~int(1000 + next++ % 0x7FFFF000);
 }
+
+[[maybe_unused]] const bool is_covered = (tool::outside_holds::cover_class(tool::type_of<node>()), true);
 
 // What tells two elements of one parent apart for a reader.
 const tool::ustring& identifying_key(const element& e) {
@@ -31,7 +38,9 @@ const tool::ustring& identifying_key(const element& e) {
 
 thread_local script_links* script_links::current = nullptr;
 
-node::node(kind k) : uid_(next_uid()), kind_(k), thread_number_(tool::async::thread_calls::own_number()) {}
+node::node(kind k) : uid_(next_uid()), kind_(k), thread_number_(tool::async::thread_calls::own_number()) {
+    stay_on_thread();
+}
 node::~node() = default;
 
 bool node::query_interface(std::string_view name, void** out) {

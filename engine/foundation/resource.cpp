@@ -1,5 +1,6 @@
 #include "foundation/resource.h"
 
+#include "foundation/outside_holds.h"
 #include "foundation/thread_calls.h"
 
 namespace tool {
@@ -19,9 +20,12 @@ bool resource::get_property(const value&, value&) { return false; }
 void resource::detach(void*) {}
 
 void resource::final_release() {
+    constexpr int pinned = 1 << 30;
+    count_.store(1, std::memory_order_relaxed);
+    if (outside_holds::take_over(*this)) return;
+    count_.store(pinned, std::memory_order_relaxed);
     finalize();
     // Who hears of the end may hold the object from then on, as in a notice about it: it lives for as long.
-    constexpr int pinned = 1 << 30;
     if (count_.fetch_sub(pinned, std::memory_order_acq_rel) > pinned) return;
     count_.store(pinned, std::memory_order_relaxed);
     delete this;

@@ -44,11 +44,15 @@ const thread_entry& own_entry() {
 
 thread_calls& thread_calls::current() { return *own_entry().calls; }
 
+static thread_local uint16_t present_number;
+
 uint16_t thread_calls::own_number() {
-    static thread_local uint16_t number;
-    if (!number) number = own_entry().number;
-    return number;
+    if (!present_number) present_number = own_entry().number;
+    return present_number;
 }
+
+thread_calls::heir::heir(uint16_t number) : own_(own_number()) { present_number = number; }
+thread_calls::heir::~heir() { present_number = own_; }
 
 handle<thread_calls> thread_calls::of_thread(uint16_t number) {
     std::lock_guard guard(threads().lock);

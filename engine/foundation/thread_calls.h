@@ -38,6 +38,16 @@ public:
     // Each thread has a small number, by which others find its calls. Null when it has no loop that would serve them.
     static uint16_t own_number();
     static handle<thread_calls> of_thread(uint16_t number);
+    // Meanwhile this thread has the number of one that has ended, to put away what that has left.
+    class heir {
+    public:
+        explicit heir(uint16_t number);
+        ~heir();
+        heir(const heir&) = delete;
+
+    private:
+        const uint16_t own_;
+    };
     // Ends the sleep of the thread's loop.
     void set_waker(std::function<void()>);
 

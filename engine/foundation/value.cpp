@@ -1,6 +1,7 @@
 #include "foundation/value.h"
 
 #include "foundation/native_function.h"
+#include "foundation/outside_holds.h"
 #include "foundation/text_convert.h"
 
 #include <cmath>
@@ -95,6 +96,16 @@ value value::make_asset(fom_asset_t* asset) {
     return v;
 }
 
+namespace {
+
+// Values go from thread to thread.
+void hold(resource& object) { outside_holds::is_covered(object) ? outside_holds::add(object) : void(object.add_ref()); }
+void let_go(resource& object) {
+    outside_holds::is_covered(object) ? outside_holds::drop(object) : void(object.release());
+}
+
+}  // namespace
+
 void value::add_ref() const noexcept {
     switch (type_) {
         case kind::string: ustring::add_ref(static_cast<ustring::block*>(payload_.pointer)); break;
@@ -103,9 +114,11 @@ void value::add_ref() const noexcept {
         case kind::function:
         case kind::bytes:
         case kind::script_object:
+            if (payload_.object) payload_.object->add_ref();
+            break;
         case kind::object:
         case kind::resource:
-            if (payload_.object) payload_.object->add_ref();
+            if (payload_.object) hold(*payload_.object);
             break;
         case kind::asset:
             if (auto* asset = get_asset()) asset->isa->add_ref(asset);
@@ -122,9 +135,11 @@ void value::release() noexcept {
         case kind::function:
         case kind::bytes:
         case kind::script_object:
+            if (payload_.object) payload_.object->release();
+            break;
         case kind::object:
         case kind::resource:
-            if (payload_.object) payload_.object->release();
+            if (payload_.object) let_go(*payload_.object);
             break;
         case kind::asset:
             if (auto* asset = get_asset()) asset->isa->release(asset);

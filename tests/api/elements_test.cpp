@@ -1,4 +1,5 @@
 // Hosts find, change and hear the elements of a page.
+#include "foundation/thread_calls.h"
 #include "platform/exchange/clipboard_items.h"
 #include "tests/api/host_value.h"
 #include "tests/api/host_view.h"
@@ -400,6 +401,38 @@ TEST_F(HostElements, HearOfDragsAndGestures) {
     pan.target = reinterpret_cast<html::element*>(p);
     v.send_event(pan);
     EXPECT_EQ(heard, "drag 7 at 12: text; drag 0 at 12: text; drag 2 at 12: text; pan 7; ");
+}
+
+// The page counts its own handles without locks, whatever hosts do meanwhile.
+TEST_F(HostElements, LiveUntilTheLastThreadHasLetGoOfThem) {
+    show("<p>one<p>two");
+    const std::vector<fenlow_element*> all = select("p");
+    const tool::weak_handle<html::element> first(reinterpret_cast<html::element*>(all[0]));
+    std::atomic<int> holding{0};
+    std::atomic<bool> is_deleted{false};
+    std::vector<std::thread> hosts;
+    for (int i = 0; i < 4; ++i) {
+        hosts.emplace_back([&] {
+            Fenlow_UseElementImp(all[0]);
+            for (int turn = 0; turn < 5000; ++turn) {
+                fenlow_value value;
+                FenlowAPI()->ValueInit(&value);
+                FenlowElementWrapImp(&value, all[size_t(turn % 2)]);
+                if (turn == 2000) ++holding;
+                FenlowAPI()->ValueClear(&value);
+            }
+            while (!is_deleted) std::this_thread::yield();
+            Fenlow_UnuseElementImp(all[0]);
+        });
+    }
+    while (holding < 4) EXPECT_EQ(select("p").size(), 2u);
+    FenlowDeleteElementImp(all[0]);
+    EXPECT_NE(first.get(), nullptr);
+    is_deleted = true;
+    for (std::thread& host : hosts) host.join();
+    EXPECT_NE(first.get(), nullptr) << "it ends on its own thread";
+    tool::async::thread_calls::current().serve();
+    EXPECT_EQ(first.get(), nullptr);
 }
 
 }  // namespace

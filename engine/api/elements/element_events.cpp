@@ -52,26 +52,46 @@ fenlow_result FenlowPostEventImp(fenlow_element* source, uint32_t code, fenlow_e
 
 namespace {
 
-tool::handle<html::event_behavior> make_event(const fenlow_behavior_event& record) {
-    const tool::handle<html::event_behavior> made = new html::event_behavior(
-        record.source ? &own(record.source) : nullptr, record.target ? &own(record.target) : nullptr, int(record.code),
-        intptr_t(record.reason));
-    made->data = own(&record.data);
-    made->custom_name = tool::wchars(record.name);
-    return made;
-}
+// What a host says of an event. Each window that hears of it makes one of its own, on its thread.
+class told_event {
+public:
+    explicit told_event(const fenlow_behavior_event& record)
+        : source_(value_of(record.source)),
+          target_(value_of(record.target)),
+          data_(own(&record.data)),
+          name_(record.name),
+          code_(int(record.code)),
+          cause_(intptr_t(record.reason)) {}
 
-// Each window gets an event of its own.
-fenlow_bool tell_all_windows(const html::event_behavior& event, fenlow_bool later) {
-    auto post = [](view& v, html::event_behavior* event) { return v.post_event(*event, true), false; };
-    auto send = [](view& v, html::event_behavior* event) { return v.send_event(*event); };
+    html::event_behavior make() const {
+        html::event_behavior made(element_in(source_), element_in(target_), code_, cause_);
+        made.data = data_;
+        made.custom_name = name_;
+        return made;
+    }
+
+private:
+    static tool::value value_of(fenlow_element* e) { return tool::value::make_resource(e ? &own(e) : nullptr); }
+    static element* element_in(const tool::value& v) { return tool::as<element>(v.get_resource()); }
+
+    const tool::value source_, target_, data_;
+    const tool::ustring name_;
+    const int code_;
+    const intptr_t cause_;
+};
+
+fenlow_bool tell_all_windows(const told_event& event, fenlow_bool later) {
+    auto post = [](view& v, const told_event& event) { return v.post_event(event.make(), true), false; };
+    auto send = [](view& v, const told_event& event) {
+        html::event_behavior made = event.make();
+        return v.send_event(made);
+    };
     bool is_handled = false;
     for (void* window : html::window_registry::handles()) {
-        const tool::handle<html::event_behavior> copy = new html::event_behavior(event);
         if (later)
-            called_window(window).post(post, copy.get());
+            called_window(window).post(post, event);
         else
-            is_handled |= called_window(window).call(send, copy.get()).value_or(false);
+            is_handled |= called_window(window).call(send, event).value_or(false);
     }
     return is_handled;
 }
@@ -80,16 +100,17 @@ fenlow_bool tell_all_windows(const html::event_behavior& event, fenlow_bool late
 
 fenlow_result FenlowFireEventImp(const fenlow_behavior_event* record, fenlow_bool later, fenlow_bool* handled) {
     if (!record) return FENLOW_BAD_PARAMETER;
-    const tool::handle<html::event_behavior> event = make_event(*record);
+    const told_event event(*record);
     fenlow_bool is_handled = false;
     if (!record->target) {
-        is_handled = tell_all_windows(*event, later);
+        is_handled = tell_all_windows(event, later);
     } else {
-        auto fire = [](view& v, element&, html::event_behavior* event, fenlow_bool later) -> fenlow_result {
-            if (later) return v.post_event(*event), FENLOW_NOT_FOUND;
-            return v.send_event(*event) ? FENLOW_OK : FENLOW_NOT_FOUND;
+        auto fire = [](view& v, element&, const told_event& event, fenlow_bool later) -> fenlow_result {
+            html::event_behavior made = event.make();
+            if (later) return v.post_event(made), FENLOW_NOT_FOUND;
+            return v.send_event(made) ? FENLOW_OK : FENLOW_NOT_FOUND;
         };
-        const fenlow_result result = call_element(fire, record->target, event.get(), later);
+        const fenlow_result result = call_element(fire, record->target, event, later);
         if (result != FENLOW_OK && result != FENLOW_NOT_FOUND) return result;
         is_handled = result == FENLOW_OK;
     }

@@ -11,16 +11,14 @@ using html::view;
 
 fenlow_result Fenlow_UseElementImp(fenlow_element* e) {
     if (!e) return FENLOW_NULL_HANDLE;
-    own(e).add_ref();
+    tool::outside_holds::add(own(e));
     return FENLOW_OK;
 }
 
 fenlow_result Fenlow_UnuseElementImp(fenlow_element* e) {
     if (!e) return FENLOW_NULL_HANDLE;
-    if (is_here(own(e)) || own(e).ref_count() > 1) return own(e).release(), FENLOW_OK;
-    // The last one: the element ends on its own thread.
-    auto release = [](element* e) -> fenlow_result { return e->release(), FENLOW_OK; };
-    return call_node(lateness::allowed, release, &own(e));
+    tool::outside_holds::drop(own(e));
+    return FENLOW_OK;
 }
 
 namespace {

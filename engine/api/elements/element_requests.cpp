@@ -12,9 +12,10 @@ using html::view;
 namespace {
 
 // Answers FENLOW_FAILED when nobody even tries to bring the data.
-constexpr auto issue = [](view& v, element& e, request* r) -> fenlow_result {
+constexpr auto issue = [](view& v, element& e, request* r, element* cause) -> fenlow_result {
     if (html::document* page = e.get_document()) r->url = page->resolve_url(r->url);
     r->initiator = &e;
+    r->cause = cause;
     v.issue_request(r);
     return r->get_progress() == request::progress::failed ? FENLOW_FAILED : FENLOW_OK;
 };
@@ -31,8 +32,7 @@ fenlow_result FenlowRequestElementDataImp(fenlow_element* e, const char16_t* url
     if (!e) return FENLOW_NULL_HANDLE;
     const tool::handle<request> made = url ? make_request(url, data_type) : nullptr;
     if (!made) return FENLOW_BAD_PARAMETER;
-    if (initiator) made->cause = &own(initiator);
-    const fenlow_result result = call_element(issue, e, made.get());
+    const fenlow_result result = call_element(issue, e, made.get(), initiator ? &own(initiator) : nullptr);
     return result == FENLOW_FAILED ? FENLOW_OK : result;
 }
 
@@ -45,6 +45,6 @@ fenlow_result FenlowHttpRequestImp(fenlow_element* e, const char16_t* url, uint3
     for (uint32_t i = 0; parameters && i < count; ++i)
         made->parameters.push({tool::ustring(parameters[i].name), tool::ustring(parameters[i].value)});
     const bool is_checked = request_type >= FENLOW_CHECKED_GET;
-    const fenlow_result result = call_element(issue, e, made.get());
+    const fenlow_result result = call_element(issue, e, made.get(), static_cast<element*>(nullptr));
     return result == FENLOW_FAILED && !is_checked ? FENLOW_OK : result;
 }

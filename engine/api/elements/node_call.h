@@ -3,6 +3,7 @@
 
 #include "api/window_call.h"
 #include "dom/element.h"
+#include "foundation/outside_holds.h"
 #include "foundation/thread_calls.h"
 
 namespace api {

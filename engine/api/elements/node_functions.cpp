@@ -7,12 +7,12 @@ using html::view;
 
 fenlow_result FenlowNodeAddRefImp(fenlow_node* n) {
     if (!n) return FENLOW_NULL_HANDLE;
-    own(n).add_ref();
+    tool::outside_holds::add(own(n));
     return FENLOW_OK;
 }
 fenlow_result FenlowNodeReleaseImp(fenlow_node* n) {
     if (!n) return FENLOW_NULL_HANDLE;
-    own(n).release();
+    tool::outside_holds::drop(own(n));
     return FENLOW_OK;
 }
 
@@ -107,9 +107,9 @@ namespace {
 template <class Made>
 fenlow_result create(const char16_t* text, uint32_t length, fenlow_node** out) {
     if (!text || !length || !out) return FENLOW_BAD_PARAMETER;
-    node* made = new Made(tool::wchars(text, length));
-    made->add_ref();
-    *out = of_host(made);
+    const tool::handle<node> made = new Made(tool::wchars(text, length));
+    tool::outside_holds::add(*made);
+    *out = of_host(made.get());
     return FENLOW_OK;
 }
 

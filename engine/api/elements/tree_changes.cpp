@@ -15,7 +15,7 @@ namespace {
 
 fenlow_result hand_out(const tool::handle<element>& made, fenlow_element** out) {
     if (!made) return FENLOW_FAILED;
-    made->add_ref();
+    tool::outside_holds::add(*made);
     *out = of_host(made.get());
     return FENLOW_OK;
 }
