@@ -117,10 +117,12 @@ int main(int count, char** words) {
     const struct fenlow_view_create create = {.code = FENLOW_VIEW_CREATE};
     fenlow->FenlowProcX(view, &create);
     set_width(width);
+    const int is_timed = count > 5;
     load(0);
+    if (!is_timed) free(markup);
     paint(0);
     if (!save(words[2])) return 1;
-    if (count < 6) return 0;
+    if (!is_timed) return 0;
 
     measure("load", load);
     measure("paint", paint);
