@@ -43,8 +43,8 @@ struct stacked_element {
     int z_index;
 };
 // What a container paints above and below its flow. Boxes without a z-index don't keep what has one to themselves: it
-// stands among that of the box around them.
-std::vector<stacked_element> get_stack(view&, element& container);
+// stands among that of the box around them. With an area of the content, those that don't reach into it may be missing.
+std::vector<stacked_element> get_stack(view&, element& container, const gool::rect* area = nullptr);
 
 // By "left" and "top", or else "right" and "bottom"; nothing for other elements.
 gool::point get_relative_offset(view&, const element&);

@@ -76,14 +76,28 @@ bool keeps_stack(const element& e) {
            e.stored_state().has(element_state::popup) || !e.layout_parent();
 }
 
+// By what is known already: nobody is asked, so that the list stays as it is.
+bool may_reach_into(const gool::rect& area, const out_of_flow_list::entry& entry, gool::point at) {
+    const element& box = *entry.box;
+    const layout_record& l = box.layout();
+    if (!box.has_style() || !box.has_box() || !l.paint_box_known) return true;
+    const style& s = box.used_style();
+    if (has_items(s.transform) || s.position == position::fixed || sticks(s)) return true;
+    return l.paint_box.translated(at + entry.offset).overlaps(area);
+}
+
 enum class wanted { all, without_z_index, with_z_index };
 
-void add_to_stack(view& v, element& container, gool::point at, wanted which, std::vector<stacked_element>& out) {
+void add_to_stack(view& v, element& container, gool::point at, wanted which, const gool::rect* area,
+                  std::vector<stacked_element>& out) {
     out_of_flow_list* list = container.layout().out_of_flow.get();
     if (!list) return;
-    const tool::array<out_of_flow_list::entry> entries = list->in_painting_order(v, container);
+    // Whoever is asked for a place may change the list. A long page has thousands, and few of them are seen.
+    tool::array<out_of_flow_list::entry> entries;
+    for (const out_of_flow_list::entry& entry : list->in_painting_order(v, container)) {
+        if (entry.is_shown && (!area || may_reach_into(*area, entry, at))) entries.push(entry);
+    }
     for (const out_of_flow_list::entry& entry : entries) {
-        if (!entry.is_shown) continue;
         element& box = *entry.box;
         const int z = z_index_of(box.used_style(v));
         const gool::point place = at + entry.get_place(v, container);
@@ -93,15 +107,15 @@ void add_to_stack(view& v, element& container, gool::point at, wanted which, std
             out.insert(above, {entry.box, place, z});
         }
         if (which != wanted::without_z_index && box.has_box() && !keeps_stack(box))
-            add_to_stack(v, box, place - box.layout().content_offset, wanted::with_z_index, out);
+            add_to_stack(v, box, place - box.layout().content_offset, wanted::with_z_index, area, out);
     }
 }
 
 }  // namespace
 
-std::vector<stacked_element> get_stack(view& v, element& container) {
+std::vector<stacked_element> get_stack(view& v, element& container, const gool::rect* area) {
     std::vector<stacked_element> all;
-    add_to_stack(v, container, {}, keeps_stack(container) ? wanted::all : wanted::without_z_index, all);
+    add_to_stack(v, container, {}, keeps_stack(container) ? wanted::all : wanted::without_z_index, area, all);
     return all;
 }
 

@@ -66,7 +66,8 @@ void paint_contained(view& v, element& container, gool::graphics& g, gool::point
     const gool::point at = origin - l.content_offset;
 
     pending_outlines outlines;
-    const std::vector<layout::stacked_element> stack = layout::get_stack(v, container);
+    const gool::rect seen = visible.translated(gool::point() - at);
+    const std::vector<layout::stacked_element> stack = layout::get_stack(v, container, &seen);
     paint_positioned(v, container, stack, g, at, visible, true, [](const element&) {});
     const std::vector<layout::shown_float> floats = layout::get_shown_floats(v, container);
     // Floats lie above backgrounds and below text.
