@@ -3,6 +3,7 @@
 #include "dom/vocabulary.h"
 #include "layout/box_fitting.h"
 #include "layout/layout_flow.h"
+#include "layout/paint/paint_box.h"
 #include "layout/positioned_elements.h"
 #include "layout/width_pass.h"
 #include "style/rare_style.h"
@@ -146,15 +147,16 @@ bool is_painted_by(view& v, const element& container, const element& floating) {
 
 }  // namespace
 
-std::vector<shown_float> get_shown_floats(view& v, element& container) {
+std::vector<shown_float> get_shown_floats(view& v, element& container, const gool::rect* area) {
     const layout_record& l = container.layout();
     const bool is_root = l.floats && !l.floats->is_empty();
     if (!is_root && (!l.kept || l.kept->own_floats.empty() || !is_stacked(v, container))) return {};
     std::vector<shown_float> shown;
     for (const floats_ctx::placed_float& f : is_root ? l.floats->floats() : l.kept->own_floats) {
-        if (is_stacked(v, *f.box) || !is_painted_by(v, container, *f.box)) continue;
         const layout_record& c = f.box->layout();
-        shown.push_back({f.box, is_root ? gool::point{c.x, c.y} : f.area.origin() + f.at});
+        const gool::point at = is_root ? gool::point{c.x, c.y} : f.area.origin() + f.at;
+        if (area && !may_reach_into(*area, *f.box, at)) continue;
+        if (!is_stacked(v, *f.box) && is_painted_by(v, container, *f.box)) shown.push_back({f.box, at});
     }
     return shown;
 }

@@ -56,8 +56,9 @@ struct shown_float {
     tool::handle<element> box;
     gool::point at;
 };
-// Those of a formatting root, and those in a box that is painted apart from the flow around it.
-std::vector<shown_float> get_shown_floats(view&, element& container);
+// Those of a formatting root, and those in a box that is painted apart from the flow around it. With an area of the
+// content, those that don't reach into it may be missing.
+std::vector<shown_float> get_shown_floats(view&, element& container, const gool::rect* area = nullptr);
 
 // The floats beside one block, in the block's coordinates: what block and text flows place their boxes and lines by.
 // For one pass of the block, whose own place must be known by then.

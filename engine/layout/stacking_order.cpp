@@ -2,6 +2,7 @@
 #include "dom/vocabulary.h"
 #include "layout/out_of_flow_list.h"
 #include "layout/paint/masks.h"
+#include "layout/paint/paint_box.h"
 #include "layout/positioned_elements.h"
 #include "style/computed_style.h"
 #include "style/effects/filter_list.h"
@@ -76,14 +77,10 @@ bool keeps_stack(const element& e) {
            e.stored_state().has(element_state::popup) || !e.layout_parent();
 }
 
-// By what is known already: nobody is asked, so that the list stays as it is.
-bool may_reach_into(const gool::rect& area, const out_of_flow_list::entry& entry, gool::point at) {
-    const element& box = *entry.box;
-    const layout_record& l = box.layout();
-    if (!box.has_style() || !box.has_box() || !l.paint_box_known) return true;
-    const style& s = box.used_style();
-    if (has_items(s.transform) || s.position == position::fixed || sticks(s)) return true;
-    return l.paint_box.translated(at + entry.offset).overlaps(area);
+bool may_be_seen(const out_of_flow_list::entry& entry, gool::point at, const gool::rect& area) {
+    const style& s = entry.box->used_style();
+    const bool moves_by_itself = s.position == position::fixed || sticks(s);
+    return moves_by_itself || may_reach_into(area, *entry.box, at + entry.offset);
 }
 
 enum class wanted { all, without_z_index, with_z_index };
@@ -92,10 +89,10 @@ void add_to_stack(view& v, element& container, gool::point at, wanted which, con
                   std::vector<stacked_element>& out) {
     out_of_flow_list* list = container.layout().out_of_flow.get();
     if (!list) return;
-    // Whoever is asked for a place may change the list. A long page has thousands, and few of them are seen.
+    // Whoever is asked for a place may change the list.
     tool::array<out_of_flow_list::entry> entries;
     for (const out_of_flow_list::entry& entry : list->in_painting_order(v, container)) {
-        if (entry.is_shown && (!area || may_reach_into(*area, entry, at))) entries.push(entry);
+        if (entry.is_shown && (!area || may_be_seen(entry, at, *area))) entries.push(entry);
     }
     for (const out_of_flow_list::entry& entry : entries) {
         element& box = *entry.box;

@@ -66,7 +66,14 @@ bool style::get_used_corner_radii(view& v, const element& e, gool::corner_radii&
         gool::pointf r{pixels(v, e, x, box.width, box.height).x(), pixels(v, e, y, box.width, box.height).y()};
         return r.x > 0 && r.y > 0 ? r : gool::pointf();
     };
-    out = gool::corner_radii{radius(0), radius(1), radius(2), radius(3)}.fitted(float(box.width), float(box.height));
+    // Most boxes have four equal corners. Their radius may have to be calculated.
+    std::array<gool::pointf, 4> radii;
+    for (int corner = 0; corner < 4; ++corner) {
+        auto is_as_before = [&](int i) { return corner && border_radius[i] == border_radius[i - 2]; };
+        const bool is_equal = is_as_before(2 * corner) && is_as_before(2 * corner + 1);
+        radii[size_t(corner)] = is_equal ? radii[size_t(corner - 1)] : radius(corner);
+    }
+    out = gool::corner_radii{radii[0], radii[1], radii[2], radii[3]}.fitted(float(box.width), float(box.height));
     return !out.is_zero();
 }
 

@@ -69,7 +69,7 @@ void paint_contained(view& v, element& container, gool::graphics& g, gool::point
     const gool::rect seen = visible.translated(gool::point() - at);
     const std::vector<layout::stacked_element> stack = layout::get_stack(v, container, &seen);
     paint_positioned(v, container, stack, g, at, visible, true, [](const element&) {});
-    const std::vector<layout::shown_float> floats = layout::get_shown_floats(v, container);
+    const std::vector<layout::shown_float> floats = layout::get_shown_floats(v, container, &seen);
     // Floats lie above backgrounds and below text.
     const bool in_steps = !has_backgrounds && container.flow().code() == flow_code::block &&
                           (!floats.empty() || has_overlapping_blocks(v, container));

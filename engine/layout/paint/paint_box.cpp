@@ -15,6 +15,7 @@
 #include "style/computed_style.h"
 #include "style/effects/filter_list.h"
 #include "style/effects/shadow.h"
+#include "style/effects/transform.h"
 #include "style/length_resolution.h"
 #include "style/style_codes.h"
 
@@ -144,6 +145,13 @@ gool::rect get_placed_paint_box(view& v, element& e) {
     gool::affine_t matrix;
     if (!get_transform(v, e, at, matrix)) return box.translated(at);
     return gool::enclosing_rect(matrix.map_box(box.translated(at).to_rectf()));
+}
+
+bool may_reach_into(const gool::rect& area, const element& box, gool::point at) {
+    const layout_record& l = box.layout();
+    if (!box.has_style() || !box.has_box() || !l.paint_box_known || layout::has_items(box.used_style().transform))
+        return true;
+    return l.paint_box.translated(at).overlaps(area);
 }
 
 gool::rect layout_flow::get_item_paint_box(view& v, element&, element& item) const {
