@@ -208,6 +208,7 @@ bool radio::press_arrow(view& v, element& e, int key) {
     all.remove_if([&](const tool::handle<element>& one) { return one != &e && !one->is_focusable(v); });
     const bool is_forth = key == key::right || key == key::down;
     const int count = all.size(), at = all.index_of(&e);
+    if (at < 0) return false;  // the page itself belongs to no group
     const tool::handle<element> next = all[(at + (is_forth ? 1 : count - 1)) % count];
     if (next == &e) return false;
     v.set_focus(next.get(), is_forth ? focus_cause::next_key : focus_cause::previous_key, true);
