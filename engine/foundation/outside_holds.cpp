@@ -30,11 +30,12 @@ uint64_t mark_of(const resource& object) {
     return uint64_t(1) << (reinterpret_cast<uintptr_t>(&object) * 0x9E3779B97F4A7C15 >> 58);
 }
 
-// The last hold, on its way to the object's thread.
+// The last hold, on its way to the object's thread. It arrives there also when that ends without serving more calls.
 class homecoming final : public async::thread_call {
 public:
     explicit homecoming(resource& object) : object_(object) {}
-    void run() override { drop(object_); }
+    ~homecoming() override { drop(object_); }
+    void run() override {}
     void release_work() override {}
 
 private:

@@ -1,4 +1,5 @@
 // Hosts find, change and hear the elements of a page.
+#include "foundation/dispatch.h"
 #include "foundation/thread_calls.h"
 #include "platform/exchange/clipboard_items.h"
 #include "tests/api/host_value.h"
@@ -433,6 +434,25 @@ TEST_F(HostElements, LiveUntilTheLastThreadHasLetGoOfThem) {
     EXPECT_NE(first.get(), nullptr) << "it ends on its own thread";
     tool::async::thread_calls::current().serve();
     EXPECT_EQ(first.get(), nullptr);
+}
+
+TEST_F(HostElements, EndWithAThreadThatDoesNothingMore) {
+    fenlow_element* made = nullptr;
+    tool::weak_handle<html::element> seen;
+    std::atomic<bool> is_made{false}, is_dropped{false};
+    std::thread home([&] {
+        const tool::handle<tool::async::dispatch> loop = tool::async::dispatch::current();
+        FenlowCreateElementImp("p", u"text", &made);
+        seen = reinterpret_cast<html::element*>(made);
+        is_made = true;
+        while (!is_dropped) std::this_thread::yield();
+    });
+    while (!is_made) std::this_thread::yield();
+    Fenlow_UnuseElementImp(made);
+    EXPECT_NE(seen.get(), nullptr) << "its thread may be using it";
+    is_dropped = true;
+    home.join();
+    EXPECT_EQ(seen.get(), nullptr);
 }
 
 }  // namespace
