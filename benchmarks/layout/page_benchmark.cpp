@@ -51,6 +51,25 @@ void Paint(benchmark::State& state) {
 }
 BENCHMARK(Paint)->Args({100, 20})->Args({1280, 800})->Name("Paint/area")->Unit(benchmark::kMicrosecond);
 
+// The first screen of a short page and of a long one, whose boxes are all painted by one container.
+void PaintFirstScreen(benchmark::State& state, const char* style) {
+    std::string markup = "<html><body>";
+    for (int i = 0; i < state.range(0); ++i) markup += std::string("<div style='") + style + "'>A box</div>";
+    page p(markup);
+    tool::handle<gool::bitmap> pixels = new gool::bitmap(window, false);
+    auto graphics = p.view->application().create_graphics_for_image(*pixels, gool::color(255, 255, 255));
+    p.view->render(*graphics, {});
+    for (auto _ : state) p.view->render(*graphics, {});
+}
+BENCHMARK_CAPTURE(PaintFirstScreen, positioned, "position: relative")
+    ->Arg(100)
+    ->Arg(10'000)
+    ->Unit(benchmark::kMicrosecond);
+BENCHMARK_CAPTURE(PaintFirstScreen, floats, "float: left; width: 100px; height: 100px")
+    ->Arg(100)
+    ->Arg(10'000)
+    ->Unit(benchmark::kMicrosecond);
+
 void ChangeOneText(benchmark::State& state) {
     page p(articles(1000));
     html::element* text = p.view->root()->find_by_id(u"p500");
