@@ -64,18 +64,21 @@ void line_breaker::meet_float(filled_line& line, float room) {
 
 // Most stand alone, and have room.
 bool line_breaker::take_whole_words(filled_line& line) {
-    const int first = word_;
-    while (!is_done() && !line.ends_hard && !next_edge_) {
-        const text_word& w = word(word_);
-        const float used = line.used + line.space + w.width;
-        if (w.after == word_end::joined || (rules_.wraps && !is_enough(line, used))) break;
-        guide_.item_placed();
-        ++line.items;
-        if (w.spaces > w.start) line.seen_end = w.spaces;
-        pass_word(line);
-        line.used = used, line.space = w.space_width;
+    if (next_edge_) return false;
+    const text_word *const first = words_.all().begin() + word_, *const end = words_.all().end(), *next = first;
+    for (bool goes_on = true; goes_on && next != end; ++next) {
+        const float used = line.used + line.space + next->width;
+        if (next->after == word_end::joined || (rules_.wraps && !is_enough(line, used))) break;
+        if (next->spaces > next->start) line.seen_end = next->spaces;
+        line.used = used, line.space = next->space_width;
+        goes_on = next->after != word_end::must_break;
     }
-    return word_ > first;
+    if (next == first) return false;
+    guide_.item_placed();
+    line.items += int(next - first);
+    word_ += int(next - first) - 1;
+    pass_word(line);
+    return true;
 }
 
 void line_breaker::start(filled_line& line) {
