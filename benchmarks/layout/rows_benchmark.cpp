@@ -88,6 +88,15 @@ void ShowChangedRow(benchmark::State& state, const kind_of_list& kind) {
     }
 }
 
+void MoveOverRows(benchmark::State& state, const kind_of_list& kind) {
+    long_list page(kind, state.range(0));
+    int y = 0;
+    for (auto _ : state) {
+        page.view->on_mouse(html::mouse_code::move, 0, 0, {30, 100 + (y = 40 - y)});
+        page.show();
+    }
+}
+
 #define OF_ROWS ->ArgName("rows")->Arg(200)->Arg(20'000)->Unit(benchmark::kMicrosecond)
 BENCHMARK_CAPTURE(AddRow, at_the_end_of_blocks, blocks, false) OF_ROWS;
 BENCHMARK_CAPTURE(AddRow, at_the_end_of_items, items, false) OF_ROWS;
@@ -101,5 +110,7 @@ BENCHMARK_CAPTURE(ChangeClass, red_among_blocks, blocks, u"other") OF_ROWS;
 BENCHMARK_CAPTURE(ShowChangedRow, among_blocks, blocks) OF_ROWS;
 BENCHMARK_CAPTURE(ShowChangedRow, among_options, options) OF_ROWS;
 BENCHMARK_CAPTURE(ShowChangedRow, in_a_table, rows) OF_ROWS;
+BENCHMARK_CAPTURE(MoveOverRows, among_blocks, blocks) OF_ROWS;
+BENCHMARK_CAPTURE(MoveOverRows, in_a_table, rows) OF_ROWS;
 
 }  // namespace
