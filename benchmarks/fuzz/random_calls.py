@@ -42,6 +42,7 @@ const few = f => { let left = 5; return x => left-- > 0 && f(x) };
 const ask = meanwhile => {
   setTimeout(meanwhile, 10);
   setTimeout(() => { use("key", 256); use("key", 257) }, 40);
+  setTimeout(() => Window.all.at(-1) != Window.this && Window.all.at(-1).close(), 80);  // another has the keyboard
   Window.this.modal(<question caption="a">a</question>);
 };
 const signal = Reactor.signal(0), cell = <table><tr><td>1</td></tr></table>;
