@@ -6,7 +6,9 @@
 //   use("drop", x, y)   what was copied   use("size", width, height)   use("compose", character)
 //   use("menu" | "leave" | "focus" | "close" | "settings")
 //
+// `host("delete", element, other)` does it as the program around the page does, by `host_deeds`.
 // `membersOf(input.edit)` lists what a control's object offers: methods as "name()".
+#include "api/fenlow.h"
 #include "foundation/dispatch.h"
 #include "foundation/native_function.h"
 #include "foundation/process_names.h"
@@ -137,6 +139,52 @@ tool::value members_of(tool::slice<tool::value> given) {
     return tool::value::make_array(names);
 }
 
+const api_table& api = *FenlowAPI();
+
+struct {
+    const char16_t* name;
+    void (*call)(fenlow_element* e, fenlow_element* other);
+} const host_deeds[] = {
+    {u"text", [](auto* e, auto*) { api.FenlowSetElementText(e, u"a", 1); }},
+    {u"html", [](auto* e, auto*) { api.FenlowSetElementHtml(e, "<b>a</b><input>", 15, 0); }},
+    {u"type", [](auto* e, auto*) { api.FenlowSetAttributeByName(e, "type", u"checkbox"); }},
+    {u"style", [](auto* e, auto*) { api.FenlowSetStyleAttribute(e, "display", u"none"); }},
+    {u"bare", [](auto* e, auto*) { api.FenlowClearAttributes(e); }},
+    {u"update", [](auto* e, auto*) { api.FenlowUpdateElement(e, true); }},
+    {u"scroll", [](auto* e, auto*) { api.FenlowScrollToView(e, 0); }},
+    {u"capture", [](auto* e, auto*) { api.FenlowSetCapture(e); }},
+    {u"popup", [](auto* e, auto* other) { api.FenlowShowPopup(e, other, 2); }},
+    {u"hide", [](auto* e, auto*) { api.FenlowHidePopup(e); }},
+    {u"insert", [](auto* e, auto* other) { api.FenlowInsertElement(e, other, 0); }},
+    {u"swap", [](auto* e, auto* other) { api.FenlowSwapElements(e, other); }},
+    {u"detach", [](auto* e, auto*) { api.FenlowDetachElement(e); }},
+    {u"delete", [](auto* e, auto*) { api.FenlowDeleteElement(e); }},
+    {u"empty",
+     [](auto* e, auto*) {
+         const auto drop = [](fenlow_element* found, void*) -> fenlow_bool {
+             api.FenlowDeleteElement(found);
+             return false;
+         };
+         api.FenlowSelectElements(e, "*", drop, nullptr);
+     }},
+    {u"focus", [](auto* e, auto*) { api.FenlowSetElementState(e, FENLOW_STATE_FOCUS, 0, false); }},
+    {u"timer", [](auto* e, auto*) { api.FenlowSetTimer(e, 5, 1); }},
+    {u"click", [](auto* e, auto* other) { api.FenlowSendEvent(e, 0, other, 0, nullptr); }},
+    {u"data", [](auto* e, auto* other) { api.FenlowRequestElementData(e, u"data:text/html,a", 0, other); }},
+};
+
+tool::value host(tool::slice<tool::value> given) {
+    fenlow_element *e = nullptr, *other = nullptr;
+    auto read = [&](size_t i, fenlow_element*& out) {
+        if (given.size() > i) api.FenlowElementUnwrap(reinterpret_cast<const fenlow_value*>(&given[i]), &out);
+    };
+    read(1, e), read(2, other);
+    for (const auto& deed : host_deeds) {
+        if (given.size() && given[0].get_string() == deed.name) deed.call(e, other);
+    }
+    return {};
+}
+
 void declare(const char16_t* name, std::function<tool::value(tool::slice<tool::value>)> function) {
     qjs::runtime::variables.set(name, tool::value::make_resource(new tool::native_function(std::move(function))));
 }
@@ -161,6 +209,7 @@ int main(int count, char** words) {
     };
     declare(u"use", use);
     declare(u"membersOf", members_of);
+    declare(u"host", host);
 
     xwing::application& program = xwing::application::instance();
     tool::handle<tool::async::timer> watch;
