@@ -130,6 +130,11 @@ TEST_F(HostElements, AreSortedAndDeletedWhileTheyAreWalked) {
     };
     FenlowSelectElementsImp(root, "li", drop_odd, nullptr);
     EXPECT_EQ(select("li").size(), 50u);
+
+    FenlowDeleteElementImp(root);
+    fenlow_window shown_in = nullptr;
+    FenlowGetElementHwndImp(root, &shown_in, true);
+    EXPECT_TRUE(shown_in == view) << "the page itself stays";
 }
 
 TEST_F(HostElements, TellTheHostWhatHappens) {

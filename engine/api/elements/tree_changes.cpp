@@ -60,7 +60,7 @@ fenlow_result FenlowDeleteElementImp(fenlow_element* e) {
     auto remove = [](element* e) -> fenlow_result {
         view* v = e->view();
         e->remove(true, v);
-        if (v) e->unbind(v);
+        if (v && e != v->root()) e->unbind(v);  // the page of a window stays until another one comes
         return FENLOW_OK;
     };
     return call_node(lateness::allowed, remove, &own(e));

@@ -34,7 +34,8 @@ tool::value plaintext_ctl::select_range(view& v, element&, arguments given) {
 }
 
 tool::value plaintext_ctl::place_as_value(const bookmark& at) const {
-    if (!at.is_valid()) return {};
+    // Scripts may have put other lines there, and asked before the selection has heard of it.
+    if (!at.is_valid() || !root() || !at.node->is_descendant_of(*root(), true)) return {};
     const node* line = at.node.get();
     while (line != root() && line->parent() != root()) line = line->parent();
     tool::value pair = tool::value::make_array();

@@ -87,7 +87,7 @@ void check_commands(view& v, element& whose, element& menu) {
 
 bool open_context_menu(view& v, std::optional<gool::point> at) {
     const tool::handle<view> keep(&v);
-    if (!v.root()) return false;
+    if (!v.root() || v.root()->view() != &v) return false;
     view_update_guard guard(v);
     v.popups().close_tooltips();
     const in_page target(v, find_target(v, at.has_value()).get());
