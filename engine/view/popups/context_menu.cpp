@@ -46,8 +46,8 @@ bool offer_menu_of_style(view& v, element& e, event_behavior& request) {
 namespace {
 
 tool::handle<element> find_target(view& v, bool by_mouse) {
-    const tool::handle<element> at = by_mouse ? v.hover_element() : v.focus_element();
-    return at ? at : v.root();
+    const in_page at(v, by_mouse ? v.hover_element() : v.focus_element());
+    return at ? at.get() : v.root();
 }
 
 void check_command(view& v, element& target, element& item) {
