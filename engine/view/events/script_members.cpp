@@ -11,6 +11,7 @@ fenlow_bool call_control(fom_asset_t* asset, control_call* call, uint32_t count,
     const tool::handle<view> v = e ? e->view() : nullptr;
     if (!v) return true;
     current_view_scope scope(*v);
+    const ctl::call_scope called(*control);  // it may ask for a style that names another behavior
     return tool::answer_member(
         out, [&] { return call(*control, *v, *e, {reinterpret_cast<const tool::value*>(arguments), count}); });
 }
