@@ -19,6 +19,7 @@ namespace {
 thread_local JSRuntime* engine_of_thread;
 thread_local std::unique_ptr<runtime> runtime_of_thread;
 thread_local int users, running_scripts;
+thread_local bool ends;
 thread_local int scripts_without_nodes;  // of the running ones, from the outermost on: their callers hold only handles
 thread_local bool is_left;               // by its last user; it ends when no script runs any more
 
@@ -63,6 +64,7 @@ runtime& runtime::current() {
 }
 
 runtime* runtime::existing() { return runtime_of_thread.get(); }
+bool runtime::is_ending() { return ends; }
 
 runtime::runtime() : ScriptRuntime(), engine_(JS_NewRuntime()), nodes(new node_keeper(*this, engine_)) {
     if (!engine_) throw std::runtime_error("qjs: Cannot create runtime");
@@ -79,6 +81,7 @@ runtime::runtime() : ScriptRuntime(), engine_(JS_NewRuntime()), nodes(new node_k
 }
 
 runtime::~runtime() {
+    ends = true;
     ++running_scripts;  // the last view may go with what is freed here, and doesn't end the runtime a second time
     clean_up();
     rejections_.clear();
@@ -90,6 +93,7 @@ runtime::~runtime() {
     engine_of_thread = nullptr;
     nodes->let_go();
     --running_scripts;
+    ends = false;
 }
 
 void runtime::make_names() {

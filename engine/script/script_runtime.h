@@ -31,6 +31,8 @@ public:
     // The calling thread's, made for its first script.
     static runtime& current();
     static runtime* existing();
+    // With the thread: pages that only scripts have held go with it, and tell nobody.
+    static bool is_ending();
     static runtime& of(JSContext* c) {
         return *static_cast<runtime*>(static_cast<ScriptRuntime*>(JS_GetRuntimeOpaque(JS_GetRuntime(c))));
     }

@@ -66,6 +66,7 @@ bool xview::handle_behavior_event(html::view&, html::element& target, html::even
 
 // A page that has no scripts of its own may have listeners of others, as of the page around its frame.
 static context* find_listening(const html::element& e) {
+    if (runtime::is_ending()) return nullptr;
     html::document* page = e.get_document();
     if (context* own = page ? context::existing(*page) : nullptr) return own;
     const auto* keeper = static_cast<const node_keeper*>(html::script_links::current);
