@@ -20,7 +20,8 @@ text_places::text_places(view& v, element& block) : view_(&v) {
     if (flow->paragraph->lines().is_empty()) {
         const tool::handle<element> keep(&block);
         block.ensure_geometry(v);
-        if (block.tag == tag::text && block.layout().item_index < 0) return;  // its text lies in another block now
+        // Its text lies in another block now, and nobody else may hold this one any more.
+        if (keep->ref_count() == 1 || (block.tag == tag::text && block.layout().item_index < 0)) return;
         flow = ensure_lines(v, block);
     }
     if (!flow || !flow->paragraph || flow->paragraph->lines().is_empty()) return;
