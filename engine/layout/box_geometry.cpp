@@ -20,6 +20,7 @@ namespace {
 gool::rect text_box(view& v, element& e) {
     element* block = e.text_block();
     if (!block || !block->has_box() || !e.is_visible_up_to(v, block)) return {};
+    if (e.is_block()) return {};  // it has a box of its own, or none
     gool::rect box = e.is_atomic() ? gool::rect() : e.view_box(v);
     if (box.is_empty()) {
         box = get_caret_rect(v, e.start_position());

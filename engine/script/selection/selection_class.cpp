@@ -21,6 +21,7 @@ class selection final : public tool::resource_x<selection> {
 public:
     explicit selection(tool::handle<html::ctl> control) : control_(std::move(control)) {}
     html::selection_model& model() const { return *html::selection_model::of(*control_); }
+    html::ctl& control() const { return *control_; }
 
 private:
     const tool::handle<html::ctl> control_;
@@ -87,7 +88,8 @@ bool contains(const xcontext& c, selection& s, given_node n, bool partly) {
 // ---- Changes; the page hears of them later
 
 bool select(const xcontext& c, selection& s, const bookmark& caret, const bookmark& anchor) {
-    s.model().select(view_of(c), caret, anchor);
+    const html::ctl::call_scope called(s.control());  // a new style may take it from its element
+    if (s.model().root_element()) s.model().select(view_of(c), caret, anchor);
     return true;
 }
 bool collapse(const xcontext& c, selection& s, given_node n, std::optional<int> offset) {
