@@ -8,10 +8,13 @@
 #include "layout/width_pass.h"
 #include "style/computed_style.h"
 
+#include <utility>
+
 namespace html {
 
 layout_record::layout_record() { stay_on_thread(); }
-layout_record::~layout_record() = default;
+// Elements that end with it may still ask for what the flow remembers.
+layout_record::~layout_record() { std::exchange(flow_state, {}); }
 
 const tool::handle<layout_record>& layout_record::none() {
     static const tool::handle<layout_record> shared = [] {
