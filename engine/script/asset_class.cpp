@@ -12,6 +12,7 @@
 #include "view/events/behavior.h"
 
 #include <array>
+#include <memory>
 
 namespace qjs {
 
@@ -196,6 +197,11 @@ bool instance_of(JSValueConst object, std::optional<tool::string> name) {
 
 value asset_to_value(JSContext*, JSValueConst object) { return unwrap<asset_access>(object).asset; }
 
+void finalize_asset(JSRuntime* engine, JSValue object) {
+    const std::unique_ptr<asset_access> held(find_native<asset_access>(native_in(object)));
+    if (held) runtime::of(engine).end_later(std::move(held->asset));
+}
+
 constinit const auto rows = members(method<make_iterator>(symbol_iterator, 0), method<text>("[Symbol.toPrimitive]", 1));
 constinit const auto class_functions = functions(method<type_of>("typeOf", 1), method<instance_of>("instanceOf", 2));
 
@@ -205,6 +211,7 @@ constinit const script_class asset_class{.name = "Asset",
                                          .members = rows,
                                          .statics = class_functions,
                                          .to_value = asset_to_value,
+                                         .finalizer = finalize_asset,
                                          .exotic = &hooks};
 
 }  // namespace

@@ -17,8 +17,11 @@ tool::native_functor_holder* function_of(JSValueConst object) {
     return static_cast<tool::native_functor_holder*>(JS_GetOpaque(object, class_id()));
 }
 
-void finalize(JSRuntime*, JSValue object) {
-    if (tool::native_functor_holder* function = function_of(object)) function->release();
+void finalize(JSRuntime* engine, JSValue object) {
+    tool::native_functor_holder* function = function_of(object);
+    if (!function) return;
+    runtime::of(engine).end_later(tool::value::make_resource(function));
+    function->release();
 }
 
 JSValue call(JSContext* c, JSValueConst object, JSValueConst, int count, JSValueConst* given, int flags) {

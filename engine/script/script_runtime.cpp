@@ -174,7 +174,7 @@ bool runtime::is_held() {
 }
 
 bool runtime::has_leavings() const {
-    return nodes->has_parting() || !closed_contexts_.empty() || !ended_contexts_.empty();
+    return nodes->has_parting() || !closed_contexts_.empty() || !ended_contexts_.empty() || !ended_values_.empty();
 }
 
 void runtime::clean_up() {
@@ -182,6 +182,7 @@ void runtime::clean_up() {
         nodes->let_go();
         for (JSContext* closed : std::exchange(closed_contexts_, {})) JS_FreeContext(closed);
         std::exchange(ended_contexts_, {}).clear();
+        std::exchange(ended_values_, {}).clear();
     }
 }
 

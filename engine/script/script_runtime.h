@@ -33,9 +33,10 @@ public:
     static runtime* existing();
     // With the thread: pages that only scripts have held go with it, and tell nobody.
     static bool is_ending();
-    static runtime& of(JSContext* c) {
-        return *static_cast<runtime*>(static_cast<ScriptRuntime*>(JS_GetRuntimeOpaque(JS_GetRuntime(c))));
+    static runtime& of(JSRuntime* engine) {
+        return *static_cast<runtime*>(static_cast<ScriptRuntime*>(JS_GetRuntimeOpaque(engine)));
     }
+    static runtime& of(JSContext* c) { return of(JS_GetRuntime(c)); }
     runtime();
     ~runtime();
     runtime(const runtime&) = delete;
@@ -60,6 +61,8 @@ public:
     // middle of garbage collections.
     void free_later(JSContext*);
     void delete_later(context&);
+    // For finalizers: an object of the host may run scripts when it ends.
+    void end_later(tool::value held) { ended_values_.push_back(std::move(held)); }
 
     // Around all that scripts do on this thread; script_call_scope calls them.
     static void enter_scripts(dropped_nodes);
@@ -107,6 +110,7 @@ private:
     bool jobs_are_posted_ = false;
     std::vector<JSContext*> closed_contexts_;
     std::vector<std::unique_ptr<context>> ended_contexts_;
+    std::vector<tool::value> ended_values_;
 };
 
 // Whoever shows pages holds one, on its thread. When nobody does any more, the runtime ends with the outermost script

@@ -129,6 +129,40 @@ TEST(HostAssets, AnswerScriptsOfTwoThreads) {
     another.join();
 }
 
+// As one that ends a window with itself.
+struct last_words : fom_asset_t {
+    host_view& page;
+    int references = 0;
+    bool said = false;
+
+    explicit last_words(host_view& v) : fom_asset_t{&operations}, page(v) {}
+    static last_words& of(fom_asset_t* a) { return *static_cast<last_words*>(a); }
+    static const fom_asset_class_t operations;
+};
+const fom_asset_class_t last_words::operations{
+    [](fom_asset_t* a) -> int32_t { return ++of(a).references; },
+    [](fom_asset_t* a) -> int32_t {
+        if (--of(a).references) return of(a).references;
+        of(a).said = eval(of(a).page, u"[...Array(50000).keys()].map(n => [n]).length") == "50000";
+        return 0;
+    },
+    [](fom_asset_t*, const char*, void**) -> fenlow_bool { return false; },
+    [](fom_asset_t*) -> const fom_passport_t* { return nullptr; }};
+
+TEST(HostAssets, MayRunScriptsWhenTheyEnd) {
+    host_view view;
+    ASSERT_TRUE(view.load("<body>"));
+    last_words asset(view);
+    {
+        host_value keep, self, given;
+        FenlowEvalImp(view, u"var kept; it => { kept = it }", 29, &keep);
+        ValueInt64DataSetImp(&given, intptr_t(&asset), FENLOW_TYPE_ASSET, 0);
+        ValueInvokeImp(&keep, &self, 1, &given, &given, nullptr);
+    }
+    EXPECT_EQ(eval(view, u"kept = 0; [...Array(50000).keys()].map(n => [n]).length"), "50000");
+    EXPECT_TRUE(asset.said);
+}
+
 TEST(HostAssets, AreReadByTheirNames) {
     sensor s;
     host_value asset, level(u"level"), watch(u"watch"), other(u"other"), given(7), out;

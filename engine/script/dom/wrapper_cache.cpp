@@ -19,9 +19,7 @@ namespace {
 
 JSValue lent(void* object) { return JS_MKPTR(JS_TAG_OBJECT, object); }
 
-node_keeper& keeper_of(JSRuntime* engine) {
-    return *static_cast<runtime*>(static_cast<ScriptRuntime*>(JS_GetRuntimeOpaque(engine)))->nodes;
-}
+node_keeper& keeper_of(JSRuntime* engine) { return *runtime::of(engine).nodes; }
 
 const script_class& class_for(const html::node& n) {
     if (n.is_comment()) return comment_class;

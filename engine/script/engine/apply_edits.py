@@ -300,6 +300,10 @@ EDITS = {
         edit('    p = JS_VALUE_GET_OBJ(val);\n    for(;;) {\n        proto1 = p->shape->proto;\n', INSTEAD,
              '    p = JS_VALUE_GET_OBJ(val);\n    if (STORED_READ(p)) {\n        ret = -1;\n        goto done;\n    }\n'
              '    for(;;) {\n        proto1 = p->shape->proto;\n'),
+
+        # ---- A collection frees what another one is still freeing
+        edit('    /* decrement the reference of the children of each object. mark =\n', BEFORE,
+             '    if (rt->gc_phase != JS_GC_PHASE_NONE)\n        return;\n'),
     ],
 }
 
