@@ -2,14 +2,17 @@
 #include "dom/document.h"
 #include "dom/element_extras.h"
 #include "dom/fragment.h"
+#include "view/print_view.h"
 
 namespace html {
 
 namespace {
 
-// What stands in a template goes on in the element that holds it.
+// What stands in a template goes on in the element that holds it, and a printed page in the one that has it printed.
 const element* around(const element& e) {
-    return e.is_fragment() && !e.parent() ? static_cast<const document_fragment&>(e).holder() : e.parent();
+    if (const element* above = e.parent()) return above;
+    if (e.is_fragment()) return static_cast<const document_fragment&>(e).holder();
+    return e.is_document() ? printed_for(static_cast<const document&>(e)) : nullptr;
 }
 
 template <class Way>

@@ -13,8 +13,7 @@ namespace {
 // A page that is printed has the one that prints it around it.
 const document* page_around(const document& page) {
     if (page.parent()) return page.parent()->get_document();
-    const print_view* printer = page.view() ? print_view::of(*page.view()) : nullptr;
-    const tool::handle<element> owner = printer ? printer->owner.lock() : nullptr;
+    const element* owner = printed_for(page);
     return owner ? owner->get_document() : nullptr;
 }
 

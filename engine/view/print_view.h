@@ -33,6 +33,9 @@ private:
     tool::array<page_extent> pages_;
 };
 
+// The element on whose behalf a page is printed, which is in another one; null for pages that aren't.
+element* printed_for(const document&);
+
 struct printed_by {
     print_view* printer;  // null when it has gone
 };

@@ -50,6 +50,8 @@ TEST(Pager, ShowsSheetsOfADocument) {
         {"p.rows = 0, p.columns = 1, document.$$('pagebox').length", "1"},
         {"p.pageSize = 'a4 x', p.pageSize", "4in,2in"},
         {"p.rows = 100000, document.$$('pagebox').length", "0"},
+        {"p.templateDocument.body.append(document.body)", "TypeError: operation disabled"},
+        {"p.document.$('p').append(document.$('frame'))", "TypeError: operation disabled"},
     });
     page.eval("p.pageSize = 'a4'");
     page.settle();
