@@ -15,6 +15,7 @@
 #include <new>
 #include <utility>
 
+#include <malloc.h>
 #include <sys/mman.h>
 #include <unistd.h>
 
@@ -241,10 +242,15 @@ void put_aside(size_t kind, share* s) {
         madvise(reinterpret_cast<char*>(s) + small_page, share_size - small_page, MADV_DONTNEED);
 }
 
-void* from_system(size_t size) {
-    if (void* block = std::malloc(size)) return block;
-    throw std::bad_alloc();
+// Large blocks are about to be filled, too.
+void* with_large_pages(void* block) {
+    if (!block) throw std::bad_alloc();
+    const size_t size = malloc_usable_size(block);
+    if (size >= large_page) prefer_large_pages(block, size);
+    return block;
 }
+
+void* from_system(size_t size) { return with_large_pages(std::malloc(size)); }
 
 bool is_small([[maybe_unused]] size_t size) {
 #ifdef FENLOW_SYSTEM_HEAP_ONLY
@@ -286,8 +292,7 @@ void give_back(void* block, size_t size) noexcept {
 void* resize(void* block, size_t old_size, size_t size) {
     if (!is_small(old_size) && !is_small(size)) {
         // The system moves large ones by giving their pages another address.
-        if (void* moved = std::realloc(block, size)) return moved;
-        throw std::bad_alloc();
+        return with_large_pages(std::realloc(block, size));
     }
     void* fresh = take(size);
     if (block) std::memcpy(fresh, block, std::min(old_size, size));

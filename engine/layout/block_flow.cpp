@@ -5,6 +5,7 @@
 #include "layout/block_column.h"
 #include "layout/box_fitting.h"
 #include "layout/item_stretches.h"
+#include "layout/text/text_block.h"
 #include "layout/text/text_styles.h"
 #include "layout/used_sizes.h"
 #include "style/list_item_style.h"
@@ -45,6 +46,9 @@ private:
     }
 };
 
+// Items of a long column; the others lie below most windows.
+constexpr int seen_at_first = 256;
+
 column_width measure_stretches(view& v, element& box, item_stretches& all) {
     const tool::array<tool::handle<element>>& items = box.layout().items;
     column_width width;
@@ -55,6 +59,7 @@ column_width measure_stretches(view& v, element& box, item_stretches& all) {
             for (int k = all.list[i].first; k < all.end_of(i) && k < items.size(); ++k) {
                 const tool::handle<element> item = items[k];
                 own.add(v, *item);
+                if (k >= seen_at_first) put_line_aside(v, *item);
                 any_float |= own.floats != 0;
             }
             item_stretch& s = all.list[i];

@@ -239,12 +239,24 @@ int estimate_height(const element& e, int width, int enough) {
     return height;
 }
 
+bool is_much_longer(const element& e, gool::size room) {
+    const int much = 2 * room.height;
+    return estimate_height(e, room.width, much) >= much;
+}
+
 }  // namespace
+
+bool is_much_longer_than_its_box(view& v, element& e, int width) {
+    const style& s = e.used_style();
+    const scroll_ctx* scroll = e.layout().scroll.get();
+    if (!s.shows_scrollbar_y() || s.has_content_height() || (scroll && scroll->vertical)) return false;
+    const int height = get_fixed_height(v, e);
+    return is_much_longer(e, {width, height ? height : v.client_size().height});
+}
 
 void fit_page(view& v, element& page, gool::size room) {
     get_min_content_width(v, page);  // measuring it forgets the insets
-    const int much = 2 * room.height;
-    if (!page.layout().scroll && estimate_height(page, room.width, much) >= much) expect_scrollbar(v, page);
+    if (!page.layout().scroll && is_much_longer(page, room)) expect_scrollbar(v, page);
     compute_vertical_insets(v, page, room);
     box_fit across = fit_page_along(v, page, axis::horizontal, room.width);
     share_with_auto_margins(page, across);

@@ -34,6 +34,9 @@ void fit_child_vertically(view&, element& child, slot, int alignment, int row_ba
 // the root element overflows it.
 void fit_page(view&, element& page, gool::size);
 
+// Whether content that scrolls down is sure to need its bar, which isn't there yet.
+bool is_much_longer_than_its_box(view&, element&, int width);
+
 // Share a box's own size among its content and the insets inside its declared size; answer the content's part.
 int distribute_inner_width(view&, element& box, int width);
 int distribute_inner_height(view&, element& box, int height);

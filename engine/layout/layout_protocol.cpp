@@ -172,7 +172,9 @@ int element::set_width(html::view& v, int width) {
     }
     if (layout_->scroll) forget_bars(v, *this, width);
     // A bar that stands there whatever the content has its room first: the height beside it counts.
-    if (used_style().overflow_y == overflow::scroll && !is_view_root()) layout::expect_scrollbar(v, *this);
+    const bool has_bar =
+        used_style().overflow_y == overflow::scroll || layout::is_much_longer_than_its_box(v, *this, width);
+    if (has_bar && !is_view_root()) layout::expect_scrollbar(v, *this);
     int height = layout::lay_out_at_width(v, *this, width);
     align_across(*this);
     return is_set(forced.height) ? forced.height : height;

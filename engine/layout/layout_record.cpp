@@ -36,7 +36,7 @@ void layout_record::reset() {
 
 void layout_record::drop_intrinsic_sizes() {
     min_content_width = max_content_width = min_content_height = max_content_height = gool::unset_int;
-    outer_min_width = outer_max_width = gool::unset_int;
+    outer_min_width = outer_max_width = height_aside = gool::unset_int;
     spare_width = 0;
     if (kept) kept->clear();
 }

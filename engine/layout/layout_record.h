@@ -69,6 +69,7 @@ public:
     } placed;
     // What it asks of its container's width; unset after changes.
     int outer_min_width = gool::unset_int, outer_max_width = gool::unset_int;
+    int height_aside = gool::unset_int;  // of a line whose text nobody has looked at yet; layout/text/text_block.h
 
     bool live = false;  // belongs to the element's current flow
     short first_page = 0, last_page = 0;

@@ -150,11 +150,11 @@ private:
         if (!l_.has_intrinsic_widths() || !gool::is_set(l_.min_content_height)) return;
         kept_results::result r = {l_.laid_out_width,  l_.height,         l_.min_content_height, l_.max_content_height,
                                   l_.baseline_offset, l_.content_extent, l_.needs_distribution, {}};
-        r.places.reserve(size_t(l_.items.size()));
+        r.places.reserve(l_.items.size());
         for (const tool::handle<element>& item : l_.items) {
             const layout_record& c = item->layout();
-            r.places.push_back({c.x, c.y, c.width, c.height, c.margins, c.border_widths, c.padding,
-                                c.inner_border_widths, c.inner_padding, c.placed});
+            r.places.push({c.x, c.y, c.width, c.height, c.margins, c.border_widths, c.padding, c.inner_border_widths,
+                           c.inner_padding, c.placed});
         }
         kept().keep(std::move(r));
     }
@@ -169,10 +169,10 @@ private:
         // Its own height is that of its next height pass; items may refer to the one that they had.
         tool::auto_state<int> height(l_.height, r.height);
         l_.content_extent = r.content_extent, l_.needs_distribution = r.needs_distribution;
-        for (int i = 0; i < l_.items.size() && i < int(r.places.size()); ++i) {
+        for (int i = 0; i < l_.items.size() && i < r.places.size(); ++i) {
             tool::handle<element> item = l_.items[i];
             if (!item->has_box()) continue;
-            const kept_results::child_place& place = r.places[size_t(i)];
+            const kept_results::child_place& place = r.places[i];
             layout_record& c = item->layout();
             c.x = place.x, c.y = place.y;
             if (item->is_out_of_flow(view_)) continue;

@@ -21,7 +21,7 @@ public:
         int height = 0, min_content_height = 0, max_content_height = 0, baseline_offset = 0;
         gool::rect content_extent;
         bool needs_distribution = false;
-        std::vector<child_place> places;
+        tool::array<child_place> places;
     };
     void keep(result);
     const result* find(int box_width) const;

@@ -21,8 +21,7 @@ bool plaintext_ctl::on_data_arrived(view& v, element& e, request& r) {
     if (&r != load_) return htmlarea_ctl::on_data_arrived(v, e, r);
     load_ = nullptr;
     if (r.get_progress() != request::progress::succeeded) return false;
-    const tool::ustring content = read_text_file(r.data_bytes(), form_);
-    return set_text(v, e, content);
+    return set_text(v, e, read_text_file(r.data_bytes(), form_).to_slice());
 }
 
 tool::value plaintext_ctl::save(view& v, element& e, const tool::string& url) {

@@ -23,11 +23,10 @@ std::string_view mark_of(encoding e) {
 }
 
 // Unit by unit, so that not even a broken file comes back as another one.
-tool::ustring read_units(tool::bytes content, bool is_little) {
-    std::u16string units;
+void read_units(tool::bytes content, bool is_little, tool::array<char16_t>& out) {
+    out.reserve(int(content.size() / 2));
     for (size_t i = 0; i + 1 < content.size(); i += 2)
-        units += char16_t(content[i + !is_little] | content[i + is_little] << 8);
-    return units;
+        out.push(char16_t(content[i + !is_little] | content[i + is_little] << 8));
 }
 
 // The one that most lines have.
@@ -45,7 +44,7 @@ tool::ustring find_line_end(tool::wchars text) {
 
 }  // namespace
 
-tool::ustring read_text_file(tool::bytes content, text_file_form& form) {
+tool::array<char16_t> read_text_file(tool::bytes content, text_file_form& form) {
     form = {};
     for (const auto& mark : marks) {
         const tool::chars start(reinterpret_cast<const char*>(content.data()), content.size());
@@ -55,15 +54,13 @@ tool::ustring read_text_file(tool::bytes content, text_file_form& form) {
         content = content.skip(mark.bytes.size());
         break;
     }
-    tool::ustring text;
-    tool::array<char16_t> decoded;
+    tool::array<char16_t> text;
     if (form.encoded != encoding::utf8) {
-        text = read_units(content, form.encoded == encoding::utf16_le);
-    } else if (tool::utf8::decode(content, decoded, true)) {
-        text = decoded.to_slice();
-    } else {
+        read_units(content, form.encoded == encoding::utf16_le, text);
+    } else if (!tool::utf8::decode(content, text, true)) {
         form.encoded = encoding::latin1;
-        text = std::u16string(content.begin(), content.end());
+        text.clear();
+        for (tool::byte c : content) text.push(c);
     }
     form.line_end = find_line_end(text);
     return text;

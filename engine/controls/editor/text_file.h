@@ -15,7 +15,7 @@ struct text_file_form {
 };
 
 // Whatever isn't UTF-8 and has no byte-order mark is taken as ISO 8859-1, in which every byte means something.
-tool::ustring read_text_file(tool::bytes, text_file_form&);
+tool::array<char16_t> read_text_file(tool::bytes, text_file_form&);
 // In UTF-8 when the form's encoding lacks one of the characters.
 tool::array<tool::byte> write_text_file(tool::wchars, const text_file_form&);
 

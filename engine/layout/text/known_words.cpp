@@ -98,7 +98,8 @@ float known_words::added_by_letter(int font, char16_t before, char16_t after) {
 }
 
 void known_words::grow() {
-    const std::vector<word> old = std::exchange(table_, std::vector<word>(std::max<size_t>(512, table_.size() * 2)));
+    std::pmr::vector<word> old(std::max<size_t>(512, table_.size() * 2), table_.get_allocator());
+    old.swap(table_);
     const size_t mask = table_.size() - 1;
     for (const word& w : old) {
         if (!w.shape) continue;

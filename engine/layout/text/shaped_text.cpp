@@ -451,6 +451,10 @@ bool shaped_text::has_soft_hyphens() const {
     return !complex_.empty() && flow_.characters.view().find(soft_hyphen) != std::u16string_view::npos;
 }
 
+bool shaped_text::is_single_line() const {
+    return !wraps() && objects_.is_empty() && flow_.characters.view().find(u'\n') == std::u16string_view::npos;
+}
+
 void shaped_text::paint_line(view& v, int line, SkCanvas& canvas, float x, float y, uint32_t forced_color) {
     if (has_pieces(line)) {
         SkRect seen = canvas.getLocalClipBounds();

@@ -34,6 +34,7 @@ public:
 
     bool has_soft_hyphens() const;
     bool wraps() const { return words_.wraps(); }  // any of it
+    bool is_single_line() const;                   // without objects, wherever it stands
 
     const tool::array<placed_line>& lines() const { return lines_; }
     tool::array<placed_line>& lines() { return lines_; }

@@ -63,6 +63,18 @@ text_flow* ensure_lines(view& v, element& block) {
     return ensure_text(v, block);
 }
 
+void put_line_aside(view& v, element& line) {
+    if (line.tag != tag::text || line.is_synthetic() || !line.is_text_block()) return;
+    layout_record& l = line.layout();
+    text_flow* flow = l.text.get();
+    const bool is_measured = flow && flow->paragraph && !flow->in_layout && l.has_intrinsic_widths();
+    if (!is_measured || !flow->paragraph->lines().is_empty() || !flow->paragraph->is_single_line()) return;
+    if (const line_rules rules = make_line_rules(v, line); rules.wraps || rules.ellipsis) return;
+    layout::compute_vertical_insets(v, line, {});
+    l.height_aside = place_lines(v, line, *flow);
+    l.text.reset();
+}
+
 bool is_blank_text(view& v, element& e) {
     if (!e.is_synthetic() || e.pseudo_kind() || !e.is_text_block()) return false;
     const text_flow* flow = ensure_text(v, e);
@@ -113,14 +125,15 @@ public:
     }
 
     int layout_width(view& v, element& e, int width) const override {
-        text_flow* flow = ensure_text(v, e);
-        if (!flow || flow->in_layout) return 0;
+        const bool is_aside = !e.layout().text && gool::is_set(e.layout().height_aside);
+        text_flow* flow = is_aside ? nullptr : ensure_text(v, e);
+        if (!is_aside && (!flow || flow->in_layout)) return 0;
         layout_record& l = e.layout();
         if (!l.has_intrinsic_widths()) compute_intrinsic_widths(v, e);
         const int shares = layout::get_horizontal_inner_shares(v, e);
         // Text that doesn't wrap makes its own room, and so do boxes that grow with their content.
         line_rules rules = make_line_rules(v, e);
-        rules.wraps |= flow->paragraph->wraps();
+        rules.wraps |= flow && flow->paragraph->wraps();
         const int missing = l.spare_width > 0 && width == l.max_content_width + shares - 1 && is_made_for_text(e);
         width += missing;
         int room = width;
@@ -128,11 +141,14 @@ public:
             room = std::max(room, l.min_content_width + shares);
         if (!rules.ellipsis && !rules.wraps) room = std::max(room, l.max_content_width + shares);
 
-        tool::auto_state placing(flow->in_layout, true);
-        // Lines that don't wrap are aligned in their box, however long one of them is. From the right, they would leave
-        // it where nobody can scroll.
-        tool::auto_state given(l.width, rules.wraps || rules.from_right ? room : width);
-        int height = place_lines(v, e, *flow);
+        int height = l.height_aside;
+        if (flow) {
+            tool::auto_state placing(flow->in_layout, true);
+            // Lines that don't wrap are aligned in their box, however long one of them is. From the right, they would
+            // leave it where nobody can scroll.
+            tool::auto_state given(l.width, rules.wraps || rules.from_right ? room : width);
+            height = place_lines(v, e, *flow);
+        }
         if (l.floats && !l.floats->is_empty()) height = std::max(height, l.floats->lowest_edge(clear::both));
         const gool::insets inner = l.inner_insets();
         l.content_extent = {inner.left, inner.top, room - missing - l.scrollbar_room.horizontal() - inner.right,

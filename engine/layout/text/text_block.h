@@ -75,6 +75,10 @@ text_flow* ensure_text(view&, element&);
 // In lines, too: text that only gets another colour keeps its place, and has none until somebody asks for them.
 text_flow* ensure_lines(view&, element&);
 
+// Of an element that is one line in a long column, and that nobody sees yet: it keeps the sizes of its text, which is
+// made again for whoever looks at it.
+void put_line_aside(view&, element&);
+
 // Whether it is a block around inline nodes that hold nothing, such as an anchor. Margins meet across it.
 bool is_blank_text(view&, element&);
 

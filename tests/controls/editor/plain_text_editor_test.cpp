@@ -91,6 +91,16 @@ TEST(PlainTextEditor, TakesWhatIsTyped) {
     EXPECT_EQ(page.text(), "z\r\n");
 }
 
+// Nobody has looked at its last lines before.
+TEST(PlainTextEditor, IsWrittenAtTheEndOfALongText) {
+    editor_page page;
+    std::u16string lines;
+    for (int i = 0; i < 2000; ++i) lines += u"one line\n";
+    page.editor().set_text(*page.view, page.element(), lines);
+    page.write(u"{Ctrl+End}x{ArrowUp}{End}y{ArrowUp}{ArrowUp}{Home}z");
+    EXPECT_EQ(page.text().substr(19970), "zone line\r\none line\r\none liney\r\nx");
+}
+
 TEST(PlainTextEditor, KeepsFilesAsTheyAre) {
     const std::filesystem::path path =
         std::filesystem::temp_directory_path() / ("fenlow-lines-" + std::to_string(getpid()));
