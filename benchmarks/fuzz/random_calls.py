@@ -27,7 +27,10 @@ PAGE = """<!DOCTYPE html>
 <body><script>
 const v = [document, document.body, Window.this];
 const keep = (i, x) => { if (x && typeof x == "object") v[i] = x };
-const add = markup => { document.body.insertAdjacentHTML("beforeend", markup); return document.body.lastElementChild };
+const add = markup => {
+  document.body.insertAdjacentHTML("beforeend", markup.replace("MANY LINES", "a\\n".repeat(400)));
+  return document.body.lastElementChild;
+};
 const pause = () => new Promise(done => setTimeout(done, 20));  // long enough for a frame
 const point = e => { const {left, top} = e.getBoundingClientRect(); use("move", left + 3, top + 3) };
 const fill = list => list.on("contentrequired", e => {
