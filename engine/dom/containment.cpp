@@ -2,7 +2,7 @@
 #include "dom/document.h"
 #include "dom/element_extras.h"
 #include "dom/fragment.h"
-#include "view/print_view.h"
+#include "view/view.h"
 
 namespace html {
 
@@ -12,7 +12,8 @@ namespace {
 const element* around(const element& e) {
     if (const element* above = e.parent()) return above;
     if (e.is_fragment()) return static_cast<const document_fragment&>(e).holder();
-    return e.is_document() ? printed_for(static_cast<const document&>(e)) : nullptr;
+    const view* shown_in = e.is_document() ? e.view() : nullptr;
+    return shown_in ? shown_in->printed_for() : nullptr;
 }
 
 template <class Way>

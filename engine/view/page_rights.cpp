@@ -4,7 +4,7 @@
 #include "foundation/system_environment.h"
 #include "net/request.h"
 #include "platform/engine_options.h"
-#include "view/print_view.h"
+#include "view/view.h"
 
 namespace html {
 
@@ -13,7 +13,7 @@ namespace {
 // A page that is printed has the one that prints it around it.
 const document* page_around(const document& page) {
     if (page.parent()) return page.parent()->get_document();
-    const element* owner = printed_for(page);
+    const element* owner = page.view() ? page.view()->printed_for() : nullptr;
     return owner ? owner->get_document() : nullptr;
 }
 

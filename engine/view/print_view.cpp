@@ -26,15 +26,6 @@ print_view::print_view(html::application* application, html::view* parent) : pap
 
 print_view::~print_view() { dynamic_cast<printed_by&>(*paper_).printer = nullptr; }
 
-print_view* print_view::of(const html::view& v) {
-    return v.is_print_view() ? dynamic_cast<const printed_by&>(v).printer : nullptr;
-}
-
-element* printed_for(const document& page) {
-    const print_view* printer = page.view() ? print_view::of(*page.view()) : nullptr;
-    return printer ? printer->owner.get() : nullptr;
-}
-
 int print_view::cut_into_pages() {
     paper_->flush_updates();
     return paper_->root() ? cut_into_pages(*paper_->root(), paper_->client_size().height) : 1;

@@ -14,7 +14,6 @@ public:
 
     explicit print_view(html::application* = nullptr, html::view* parent = nullptr);
     ~print_view() override;
-    static print_view* of(const html::view&);  // null for a view that doesn't print
 
     html::view& paper() const { return *paper_; }
     // Both answer how many there are: at least one. When a frame shows what is cut, the page around it is the same on
@@ -33,9 +32,6 @@ private:
     tool::array<page_extent> pages_;
 };
 
-// The element on whose behalf a page is printed, which is in another one; null for pages that aren't.
-element* printed_for(const document&);
-
 struct printed_by {
     print_view* printer;  // null when it has gone
 };
@@ -48,6 +44,7 @@ public:
     bool is_print_view() const override { return true; }
     bool scales_values() const override { return true; }
     bool is_off_page(const element& e) const override { return printer && printer->is_off_page(e); }
+    element* printed_for() const override { return printer ? printer->owner.get() : nullptr; }
     // Where it is seen, if at all, is its parent's business.
     void invalidate(gool::rect area = {}) override {
         View::invalidate(area);

@@ -273,6 +273,7 @@ public:
 
     virtual bool is_print_view() const { return false; }
     virtual bool is_off_page(const element&) const { return false; }  // not drawn on the current page
+    virtual element* printed_for() const { return nullptr; }          // in another view, which has it print
     int current_page = 0;                                             // of a print view, while it is drawn
 
     // gool::resolution_provider

@@ -58,6 +58,21 @@ TEST_F(HostedWindow, FollowsItsElement) {
     EXPECT_TRUE(tests::wait_until([&] { return !seen_at().is_empty(); }));
 }
 
+// An element that scripts or hosts still hold has no page any more.
+TEST_F(HostedWindow, LeavesWithTheWindowAroundIt) {
+    XSync(desktop.user(), false);
+    const tool::handle<html::element> outside = new html::element(html::tag::p);
+    {
+        const tool::handle<page_view> page = open("<body>");
+        ASSERT_TRUE(xwing::hosted_window::attach(*page, *outside, other));
+        page->host().close(true);
+        wing::terminate();
+    }
+    ASSERT_NE(outside->find_behavior(" window"), nullptr);
+    outside->detach_all_behaviors(nullptr);
+    EXPECT_TRUE(tests::wait_until([&] { return seen_at().is_empty(); }));
+}
+
 class WindowedElement : public tests::page_windows {};
 
 TEST_F(WindowedElement, IsPaintedAndPressedInAWindowOfItsOwn) {

@@ -1,15 +1,13 @@
 #include "controls/printing/page_content.h"
 
 #include "controls/printing/pager.h"
-#include "view/print_view.h"
 
 namespace html::behavior {
 
 namespace {
 
 pager_ctl* pager_of(view& v) {
-    const print_view* printer = print_view::of(v);
-    const tool::handle<element> owner = printer ? printer->owner.lock() : nullptr;
+    const element* owner = v.printed_for();
     return owner ? static_cast<pager_ctl*>(owner->find_behavior("pager")) : nullptr;
 }
 

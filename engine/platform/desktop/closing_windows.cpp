@@ -2,6 +2,7 @@
 #include "dom/document.h"
 #include "foundation/scope.h"
 #include "platform/desktop/desktop_application.h"
+#include "platform/desktop/hosted_window.h"
 #include "platform/desktop/window_host.h"
 #include "platform/services/tray_icon.h"
 #include "platform/wing/wing.h"
@@ -57,6 +58,8 @@ void window_host::detach_window() {
     window_ = nullptr;
     is_pointer_locked_ = false;
     view->close();
+    // Scripts may still hold elements that had been taken out of the page.
+    for (hosted_window* w : std::exchange(hosted_windows, {})) w->leave();
     wing::wake();
 }
 

@@ -38,7 +38,9 @@ bool hosted_window::attached(html::view& v, html::element& e) {
     return true;
 }
 
-void hosted_window::detached(html::view*, html::element&) {
+void hosted_window::detached(html::view*, html::element&) { leave(); }
+
+void hosted_window::leave() {
     place_ = nullptr;
     if (window_host* h = std::exchange(host_, nullptr)) std::erase(h->hosted_windows, this);
 }

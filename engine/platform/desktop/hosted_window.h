@@ -22,6 +22,7 @@ public:
 
     wing::native_id window() const { return id_; }
     void follow();  // after each layout
+    void leave();   // where it shows
 
 protected:
     explicit hosted_window(wing::native_id id, unsigned events = 0) : resource_x(events), id_(id) {}
