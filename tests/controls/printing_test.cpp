@@ -80,6 +80,15 @@ TEST(Pager, TakesAnotherTemplate) {
     page.expect({{"p.pages", "5"}, {"p.loadHtml('x', 'http://h/', 'missing.html')", "false"}, {"p.pages", "5"}});
 }
 
+TEST(Pager, CutsLongTextsBetweenTheirLines) {
+    tests::script_page page(pager);
+    load_ten_paragraphs(page);
+    page.eval(
+        "globalThis.sheets = tag => { p.loadHtml(`<style>body { white-space: pre; line-height: 0.3in }</style>` +"
+        "  `<${tag}>a</${tag}>`.repeat(900), 'http://h/'); return p.pages + ' ' + p.savePDF({}).byteLength }");
+    page.expect({{"sheets('text') == sheets('div')", "true"}, {"p.pages", "150"}});
+}
+
 TEST(Pager, SavesSheetsAsPdf) {
     tests::script_page page(pager);
     load_ten_paragraphs(page);

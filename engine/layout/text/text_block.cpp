@@ -187,7 +187,7 @@ public:
     }
 
     int paginate_content(view& v, element& e, page_break& page) const override {
-        text_flow* flow = ensure_text(v, e);
+        text_flow* flow = ensure_lines(v, e);
         return flow && flow->paragraph ? paginate_lines(*flow, page) : 0;
     }
 
