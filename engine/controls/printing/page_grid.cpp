@@ -69,7 +69,9 @@ void page_grid::update(view& v, element& pager, page_template& sheets, int first
     const double aspect = double(paper.width) / std::max(paper.height, 1);
     gool::size box{cell.width, int(cell.width / aspect)};
     if (box.height > cell.height) box = {int(cell.height * aspect), cell.height};
-    const int count = box.width < 1 || box.height < 1 ? 0 : rows * columns;
+    const bool has_room = box.width >= 1 && box.height >= 1;
+    // A pager without any height may get some when they go, and would have them back.
+    const int count = has_room ? rows * columns : room.width < 1 || room.height < 1 ? boxes_.size() : 0;
 
     while (boxes_.size() > count) boxes_.pop()->remove(true, &v);
     while (boxes_.size() < count) {
@@ -81,7 +83,7 @@ void page_grid::update(view& v, element& pager, page_template& sheets, int first
         const gool::point at{padding.left + i % columns * (cell.width + gap_x) + (cell.width - box.width) / 2,
                              padding.top + i / columns * (cell.height + gap_y) + (cell.height - box.height) / 2};
         const int page = first_page + i;
-        const bool is_there = page <= sheets.page_count();
+        const bool is_there = has_room && page <= sheets.page_count();
         const tool::handle<element> sheet = boxes_[i];
         place(v, *sheet, gool::rect::at(at, box), is_there);
         sheet->used_style(v);  // brings its behavior
