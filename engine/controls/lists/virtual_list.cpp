@@ -167,7 +167,11 @@ bool vlist_ctl::scroll_by(view& v, element& list, gool::point by) {
 
 bool vlist_ctl::move_by(view& v, element& list, int pixels, bool smooth) {
     const int from = get_scroll_target(list).y;
-    int to = from + pixels, moved = 0;
+    int to = int(std::clamp<int64_t>(int64_t(from) + pixels, INT_MIN / 4, INT_MAX / 4)), moved = 0;
+    // What lies between isn't loaded for a long way; there may be no end to it.
+    constexpr int long_way = 20;  // in pages
+    const int beyond = std::max(get_scroll_info(v, list).content.top - to, to - lowest_position(v, list));
+    if (beyond > long_way * std::max(page_height(v, list), 1)) return go_to_position(v, list, to);
     while (to > lowest_position(v, list) || to < get_scroll_info(v, list).content.top) {
         const int before = scroll_position(list);
         if (!load_beyond(v, list, pixels > 0)) break;
