@@ -222,9 +222,16 @@ box_fit fit_page_along(view& v, element& page, axis a, int room) {
     return spread_box(v, page, a, room, content, room, false);
 }
 
+constexpr int low_line = 12;
+
+// Whatever it holds: the rest is cut off, or scrolls inside.
+bool has_height_of_its_own(const element& e) {
+    const style& s = e.used_style();
+    return s.clips_overflow() && !s.has_content_height();
+}
+
 // How high the measured content is at least, as far as its texts can tell; there may be more behind what is enough.
 int estimate_height(const element& e, int width, int enough) {
-    constexpr int low_line = 12;
     const layout_record& l = e.layout();
     const int flow = e.flow().code();
     if (flow == flow_code::text) return (1 + or_zero(l.max_content_width) / std::max(width, 1)) * low_line;
@@ -232,7 +239,7 @@ int estimate_height(const element& e, int width, int enough) {
                            flow == flow_code::table_body;
     int height = 0;
     for (const tool::handle<element>& item : l.items) {
-        const int own = estimate_height(*item, width, enough);
+        const int own = has_height_of_its_own(*item) ? low_line : estimate_height(*item, width, enough);
         height = is_column ? height + own : std::max(height, own);
         if (height >= enough) break;
     }
