@@ -90,8 +90,10 @@ void declare_console(JSContext* c) {
 hvalue console_listener::set(hvalue function) {
     const bool is_set = JS_IsFunction(page_, function.get());
     hvalue before = std::exchange(function_, is_set ? std::move(function) : hvalue());
-    html::view* v = page_.view();
-    if (v && before.is_defined() != is_set) v->set_debugger(is_set ? this : nullptr);
+    // Its page may have left the window meanwhile.
+    if (html::view* v = listened_to_.get(); v && v->debugger() == this) v->set_debugger(nullptr);
+    listened_to_ = is_set ? page_.view() : nullptr;
+    if (html::view* v = listened_to_.get()) v->set_debugger(this);
     return before;
 }
 

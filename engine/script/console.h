@@ -1,6 +1,7 @@
 // The console of scripts.
 #pragma once
 
+#include "foundation/weak_handle.h"
 #include "script/script_calls.h"
 
 namespace qjs {
@@ -21,6 +22,7 @@ public:
 private:
     context& page_;
     hvalue function_;
+    tool::weak_handle<html::view> listened_to_;
 };
 
 }  // namespace qjs

@@ -118,6 +118,7 @@ bool view::is_debug() const { return parts_->debug || platform::options().debug_
 void view::set_debug(bool on) { parts_->debug = on; }
 void view::set_debug_output(debug_output* listener) { parts_->debug_output.set_listener(listener); }
 void view::set_debugger(debug_output* debugger) { parts_->debug_output.set_debugger(debugger); }
+debug_output* view::debugger() const { return parts_->debug_output.debugger(); }
 void view::tell_host(debug_subsystem subsystem, debug_severity severity, const tool::ustring& text) {
     parts_->debug_output.tell_host(subsystem, severity, text);
 }

@@ -210,6 +210,7 @@ public:
     // Receives the messages of the view, and first the last 200 that nobody has received. Null when it goes away.
     void set_debug_output(debug_output*);
     void set_debugger(debug_output*);  // hears of the messages first, and may pass them on
+    debug_output* debugger() const;
     void tell_host(debug_subsystem, debug_severity, const tool::ustring&);  // past the debugger
     tool::async::dispatch& dispatch() const;
 

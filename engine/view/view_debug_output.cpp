@@ -4,18 +4,17 @@
 
 namespace html {
 
-// What a listener itself has to say isn't for it.
+// What a listener itself has to say isn't for it. It may go while it listens.
 void view_debug_output::message(debug_subsystem subsystem, debug_severity severity, const tool::ustring& text) {
-    debug_output* debugger = debugger_;
-    if (!debugger) return tell_host(subsystem, severity, text);
-    tool::auto_state away(debugger_, nullptr);
-    debugger->message(subsystem, severity, text);
+    if (!debugger_ || debugger_listens_) return tell_host(subsystem, severity, text);
+    tool::auto_state listening(debugger_listens_, true);
+    debugger_->message(subsystem, severity, text);
 }
 
 void view_debug_output::tell_host(debug_subsystem subsystem, debug_severity severity, const tool::ustring& text) {
-    if (debug_output* listener = listener_) {
-        tool::auto_state away(listener_, nullptr);
-        return listener->message(subsystem, severity, text);
+    if (listener_ && !listener_listens_) {
+        tool::auto_state listening(listener_listens_, true);
+        return listener_->message(subsystem, severity, text);
     }
     if (debug_output* host = process_debug_output()) host->message(subsystem, severity, text);
     if (keeps_messages) kept_.push({subsystem, severity, text});

@@ -81,4 +81,23 @@ TEST_F(Debugger, DescribesValues) {
          {"d.setConsoleOutputHandler(() => 1); typeof d.setConsoleOutputHandler()", "function"}});
 }
 
+// As that of a page which ends with what its console hears.
+struct parting_listener : html::debug_output {
+    html::view& heard;
+    int count = 0;
+    explicit parting_listener(html::view& v) : heard(v) { heard.set_debugger(this); }
+    void message(html::debug_subsystem, html::debug_severity, const tool::ustring&) override {
+        ++count;
+        heard.set_debugger(nullptr);
+    }
+};
+
+TEST(DebugOutput, ForgetsWhoGoesWhileListening) {
+    const tool::handle<html::view> view = new html::view;
+    parting_listener listener(*view);
+    const html::current_view_scope scope(*view);
+    for (int i = 0; i < 2; ++i) html::debug_printf(html::debug_subsystem::script, html::debug_severity::info, "a");
+    EXPECT_EQ(listener.count, 1);
+}
+
 }  // namespace
