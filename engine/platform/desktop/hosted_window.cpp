@@ -28,10 +28,11 @@ bool hosted_window::attach(html::view& v, html::element& e, wing::native_id id) 
 }
 
 bool hosted_window::attached(html::view& v, html::element& e) {
-    host_ = window_host::of(v);
-    if (!host_) return false;
-    place_ = wing::get_platform_table()->embed(*host_->window(), id_);
+    window_host* host = window_host::of(v);
+    if (!host) return false;
+    place_ = wing::get_platform_table()->embed(*host->window(), id_);
     if (!place_) return false;
+    host_ = host;
     element_ = &e;
     host_->hosted_windows.push_back(this);
     v.wake();
