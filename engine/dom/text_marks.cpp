@@ -35,7 +35,7 @@ int rewrite_marks(view& v, const bookmark& a, const bookmark& b, const std::func
     };
     each_text(a, b, [&](node& text, int from, int to) {
         if (element* own = text.text_block(); block != own) finish_block(), block = own;
-        element* of = text.layout_parent();
+        const tool::handle<element> of = text.layout_parent();  // its style may bring other boxes
         mark_set before, after = change({});
         bool is_known = false;
         for (int i = from; i < to; ++i) {
