@@ -242,11 +242,11 @@ void put_aside(size_t kind, share* s) {
         madvise(reinterpret_cast<char*>(s) + small_page, share_size - small_page, MADV_DONTNEED);
 }
 
-// Large blocks are about to be filled, too.
+// The largest are about to be filled, too. Of others, much may stay empty.
 void* with_large_pages(void* block) {
     if (!block) throw std::bad_alloc();
     const size_t size = malloc_usable_size(block);
-    if (size >= large_page) prefer_large_pages(block, size);
+    if (size >= 4 * large_page) prefer_large_pages(block, size);
     return block;
 }
 
