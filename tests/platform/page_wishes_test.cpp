@@ -18,8 +18,11 @@ protected:
         EXPECT_TRUE(run_until([&] { return view->host().window()->is_focused(); }));
         return view;
     }
+    // The window manager sees each press first, and loses one that comes faster than anybody clicks.
     void double_click(int x, int y) {
-        for (int i = 0; i < 2; ++i) desktop.click(x, y);
+        desktop.click(x, y);
+        tests::pump_for(50);
+        desktop.click(x, y);
     }
 };
 
@@ -83,7 +86,7 @@ TEST_F(PageWishes, LetThePageDrawTheFrame) {
         tests::pump_for(30);
     }
     desktop.press(1, false);
-    EXPECT_TRUE(run_until([&] { return w.position() == gool::point(300, 275); }));
+    EXPECT_TRUE(run_until([&] { return w.position() == gool::point(300, 275) && desktop.has_free_pointer(); }));
 
     double_click(450, 295);
     EXPECT_TRUE(run_until([&] { return view->get_window_state() == state::maximized; }));

@@ -111,6 +111,14 @@ void x11_desktop::key(const char* name, bool down) {
     XFlush(user_);
 }
 
+bool x11_desktop::has_free_pointer() {
+    const int answer =
+        XGrabPointer(user_, DefaultRootWindow(user_), false, 0, GrabModeAsync, GrabModeAsync, None, None, CurrentTime);
+    XUngrabPointer(user_, CurrentTime);
+    XFlush(user_);
+    return answer == GrabSuccess;
+}
+
 bool wait_until(const std::function<bool()>& condition) {
     for (const int64_t patience = tool::async::clock_ms() + 5000; !condition();) {
         if (tool::async::clock_ms() > patience) return false;

@@ -36,6 +36,8 @@ public:
     void click(int x, int y, int button = 1);
     void key(const char* name, bool down);
     void type(const char* name) { key(name, true), key(name, false); }
+    // The window manager has taken note that the button of a drag is up. Until then, presses go to it.
+    bool has_free_pointer();
 
     Display* user() const { return user_; }  // another program's connection
 

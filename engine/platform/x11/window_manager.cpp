@@ -115,6 +115,8 @@ void window::apply_state(const wing::native::state_changed& wanted) {
     }
     if (!visible_) {
         set_initial_state(wanted);
+        // One place, since the window manager would tell of each that it has been asked for.
+        if (asked_place_) ask_for_place(*std::exchange(asked_place_, {}));
         x().XMapWindow(display, id_);
         return;
     }

@@ -108,11 +108,12 @@ bool window::is_transparent() const { return format_.depth == 32 && platform_.ha
 
 void window::apply_place(const gool::rect& client) {
     has_position_ = has_position_ || client.origin() != client_.origin();
-    // The window manager knows where maximised windows lie.
-    asked_place_.reset();
+    // The window manager knows where maximised windows lie. What was asked for before they show is their normal place.
+    const bool waits = is_managed() && !visible_;
+    if (!waits) asked_place_.reset();
     if (is_managed() && (maximized_ || monitor_)) return;
-    if (answer_due_) asked_place_ = client;
-    ask_for_place(client);
+    if (answer_due_ || waits) asked_place_ = client;
+    if (!waits) ask_for_place(client);
 }
 
 void window::ask_for_place(const gool::rect& client) {
@@ -122,13 +123,12 @@ void window::ask_for_place(const gool::rect& client) {
     x().XConfigureWindow(server(), id_, CWX | CWY | CWWidth | CWHeight, &wanted);
 }
 
+// Of several places that have come together, only the last still holds.
 void window::on_configure(const XConfigureEvent& e) {
-    if (e.serial < place_serial_ || host_) return;
-    tool::handle<window> keep(this);
+    if (host_) return;
+    told_place_ = e;
     // Inside a frame, the place counts from the frame's corner, unless the window manager has written the event.
     needs_place_ = is_framed_ && !e.send_event;
-    if (!needs_place_) wing::handle_native_event(*this, wing::native::moved{{e.x, e.y}});
-    wing::handle_native_event(*this, wing::native::resized{{e.width, e.height}});
 }
 
 void window::on_host_configure(const XConfigureEvent& e) {
@@ -146,6 +146,11 @@ gool::point window::find_place() const {
 }
 
 void window::check_place() {
+    const auto told = std::exchange(told_place_, {});
+    if (told && told->serial >= place_serial_) {
+        if (!needs_place_) wing::handle_native_event(*this, wing::native::moved{{told->x, told->y}});
+        wing::handle_native_event(*this, wing::native::resized{{told->width, told->height}});
+    }
     if (std::exchange(needs_place_, false)) wing::handle_native_event(*this, wing::native::moved{find_place()});
 }
 

@@ -51,7 +51,7 @@ public:
     void on_reparent(Window parent) { is_framed_ = parent != connection_.root; }
     void on_property(Atom);
     void on_destroyed() { id_ = none; }
-    void check_place();  // when no event has told it
+    void check_place();  // once all events that tell it are read
 
     // Once the desktop has had the time to answer a request, what it says counts again.
     void check_answer(int64_t now);
@@ -93,10 +93,12 @@ private:
     Cursor shown_cursor_ = none;
     bool is_mapped_ = false, is_framed_ = false, is_full_screen_ = false;
     bool has_position_ = false;  // that somebody has asked for
-    bool needs_place_ = false;
+    std::optional<XConfigureEvent> told_place_;
+    bool needs_place_ = false;        // as no event has told it
     unsigned long place_serial_ = 0;  // of the last request for a place: what was before it doesn't count
     int64_t answer_due_ = 0;          // 0 when no answer is awaited
-    // Asked for while the window manager was still changing the state, which may bring back an old place.
+    // Asked for before the window shows, or while the window manager was still changing the state, which may bring back
+    // an old place.
     std::optional<gool::rect> asked_place_;
     mutable gool::insets frame_;
     mutable bool knows_frame_ = false;
