@@ -219,13 +219,20 @@ view_update_guard::~view_update_guard() {
     const bool is_outermost = !--view_->parts_->open_guards;
     if (commit_ == commit::never || (commit_ == commit::if_outermost && !is_outermost)) return;
     view_->flush_updates();
-    pending_updates& updates = view_->parts_->updates;
-    if (!is_outermost || !std::exchange(updates.recheck_mouse, false)) return;
-    const element* before = view_->mouse().hover();
-    updates.follows_mouse = true;
-    view_->mouse().refresh(true);
-    if (view_->mouse().hover() != before) view_->flush_updates();
-    updates.follows_mouse = false;
+    if (is_outermost) view_->let_mouse_follow();
+}
+
+// Who is left by the mouse may change in a way that brings it back, for ever.
+void view::let_mouse_follow() {
+    constexpr int most_rounds = 4;
+    for (int round = 0; round < most_rounds && std::exchange(parts_->updates.recheck_mouse, false); ++round) {
+        parts_->updates.follows_mouse = true;
+        ++parts_->open_guards;  // what is changed meanwhile is mended here
+        mouse().refresh(true);
+        --parts_->open_guards;
+        flush_updates();
+        parts_->updates.follows_mouse = false;
+    }
 }
 
 // ---- The steps of an update

@@ -106,6 +106,13 @@ TEST(View, KnowsWhatEachLayoutBringsUnderARestingMouse) {
     }
 }
 
+TEST(View, RestsWhereSomethingFleesFromTheMouse) {
+    tests::input_page page(
+        "<style>div { margin: 0; height: 20px } div:hover { margin-left: 90px; cursor: pointer }</style><div>a</div>");
+    page.mouse(mouse_code::move, {5, 5});
+    EXPECT_FALSE(page.view->update());
+}
+
 TEST(View, LetsBehaviorsReplaceAndCloseItInTheMiddleOfItsWork) {
     register_ctl_factory(new meddler_factory);
     tool::handle<gool::bitmap> picture = new gool::bitmap({50, 50}, false);
