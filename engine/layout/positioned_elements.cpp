@@ -71,6 +71,7 @@ element* element::positioned_container(html::view& v) {
     element* container = find_positioned_container(v, *this);
     element* before = extras().positioned_container.get();
     if (container == before) return container;
+    tool::handle<element> keep(this);  // which may have left the page, and have nobody but that list
     if (before && before->layout().out_of_flow) before->layout().out_of_flow->remove(*this);
     extras().positioned_container.reset();
     if (container && container->has_box()) {

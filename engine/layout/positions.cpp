@@ -46,7 +46,7 @@ void resolve_styles_down_to(view& v, element& e) {
 gool::point sum_up(view& v, element& e, const element* top) {
     resolve_styles_down_to(v, e);
     gool::point sum;
-    for (element* at = &e; at && at != top;) {
+    for (tool::handle<element> at = &e; at && at != top;) {
         place where = get_place(v, *at);
         sum = sum + where.at;
         if (where.container && layout::is_column_sheet(*at)) sum = layout::place_in_columns(*where.container, *at, sum);

@@ -69,6 +69,14 @@ TEST(Pager, IsReadyAtOnce) {
     page.expect({{"p.document.$('p').textContent", "Tea for two"}});
 }
 
+TEST(Pager, MayLeaveWhileItsPageIsAsked) {
+    tests::script_page page("<body>");
+    page.eval(
+        "document.body.innerHTML = '<frame type=pager page-size=a4>'; var f = document.$('frame');"
+        "f.onsizechanging = () => { f.outerHTML = 'b' }");
+    page.expect({{"f.execCommand('edit:delete-next')", "false"}});
+}
+
 TEST(Pager, TakesAnotherTemplate) {
     tests::script_page page(pager);
     load_ten_paragraphs(page);

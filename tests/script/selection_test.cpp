@@ -70,6 +70,13 @@ TEST(ScriptSelection, IsReadAndChanged) {
     });
 }
 
+// The number field replaces what it finds, as soon as scripts know it.
+TEST(ScriptRange, ListsNodesThatLeaveMeanwhile) {
+    script_page page("<body>");
+    page.eval("var d = document.createElement('div'); d.innerHTML = '<p style=\"behavior: decimal\">a<b>b</b>c</p>'");
+    page.expect({{"document.body.append(d); var r = new Range(); r.selectNodeContents(d); r.nodes().length", "5"}});
+}
+
 TEST(ScriptRange, MarksText) {
     script_page page("<body><p id=p>abcdef</p>");
     page.eval("var t = document.$('#p').firstChild, r = new Range([t, 1], [t, 4])");

@@ -46,9 +46,10 @@ fenlow_value_result ImageCreateFromPixmapImp(fenlow_image** out, uint32_t width,
 fenlow_value_result ImageCreateFromElementImp(fenlow_image** out, fenlow_element* element) {
     if (!out || !element) return bad_parameter;
     html::element& e = *reinterpret_cast<html::element*>(element);
-    html::view* v = e.view();
+    const tool::handle<html::view> v = e.view();
     if (!v) return bad_parameter;
     v->flush_updates();
+    if (e.view() != v) return nothing_done;
     const gool::rect box = e.get_border_box(*v, html::origin::view);
     if (box.is_empty()) return nothing_done;
     const tool::handle<gool::bitmap> made = new_bitmap(uint32_t(box.width()), uint32_t(box.height()), true);

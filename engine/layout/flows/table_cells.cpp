@@ -34,6 +34,7 @@ public:
 void lay_out_cell(view& v, const table_cell_ref& c, element& table, int row_width) {
     element& cell = *c.cell;
     const std::vector<table_column>& columns = table_columns::of(table)->columns;
+    if (size_t(c.last_column) >= columns.size()) return;  // of a group that the table no longer shows
     const bool from_right = table.used_style().direction == direction::rtl;
     compute_horizontal_insets(v, cell, {row_width, 0});
     compute_vertical_insets(v, cell, {row_width, 0});

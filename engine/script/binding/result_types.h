@@ -95,8 +95,10 @@ struct result<std::optional<T>> {
 JSValue new_array(JSContext*);                                      // throws when there is no memory
 void add_item(JSContext*, JSValueConst array, int index, JSValue);  // the same; takes the item
 
+// An element gets its behaviors with its script object, and they may end others of the list: it holds them.
 template <class List>
 struct list_result {
+    static_assert(!counted<std::remove_pointer_t<std::remove_cvref_t<decltype(*std::declval<List>().begin())>>>);
     static JSValue make(call& c, const List& items) {
         hvalue array(new_array(c.context));
         int index = 0;

@@ -99,9 +99,10 @@ tool::value query(const xcontext& c, element& e, tool::ustring command, tool::va
 }
 
 std::optional<bool> execute(element& e, tool::ustring command, tool::value parameter) {
-    if (command.is_empty() || !e.view()) return std::nullopt;
-    e.view()->flush_updates();
-    return html::exec_command(*e.view(), e, e, command, parameter);
+    const tool::handle<html::view> v = e.view();
+    if (command.is_empty() || !v) return std::nullopt;
+    v->flush_updates();
+    return e.view() == v && html::exec_command(*v, e, e, command, parameter);
 }
 JSValue execute_command(element& e, tool::ustring command, tool::value parameter) {
     const std::optional<bool> done = execute(e, std::move(command), std::move(parameter));

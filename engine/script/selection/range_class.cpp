@@ -97,8 +97,8 @@ bool collapse(range& r, bool to_start) {
 tool::handle<range> clone(range& r) { return new range(r.start, r.end); }
 
 // All that it touches, the nodes around it left out.
-std::vector<node*> nodes(range& r) {
-    std::vector<node*> touched;
+std::vector<tool::handle<node>> nodes(range& r) {
+    std::vector<tool::handle<node>> touched;
     const element* top = common_ancestor(r);
     for (node* n = top ? html::next_node(const_cast<element&>(*top), *top) : nullptr; n;
          n = html::next_node(*n, *top)) {

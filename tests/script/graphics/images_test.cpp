@@ -107,7 +107,8 @@ TEST(ScriptImages, AreLoaded) {
 TEST(ScriptImages, ShowElements) {
     script_page page(
         "<style>body { margin: 0 } div { width: 40px; height: 20px; border: 2px solid blue; background: lime; margin: "
-        "5px } i { position: absolute }</style><body><div id=a></div><div id=b><i>x</i></div>");
+        "5px } i { position: absolute }</style><body><div id=a></div><div id=b><i>x</i></div>"
+        "<table style='position: absolute; top: 300px'><tbody><tr><td>x</table>");
     page.eval(
         "var a = document.$('#a'), {Image} = Graphics, b = document.$('#b');"
         "var at = (i, x, y) => { var c = i.colorAt(x, y); return [c.R, c.G, c.B, c.A].join() };"
@@ -126,6 +127,7 @@ TEST(ScriptImages, ShowElements) {
         {"size(new Image(document))", "300x200"},
         {"size(new Image(document, 150, 400))", "150x400"},
         {"[a.offsetWidth, b.offsetTop].join()", "44,34"},
+        {"var g = document.$('tbody'); g.hidden = true; size(new Image(g.firstChild, 50, 50))", "50x50"},
     });
     page.view->render_to_image(*after);
     EXPECT_TRUE(std::ranges::equal(before->pixels(), after->pixels()));
