@@ -3,6 +3,7 @@
 
 #include <gtest/gtest.h>
 
+#include <malloc.h>
 #include <algorithm>
 #include <cstdlib>
 #include <filesystem>
@@ -38,6 +39,7 @@ private:
 }  // namespace
 
 int main(int count, char** arguments) {
+    mallopt(M_PERTURB, 0xA5);  // whoever uses freed memory is seen
     const own_folder files;
     testing::InitGoogleTest(&count, arguments);
     std::vector<std::string> words;

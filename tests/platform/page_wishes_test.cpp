@@ -66,6 +66,9 @@ TEST_F(PageWishes, LetThePageDrawTheFrame) {
     wing::window& w = *view->host().window();
     ASSERT_EQ(w.rectangle(), gool::rect::at({200, 200}, {300, 150})) << "nobody else draws a frame";
 
+    desktop.move_mouse(400, 275);
+    EXPECT_TRUE(run_until([&] { return view->hover_element(); })) << "it is there for the mouse";
+
     // The right edge, to a width of 400.
     view->aspect_ratio = 2;
     desktop.move_mouse(498, 275);

@@ -224,10 +224,12 @@ bool each_part(view& v, element& container, order o, Visit&& visit) {
     const auto* data =
         container.tag == tag::use ? tool::as<svg_element_data>(container.layout().flow_state.get()) : nullptr;
     const tool::handle<element> copy = data ? data->copy : nullptr;
-    const tool::slice<tool::handle<node>> children = copy ? copy->children() : container.children();
-    for (size_t i = 0; i < children.size(); ++i) {
-        element* e =
-            children[o == order::painting || container.tag == tag::switch_ ? i : children.size() - 1 - i]->as_element();
+    const element& parent = copy ? *copy : container;
+    const bool goes_up = o == order::painting || container.tag == tag::switch_;
+    // Scripts that paint may take away any of them.
+    for (size_t i = 0; i < parent.children().size(); ++i) {
+        const tool::slice<tool::handle<node>> children = parent.children();
+        const tool::handle<element> e = children[goes_up ? i : children.size() - 1 - i]->as_element();
         if (!e) continue;
         // Of its alternatives, a switch shows the first group, or else the first that it can.
         if (container.tag == tag::switch_) {

@@ -16,10 +16,11 @@ bool painted_by_script::includes(const html::element& e) {
 
 hvalue let_script_paint(const xcontext& c, html::element& e, gool::graphics& surface, JSValueConst function,
                         JSValueConst self, std::optional<gool::pointf> unit) {
-    html::view& v = *c.view();
-    const tool::handle<drawing_context> context = new drawing_context(v, &e);
+    const tool::handle<html::view> v = c.view();
+    if (!v) return {};  // nobody shows this page, or no longer
+    const tool::handle<drawing_context> context = new drawing_context(*v, &e);
     const hvalue lent(wrap(c, context));
-    drawing_turn turn(*context, surface, unit.value_or(v.dips_to_pixels_f(1, 1)));
+    drawing_turn turn(*context, surface, unit.value_or(v->dips_to_pixels_f(1, 1)));
     return c.call(function, self, {lent});
 }
 

@@ -71,6 +71,15 @@ TEST(ScriptPainting, PaintsBeyondTheBoxOfAnElement) {
     EXPECT_LE(page.view->dirty_area().left, 10) << "where it is now, only a part may have been painted";
 }
 
+TEST(ScriptPainting, MayChangeThePictureAroundIt) {
+    script_page page("<body><p>a</p><p>b</p><p>c</p><svg width=50 height=50></svg>");
+    page.eval(
+        "var a = document.$('p'), svg = document.$('svg'); document.$$('p').forEach(p => svg.append(p));"
+        "a.paintBackground = () => { while (svg.childElementCount < 50) svg.append(document.createElement('p')) }");
+    shown(page).at(0, 0);
+    page.expect({{"svg.childElementCount", "50"}});
+}
+
 // Outside of pages and hidden in them, as games keep theirs.
 TEST(ScriptPainting, DrawsPicturesThatNobodySees) {
     constexpr char red_dot[] = "data:image/gif;base64,R0lGODlhAQABAPAAAP8AAAAAACwAAAAAAQABAAACAkQBADs=";
