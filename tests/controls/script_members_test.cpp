@@ -28,6 +28,10 @@ TEST(ControlMembers, AnswerScripts) {
         {"d.select.hidePopup(), d.state.expanded", "false"},
         {"v.vlist.slidingWindowSize", "160"},
         {"v.vlist.itemsAfter = 1000, v.vlist.navigate(500), v.vlist.firstBufferIndex", "500"},
+        // All that has been seen stays, and yet it doesn't ask for two thousand millions.
+        {"v.vlist.slidingWindowSize = 2147483647, v.clear(), v.vlist.itemsAfter = 1000, v.vlist.navigate(5),"
+         "v.children.length",
+         "5000"},
     });
 }
 

@@ -55,7 +55,7 @@ bool vlist_ctl::attached(view& v, element& list) {
 void vlist_ctl::fill(view& v, element& list) {
     if (std::exchange(is_filled_, true)) return;
     const bool from_end = list.used_style(v).get_content_valign() == vertical_align::bottom;
-    if (extend(v, list, !from_end, window_size_) && from_end) v.scroll_to(list, {0, lowest_position(v, list)}, false);
+    if (extend(v, list, !from_end, most_at_once()) && from_end) v.scroll_to(list, {0, lowest_position(v, list)}, false);
 }
 
 // ---- Asking for items
@@ -69,8 +69,8 @@ int vlist_ctl::average_height(view&, element& list) const {
 // What fills two pages.
 int vlist_ctl::usual_request(view& v, element& list) const {
     const int page = page_height(v, list);
-    if (!list.first_element() || page <= 0) return window_size_ / 2;
-    return std::clamp(2 * page / average_height(v, list), 2, std::max(2, window_size_ / 2));
+    if (!list.first_element() || page <= 0) return most_at_once() / 2;
+    return std::clamp(2 * page / average_height(v, list), 2, std::max(2, most_at_once() / 2));
 }
 
 // Answers whether there are more of them than before.
@@ -198,7 +198,7 @@ vlist_ctl::visible_items vlist_ctl::find_visible(view& v, element& list) const {
 element* vlist_ctl::bring_in(view& v, element& list, int index, bool& is_anew) {
     if (index < 0 || index >= total(list)) return nullptr;
     is_filled_ = true;
-    const int half = std::max(1, window_size_ / 2), count = list.element_count(), all = total(list);
+    const int half = std::max(1, most_at_once() / 2), count = list.element_count(), all = total(list);
     const bool at_end = index >= before_ + count;
     const int outside = at_end ? index - before_ - count + 1 : before_ - index;
     if (outside > 0 && outside <= half) extend(v, list, at_end, half + outside - 1);

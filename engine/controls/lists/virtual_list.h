@@ -47,6 +47,11 @@ private:
         tool::handle<element> first, last;
     };
 
+    // Who wants to keep all that has been seen still gets it bit by bit.
+    int most_at_once() const {
+        constexpr int most = 10'000;
+        return window_size_ < most ? window_size_ : most;
+    }
     int total(const element& list) const { return before_ + list.element_count() + after_; }
     int index_of(const element& item) const { return before_ + item.get_element_index(); }
     int usual_request(view&, element&) const;
