@@ -70,7 +70,7 @@ options = words.parse_args()
 
 project = pathlib.Path(__file__).resolve().parents[2]
 found = project / "build/random_calls"
-jobs = int(os.environ.get("JOBS") or os.cpu_count())
+jobs = int(os.environ.get("JOBS") or 5 * os.cpu_count())  # pages wait most of the time
 seconds = 2 if options.build == "release" else 20  # of processor time, after which a page hangs
 limit = ["prlimit", f"--cpu={seconds}:99", "--core=unlimited"]  # after the first number comes SIGXCPU
 program = str(project / "build" / options.build / "bin/used_page")
