@@ -173,7 +173,7 @@ private:
     }
 
     html::view& view_;
-    const file_dialog& dialog_;
+    const file_dialog dialog_;  // its own: the window may outlive the question
     const tool::array<file_dialog::file_type> types_;
     fs::path folder_, asked_for_;
     std::vector<fs::path> selected_;
