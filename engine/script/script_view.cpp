@@ -71,8 +71,10 @@ static context* find_listening(const html::element& e) {
     if (context* own = page ? context::existing(*page) : nullptr) return own;
     const auto* keeper = static_cast<const node_keeper*>(html::script_links::current);
     if (!page || !keeper || !keeper->listeners_of(e)) return nullptr;
-    for (const html::element* frame = page->parent(); frame; frame = frame->get_document()->parent()) {
-        if (context* around = context::existing(*frame->get_document())) return around;
+    // The frame may have left the page around it.
+    const html::element* frame = page->parent();
+    for (const html::document* outer; frame && (outer = frame->get_document()); frame = outer->parent()) {
+        if (context* around = context::existing(*outer)) return around;
     }
     return context::of(*page);
 }

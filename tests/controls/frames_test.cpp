@@ -116,6 +116,8 @@ TEST(Frames, GoBackAndForwardToPagesAsTheyWere) {
     EXPECT_TRUE(p.find(u"#b"));
     step(key::left);
     EXPECT_EQ(p.find(u"#typed"), field);
+    usleep(50'000);  // long enough to begin to glide
+    p.view->update();
     EXPECT_EQ(scrolled(), 200);
     EXPECT_EQ(p.view->focus_element(), field);
     step(key::left);

@@ -5,6 +5,7 @@
 #include "net/request.h"
 #include "style/animation/animation.h"
 #include "view/events/event_way.h"
+#include "view/focus/focus.h"
 #include "view/scrolling/scroll_context.h"
 #include "view/view.h"
 
@@ -144,7 +145,10 @@ shown_page frame_ctl::exchange(view& v, element& e, const shown_page& next) {
     }
     if (next.page) v.scroll_to(*next.page, next.scroll_position, false);
     const tool::handle<element> focus = next.focus.lock();
-    v.set_focus(focus && focus->view() == &v ? focus.get() : next.page ? next.page.get() : &e);
+    if (focus && focus->view() == &v)
+        v.focus().give_back(*focus);
+    else
+        v.set_focus(next.page ? next.page.get() : &e);
     return before;
 }
 

@@ -123,6 +123,11 @@ void view_focus::set(element* wanted, int cause, bool forced) {
     view_.use_input_method(wants_method);
 }
 
+void view_focus::give_back(element& e) {
+    last_ = &e;
+    view_.set_focus(&e);
+}
+
 // What was opened from an element closes when the focus leaves it for good.
 void view_focus::close_popups_of(element& from) {
     if (!get() || !is_inside_in_view(*get(), from)) view_.popups().close_in(from);

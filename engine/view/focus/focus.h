@@ -21,6 +21,8 @@ public:
     // The nearest element around the wanted one that takes the focus gets it. Handlers may refuse, or name another;
     // null takes the focus away. With `forced`, everybody hears of it though nothing changes.
     void set(element* wanted, int cause, bool forced = false);
+    // To an element that had it when its page was left: the page stays where it was scrolled to.
+    void give_back(element&);
     // Answers whether it has moved.
     bool move(int step);
     // The next in the order of the tab key: by positive tab indexes first, then as they stand in the document. It wraps
