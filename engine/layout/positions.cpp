@@ -37,8 +37,9 @@ element* element::offset_parent(html::view& v) {
 
 namespace {
 
-// From the top: a new style may take away the blocks that layout has made around text further down.
+// From the top: a new style may take away what lies further down.
 void resolve_styles_down_to(view& v, element& e) {
+    const tool::handle<element> keep(&e);
     if (element* above = e.style_parent()) resolve_styles_down_to(v, *above);
     e.used_style(v);
 }

@@ -88,10 +88,11 @@ element* view::hit_test(gool::point at, int mode) const {
     auto ask = [&](element& e) { return e.element_at_point(v, e.view_to_local(v, at), mode); };
     const tool::array<tool::handle<popup>>& popups = parts_->popups.shown();
     for (int i = popups.size(); i-- > 0;) {
-        element& top = *popups[i]->root;
+        if (i >= popups.size()) continue;  // a new style has taken some away
+        const tool::handle<element> top = popups[i]->root;
         if (mode == 1 && popups[i]->params.kind == window_kind::element_popup) continue;
-        if (!top.get_border_box(v, origin::view).contains(at)) continue;
-        if (element* found = ask(top)) return found;
+        if (!top->get_border_box(v, origin::view).contains(at)) continue;
+        if (element* found = ask(*top)) return found;
     }
     if (const tool::handle<element> capture = capture_element()) {
         element* found = ask(*capture);
