@@ -120,12 +120,14 @@ void window::ask_for_place(const gool::rect& client) {
     set_size_hints(client, attributes_.resizable);
     XWindowChanges wanted{.x = client.left, .y = client.top, .width = client.width(), .height = client.height()};
     place_serial_ = NextRequest(server());
+    told_place_.reset();
+    needs_place_ = false;
     x().XConfigureWindow(server(), id_, CWX | CWY | CWWidth | CWHeight, &wanted);
 }
 
 // Of several places that have come together, only the last still holds.
 void window::on_configure(const XConfigureEvent& e) {
-    if (host_) return;
+    if (e.serial < place_serial_ || host_) return;
     told_place_ = e;
     // Inside a frame, the place counts from the frame's corner, unless the window manager has written the event.
     needs_place_ = is_framed_ && !e.send_event;
@@ -146,8 +148,7 @@ gool::point window::find_place() const {
 }
 
 void window::check_place() {
-    const auto told = std::exchange(told_place_, {});
-    if (told && told->serial >= place_serial_) {
+    if (const auto told = std::exchange(told_place_, {})) {
         if (!needs_place_) wing::handle_native_event(*this, wing::native::moved{{told->x, told->y}});
         wing::handle_native_event(*this, wing::native::resized{{told->width, told->height}});
     }
