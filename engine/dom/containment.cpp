@@ -4,6 +4,9 @@
 #include "dom/fragment.h"
 #include "view/view.h"
 
+#include <algorithm>
+#include <vector>
+
 namespace html {
 
 namespace {
@@ -16,21 +19,25 @@ const element* around(const element& e) {
     return shown_in ? shown_in->printed_for() : nullptr;
 }
 
-template <class Way>
-bool leads_to(const element& from, const node& goal, Way&& way) {
-    const element* at = &from;
-    while (at && at != &goal) at = at->is_fragment() ? around(*at) : way(*at);
-    return at;
-}
-
 // Who goes up from an element does so by the tree, by who lays out whom, or from popups to those who have opened them.
-// None of these ways may come back to where it began.
+// No mix of these ways may come back to where it began: whoever is moved forgets its owner, and goes by the tree again.
 bool is_above(const node& n, const element& e) {
     if (&n == &e) return true;
     const element* above = n.as_element();
     if (!above || !(above->has_children() || above->is_observed())) return false;
-    return leads_to(e, n, around) || leads_to(e, n, [](const element& at) { return at.layout_parent(); }) ||
-           leads_to(e, n, [](const element& at) { return at.parent_in_view(); });
+    std::vector<const element*> owners;
+    size_t visited = 0;
+    for (const element* from = &e; from; from = visited < owners.size() ? owners[visited++] : nullptr) {
+        for (const element* at = from; at; at = around(*at)) {
+            if (at == &n) return true;
+            for (const element* owner : {at->owner(), at->is_fragment() ? nullptr : at->parent_in_view()}) {
+                // Boxes that layout has made stand between an element and its parent.
+                const bool is_aside = owner && owner != at->parent() && !(at->parent() && owner->is_made_for_layout());
+                if (is_aside && std::ranges::find(owners, owner) == owners.end()) owners.push_back(owner);
+            }
+        }
+    }
+    return false;
 }
 
 int levels_of(const node& top) {

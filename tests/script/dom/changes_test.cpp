@@ -74,6 +74,10 @@ TEST(ScriptChanges, PutNothingWhereItCantStand) {
          {"t.append([t])", refused},
          {"t.content.firstElementChild.append(t)", refused},
          {"off.ownerElement = d; off.append(d)", refused},
+         // Once it is moved, nobody owns y any more.
+         {"var [x, y, z, w] = [made(), made(), made(), made()]; document.body.append(x, z, w); w.append(y);"
+          "x.ownerElement = y; y.ownerElement = z; x.append(w)",
+          refused},
          {"d.attach(off)", owned},
          {"$('#p').attach(d)", owned},
          {"var gone = made(); d.append(gone); gone.remove(); gone.popup($('#p')); $('#p').popup(document.body); "
