@@ -5,8 +5,9 @@
 //   use("move", x, y)   use("press" | "release", button)   use("wheel", notches)   use("key" | "hold" | "let", code)
 //   use("drop", x, y)   what was copied   use("size", width, height)   use("compose", character)
 //   use("menu" | "leave" | "focus" | "close" | "settings")
+//   use("read")   all that a screen reader asks of the page   use("activate")   what it finds below the mouse
 //
-// `host("delete", element, other)` does it as the program around the page does, by `host_deeds`.
+// `host("delete", element, other, number)` does it as the program around the page does, by `host_deeds`.
 // `membersOf(input.edit)` lists what a control's object offers: methods as "name()".
 #include "api/fenlow.h"
 #include "foundation/dispatch.h"
@@ -21,6 +22,10 @@
 #include "platform/wing/wing.h"
 #include "script/script_runtime.h"
 #include "script/script_view.h"
+#include "view/accessibility/names.h"
+#include "view/accessibility/navigation.h"
+#include "view/accessibility/roles.h"
+#include "view/accessibility/states.h"
 #include "view/window_params.h"
 
 #include <cstdio>
@@ -57,7 +62,16 @@ wing::window* focused_window() {
     return wing::all_windows().empty() ? nullptr : wing::all_windows().back().get();
 }
 
+void read(html::view& v, html::element& e) {
+    using namespace html::accessibility;
+    role_of(v, e), states_of(v, e), name_of(v, e), value_of(v, e), description_of(v, e);
+    for (const tool::handle<html::node>& child : children_of(v, e)) {
+        if (html::element* inner = child->as_element()) read(v, *inner);
+    }
+}
+
 struct user {
+    tool::weak_handle<html::view> page;
     gool::point pointer;
     tool::weak_handle<wing::window> below;
 
@@ -77,8 +91,19 @@ struct user {
         if (down && writes) handle_native_event(w, native::character{char32_t(key)});
     }
 
+    // As people do who hear the page.
+    void listen(bool activates) {
+        const tool::handle<html::view> v = page.lock();
+        const tool::handle<html::element> root = v ? v->root() : nullptr;
+        if (!root) return;
+        if (!activates) return read(*v, *root);
+        const tool::handle<html::element> found = html::accessibility::hit_test(*v, *root, pointer);
+        if (found) html::accessibility::press(*v, *found);
+    }
+
     void do_it(const tool::ustring& what, int a, int b) {
         if (what == u"move") return move({a, b});
+        if (what == u"read" || what == u"activate") return listen(what == u"activate");
         const tool::handle<wing::window> hovered = below.lock(), focused = focused_window();
         const auto button = wing::mouse_button(a & 7);
         if (what == u"press" && !hovered) {
@@ -143,34 +168,40 @@ const api_table& api = *FenlowAPI();
 
 struct {
     const char16_t* name;
-    void (*call)(fenlow_element* e, fenlow_element* other);
+    void (*call)(fenlow_element* e, fenlow_element* other, int number);
 } const host_deeds[] = {
-    {u"text", [](auto* e, auto*) { api.FenlowSetElementText(e, u"a", 1); }},
-    {u"html", [](auto* e, auto*) { api.FenlowSetElementHtml(e, "<b>a</b><input>", 15, 0); }},
-    {u"type", [](auto* e, auto*) { api.FenlowSetAttributeByName(e, "type", u"checkbox"); }},
-    {u"style", [](auto* e, auto*) { api.FenlowSetStyleAttribute(e, "display", u"none"); }},
-    {u"bare", [](auto* e, auto*) { api.FenlowClearAttributes(e); }},
-    {u"update", [](auto* e, auto*) { api.FenlowUpdateElement(e, true); }},
-    {u"scroll", [](auto* e, auto*) { api.FenlowScrollToView(e, 0); }},
-    {u"capture", [](auto* e, auto*) { api.FenlowSetCapture(e); }},
-    {u"popup", [](auto* e, auto* other) { api.FenlowShowPopup(e, other, 2); }},
-    {u"hide", [](auto* e, auto*) { api.FenlowHidePopup(e); }},
-    {u"insert", [](auto* e, auto* other) { api.FenlowInsertElement(e, other, 0); }},
-    {u"swap", [](auto* e, auto* other) { api.FenlowSwapElements(e, other); }},
-    {u"detach", [](auto* e, auto*) { api.FenlowDetachElement(e); }},
-    {u"delete", [](auto* e, auto*) { api.FenlowDeleteElement(e); }},
+    {u"text", [](auto* e, auto*, int) { api.FenlowSetElementText(e, u"a", 1); }},
+    {u"html", [](auto* e, auto*, int) { api.FenlowSetElementHtml(e, "<b>a</b><input>", 15, 0); }},
+    {u"type", [](auto* e, auto*, int) { api.FenlowSetAttributeByName(e, "type", u"checkbox"); }},
+    {u"style", [](auto* e, auto*, int) { api.FenlowSetStyleAttribute(e, "display", u"none"); }},
+    {u"bare", [](auto* e, auto*, int) { api.FenlowClearAttributes(e); }},
+    {u"update", [](auto* e, auto*, int) { api.FenlowUpdateElement(e, true); }},
+    {u"scroll", [](auto* e, auto*, int) { api.FenlowScrollToView(e, 0); }},
+    {u"capture", [](auto* e, auto*, int) { api.FenlowSetCapture(e); }},
+    {u"popup", [](auto* e, auto* other, int) { api.FenlowShowPopup(e, other, 2); }},
+    {u"hide", [](auto* e, auto*, int) { api.FenlowHidePopup(e); }},
+    {u"insert", [](auto* e, auto* other, int) { api.FenlowInsertElement(e, other, 0); }},
+    {u"swap", [](auto* e, auto* other, int) { api.FenlowSwapElements(e, other); }},
+    {u"detach", [](auto* e, auto*, int) { api.FenlowDetachElement(e); }},
+    {u"delete", [](auto* e, auto*, int) { api.FenlowDeleteElement(e); }},
     {u"empty",
-     [](auto* e, auto*) {
+     [](auto* e, auto*, int) {
          const auto drop = [](fenlow_element* found, void*) -> fenlow_bool {
              api.FenlowDeleteElement(found);
              return false;
          };
          api.FenlowSelectElements(e, "*", drop, nullptr);
      }},
-    {u"focus", [](auto* e, auto*) { api.FenlowSetElementState(e, FENLOW_STATE_FOCUS, 0, false); }},
-    {u"timer", [](auto* e, auto*) { api.FenlowSetTimer(e, 5, 1); }},
-    {u"click", [](auto* e, auto* other) { api.FenlowSendEvent(e, 0, other, 0, nullptr); }},
-    {u"data", [](auto* e, auto* other) { api.FenlowRequestElementData(e, u"data:text/html,a", 0, other); }},
+    {u"focus", [](auto* e, auto*, int) { api.FenlowSetElementState(e, FENLOW_STATE_FOCUS, 0, false); }},
+    {u"timer", [](auto* e, auto*, int) { api.FenlowSetTimer(e, 5, 1); }},
+    {u"click", [](auto* e, auto* other, int) { api.FenlowSendEvent(e, 0, other, 0, nullptr); }},
+    {u"fire",
+     [](auto* e, auto* other, int code) {
+         fenlow_behavior_event event{};
+         event.code = uint32_t(code), event.target = e, event.source = other;
+         api.FenlowFireEvent(&event, 0, nullptr);
+     }},
+    {u"data", [](auto* e, auto* other, int) { api.FenlowRequestElementData(e, u"data:text/html,a", 0, other); }},
 };
 
 tool::value host(tool::slice<tool::value> given) {
@@ -180,7 +211,8 @@ tool::value host(tool::slice<tool::value> given) {
     };
     read(1, e), read(2, other);
     for (const auto& deed : host_deeds) {
-        if (given.size() && given[0].get_string() == deed.name) deed.call(e, other);
+        if (given.size() && given[0].get_string() == deed.name)
+            deed.call(e, other, given.size() > 3 ? given[3].get_int() : 0);
     }
     return {};
 }
@@ -220,6 +252,7 @@ int main(int count, char** words) {
     look();
 
     const tool::handle<xwing::view<qjs::xview>> view = new xwing::view<qjs::xview>;
+    somebody.page = view.get();
     if (!view->host().open({.is_main = true, .x = 0, .y = 0, .width = 800, .height = 600, .is_client_area = true}))
         return 1;
     const auto path = std::filesystem::absolute(words[1]).string();

@@ -76,6 +76,19 @@ public:
     int count = 0;
 };
 
+// As hosts may send them.
+TEST(Forms, HearEventsWithoutASourceAndNoneWithoutATarget) {
+    form_page p("<form action='http://127.0.0.1:1/'><input name=a>");
+    element* form = p.find(u"form");
+    p.view->set_modal_root(form);
+    for (const int code : {behavior_code::click, behavior_code::submit}) {
+        event_behavior for_nobody(form, nullptr, code);
+        EXPECT_FALSE(p.view->send_event(for_nobody));
+    }
+    event_behavior submit(nullptr, form, behavior_code::submit);
+    EXPECT_TRUE(p.view->send_event(submit));
+}
+
 // Who presses Enter where, and whether the form is submitted.
 TEST(Forms, AreSubmittedByEnter) {
     const struct {

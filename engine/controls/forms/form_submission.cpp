@@ -70,7 +70,7 @@ bool has_files(const element& form) {
 
 }  // namespace
 
-bool send_form(view& v, element& form, element& submitter, const tool::value& submitted) {
+bool send_form(view& v, element& form, element* submitter, const tool::value& submitted) {
     static const int action = attr::id_of_name("action"), method = attr::id_of_name("method"),
                      encoding = attr::id_of_name("enctype");
     document* page = form.get_document();
@@ -95,7 +95,7 @@ bool send_form(view& v, element& form, element& submitter, const tool::value& su
         });
     }
     r->initiator = find_receiver(v, *page, form.get_attribute(attr::target));
-    r->cause = &submitter;
+    r->cause = submitter;
     v.issue_request(r);
     return true;
 }

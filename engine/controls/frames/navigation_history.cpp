@@ -14,12 +14,13 @@ void tell_change(view& v, element& e) { v.post_event({&e, &e, behavior_code::his
 
 // ---- What it keeps
 
-void history_ctl::keep(view& v, element& frame, document& page) {
+bool history_ctl::keep(view& v, const event_behavior& leaving) {
+    const shown_page now = frame_ctl::what_is_shown(v, *leaving.target);
+    if (!now.page || now.page.get() != leaving.source()) return false;
     drop_from(&v, position_);
-    shown_page now = frame_ctl::what_is_shown(v, frame);
-    now.page = &page;
-    visits_.push({&frame, now});
+    visits_.push({leaving.target, now});
     position_ = visits_.size();
+    return true;
 }
 
 // Pages that neither a frame nor another visit has end here.
@@ -58,7 +59,9 @@ bool history_ctl::step(view& v, element& e, bool forwards) {
 
 bool history_ctl::handle_behavior_event(view& v, element& e, event_behavior& what) {
     switch (what.code_word) {
-        case behavior_code::keep_document: keep(v, *what.target, *what.source()->get_document()); break;
+        case behavior_code::keep_document:
+            if (!keep(v, what)) return false;
+            break;
         case behavior_code::forget_kept_document:
             if (visits_.is_empty()) return false;
             drop_from(&v, visits_.size() - 1);

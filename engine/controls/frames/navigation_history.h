@@ -23,7 +23,7 @@ private:
 
     // False at either end, and when the frame is gone.
     bool step(view&, element&, bool forwards);
-    void keep(view&, element& frame, document&);
+    bool keep(view&, const event_behavior& leaving);
     void drop_from(view*, int first);
 
     tool::value back(view&, element&, tool::slice<tool::value>);

@@ -37,7 +37,7 @@ bool assign(const xcontext& c, JSValueConst object, JSValueConst from) {
 void request_component_update(const xcontext& c, element& e) {
     html::view* v = e.is_connected() ? e.view() : nullptr;
     if (v) return v->post_event({&e, &e, component_update}, true);
-    const bool is_requested = std::exchange(follow(c, e).needs_update, true);
+    const bool is_requested = std::exchange(follow(c, e)->needs_update, true);
     // Components without an element hear no events.
     if (is_requested || !has_place(c, e)) return;
     c.page().post([page = tool::handle<context>(&c.page()), keep = tool::handle<element>(&e)] {

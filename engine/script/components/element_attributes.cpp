@@ -101,10 +101,10 @@ private:
     void use_function(const tool::ustring& name, const hvalue& function) {
         const std::u16string_view n = name.view();
         if (n.starts_with(u"window-on")) {
-            if (listener_list* listeners = window_listeners_of(c_, element_))
+            if (const auto listeners = window_listeners_of(c_, element_))
                 listeners->set_declared(name.to_slice().skip(9), function.get(), &element_);
         } else if (n.starts_with(u"on")) {
-            object(), keeper_of(c_).make_listeners(c_, element_).set_declared(name.to_slice().skip(2), function.get());
+            object(), keeper_of(c_).make_listeners(c_, element_)->set_declared(name.to_slice().skip(2), function.get());
         } else if (n == u"var") {
             c_.call(function.get(), JS_NULL, {object()});
         } else if (const hvalue given = c_.call(function.get(), object().get(), {}); !JS_IsFunction(c_, given.get())) {

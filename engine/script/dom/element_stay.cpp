@@ -76,7 +76,7 @@ void unmount(const xcontext& c, const hvalue& object) {
     call_member(c, object, name::componentWillUnmount, {});
 }
 
-element_stay& follow(const xcontext& c, element& e) {
+std::shared_ptr<element_stay> follow(const xcontext& c, element& e) {
     const hvalue object = object_to_keep(c, e);
     return keeper_of(c).make_stay(c.page(), e);
 }
@@ -99,14 +99,14 @@ void end_class(const xcontext& c, element& e) {
     element_stay* stay = keeper_of(c).stay_of(e);
     if (!stay) return;
     end_work(e, *stay, hvalue(wrap_node(c, &e)));
-    if (listener_list* listeners = window_listeners_of(c, e)) listeners->remove_owned_by(e);
+    if (const auto listeners = window_listeners_of(c, e)) listeners->remove_owned_by(e);
 }
 
-listener_list* window_listeners_of(const xcontext& c, element& e) {
+std::shared_ptr<listener_list> window_listeners_of(const xcontext& c, element& e) {
     xview* v = window_around(c, c.view());
     if (!v) return nullptr;
-    element_stay& stay = follow(c, e);
-    return stay.is_in_page ? &v->window_listeners() : &stay.window_listeners;
+    const std::shared_ptr<element_stay> stay = follow(c, e);
+    return {stay, stay->is_in_page ? &v->window_listeners() : &stay->window_listeners};
 }
 
 void end_stays_in(html::document& page) {
@@ -115,14 +115,14 @@ void end_stays_in(html::document& page) {
 
 // ---- What the tree tells
 
-element_stay& node_keeper::make_stay(context& page, element& e) {
+std::shared_ptr<element_stay> node_keeper::make_stay(context& page, element& e) {
     std::shared_ptr<element_stay>& stay = links_[&e].stay;
     if (!stay) {
         stay = std::make_shared<element_stay>(page);
         stay->is_in_page = e.uid() && e.is_connected() && e.view();
         e.set_flag(html::followed_by_scripts, true);
     }
-    return *stay;
+    return stay;
 }
 
 element_stay* node_keeper::stay_of(const html::node& n) const {

@@ -9,7 +9,8 @@
 
 namespace qjs {
 
-// Lies with the element's object, from the first thing that has an end.
+// Lies with the element's object, from the first thing that has an end. Whoever uses it holds it: where nobody else has
+// the object, that ends at once.
 struct element_stay {
     explicit element_stay(context& page) : page(&page) {}
 
@@ -21,7 +22,7 @@ struct element_stay {
 };
 
 // From now on.
-element_stay& follow(const xcontext&, html::element&);
+std::shared_ptr<element_stay> follow(const xcontext&, html::element&);
 
 // A new class of the element, or one that its component has rendered, hears of its mount with the page's next work,
 // once the element stands there.
@@ -37,6 +38,6 @@ void unmount(const xcontext&, const hvalue& object);
 void end_stays_in(html::document&);
 
 // The list in which the element's handlers of the window's events stand now; null without a window.
-listener_list* window_listeners_of(const xcontext&, html::element&);
+std::shared_ptr<listener_list> window_listeners_of(const xcontext&, html::element&);
 
 }  // namespace qjs

@@ -131,11 +131,11 @@ void node_keeper::update(html::node& n, link& l) {
     }
 }
 
-listener_list& node_keeper::make_listeners(JSContext* c, html::node& n) {
+std::shared_ptr<listener_list> node_keeper::make_listeners(JSContext* c, html::node& n) {
     const hvalue object(wrap_node(c, &n));
     std::shared_ptr<listener_list>& listeners = links_[&n].listeners;
     if (!listeners) listeners = std::make_shared<listener_list>(n.as_element());
-    return *listeners;
+    return listeners;
 }
 
 void node_keeper::kept_by_page(html::node& n) {

@@ -39,10 +39,10 @@ public:
         auto known = links_.find(&n);
         return known == links_.end() ? nullptr : known->second.listeners.get();
     }
-    listener_list& make_listeners(JSContext*, html::node&);
+    std::shared_ptr<listener_list> make_listeners(JSContext*, html::node&);
     // element_stay.cpp. Null for elements that nobody follows; the node has an object.
     element_stay* stay_of(const html::node&) const;
-    element_stay& make_stay(context& page, html::element&);
+    std::shared_ptr<element_stay> make_stay(context& page, html::element&);
     void end_stays_in(html::document&);
     bool has_moved() const { return !moved_.empty(); }  // somebody, and hears of it with the next update
     void add(html::node&, void* object);

@@ -17,7 +17,7 @@ namespace {
 
 using html::element;
 
-listener_list& listeners_of(JSContext* c, element& e) { return keeper_of(c).make_listeners(c, e); }
+std::shared_ptr<listener_list> listeners_of(JSContext* c, element& e) { return keeper_of(c).make_listeners(c, e); }
 
 same_object remove_listener(call& c, element& e, tool::wchars names, JSValueConst handler, JSValueConst options) {
     listener_list* listeners = keeper_of(c.context).listeners_of(e);
@@ -31,7 +31,7 @@ same_object add_listener(call& c, element& e, tool::ustring names, JSValueConst 
     if (JS_IsNull(handler)) return remove_listener(c, e, names, handler, options);
     check_event_handler(c.context, handler, (tool::string(" for ") + tool::utf8::from_wchars(names)).to_slice());
     hint_at_event(c.context, names);
-    listeners_of(c.context, e).add(names, {}, handler, read_listener_options(c, options));
+    listeners_of(c.context, e)->add(names, {}, handler, read_listener_options(c, options));
     return {};
 }
 
@@ -42,7 +42,7 @@ same_object listen(call& c, element& e, bool once) {
     const tool::ustring selector = c.count < 3 ? tool::ustring() : to_wstring(c.context, c.argument(1));
     check_event_handler(c.context, handler);
     hint_at_event(c.context, names);
-    listeners_of(c.context, e).add(names, selector, handler, {.once = once});
+    listeners_of(c.context, e)->add(names, selector, handler, {.once = once});
     return {};
 }
 same_object on(call& c, element& e) { return listen(c, e, false); }
@@ -62,14 +62,14 @@ same_object off(call& c, element& e, JSValueConst what) {
 
 same_object on_global(call& c, element& e, tool::ustring names, JSValueConst handler) {
     check_event_handler(c.context, handler);
-    listener_list* listeners = window_listeners_of(c.context, e);
+    const auto listeners = window_listeners_of(c.context, e);
     if (!listeners) throw om::type_error("element is not in DOM");
     listeners->add(names, {}, handler, {}, &e);
     return {};
 }
 
 same_object off_global(call& c, element& e, JSValueConst what) {
-    listener_list* listeners = window_listeners_of(c.context, e);
+    const auto listeners = window_listeners_of(c.context, e);
     if (!listeners) return {};
     if (is_event_handler(c.context, what))
         listeners->remove_handler(what, &e);

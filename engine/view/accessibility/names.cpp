@@ -44,7 +44,8 @@ bool is_what_it_holds(const element& e) {
 void read(view& v, element& e, const element* but_for, tool::array<char16_t>& out);
 
 void read_content(view& v, const element& e, const element* but_for, tool::array<char16_t>& out) {
-    for (const tool::handle<node>& child : e.children()) {
+    const tool::array<tool::handle<node>> children(e.children());  // styles may bring behaviors, which change them
+    for (const tool::handle<node>& child : children) {
         element* inner = child->as_element();
         if (!inner && child->is_text()) out.push_range(child->chars());
         if (inner && inner != but_for && is_read_along(v, *inner)) read(v, *inner, but_for, out);
@@ -120,7 +121,8 @@ tool::ustring own_name(view& v, element& e) {
 }
 
 bool holds_controls(view& v, const element& e) {
-    return std::any_of(e.children().begin(), e.children().end(), [&](const tool::handle<node>& n) {
+    const tool::array<tool::handle<node>> children(e.children());
+    return std::any_of(children.begin(), children.end(), [&](const tool::handle<node>& n) {
         const element* below = n->as_element();
         return below && (has_own_use(v, *below) || holds_controls(v, *below));
     });

@@ -54,7 +54,8 @@ bool is_used_in(view& v, const element& e, const element& container) {
 bool is_listed(view& v, element& e) { return e.has_box() || has_own_use(v, e); }
 
 void list_children(view& v, element& e, const element* user, tool::array<tool::handle<node>>& out) {
-    for (const tool::handle<node>& child : e.children()) {
+    const tool::array<tool::handle<node>> children(e.children());  // styles may bring behaviors, which change them
+    for (const tool::handle<node>& child : children) {
         element* inner = child->as_element();
         if (!inner) {
             if (!user && child->is_text() && !child->is_space()) out.push(child);

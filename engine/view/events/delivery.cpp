@@ -81,12 +81,13 @@ bool deliver(view& v, tool::handle<element> target, event& e, element* earlier =
 
 }  // namespace
 
-// While an element has the view to itself, the mouse reaches nobody else, and others get what it has left over.
+// While an element has the view to itself, the mouse reaches nobody else, and others get what it has left over. What
+// is for nobody only the window hears.
 bool view::dispatch_event(event& e) {
     tool::handle<view> keep(this);
     constexpr unsigned input = pointer_groups | event_group::key | event_group::focus | event_group::behavior;
-    const tool::handle<element> modal = e.group() & input && e.bubbles() ? modal_root() : nullptr;
-    if (!modal || (e.target && is_inside_in_view(*e.target, *modal))) return deliver(*this, e.target, e);
+    const tool::handle<element> modal = e.target && e.group() & input && e.bubbles() ? modal_root() : nullptr;
+    if (!modal || is_inside_in_view(*e.target, *modal)) return deliver(*this, e.target, e);
     if (e.group() & pointer_groups) return deliver(*this, modal, e);
     return deliver(*this, modal, e) || deliver(*this, e.target, e, modal.get());
 }
