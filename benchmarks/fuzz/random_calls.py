@@ -75,7 +75,9 @@ seconds = 2 if options.build == "release" else 20  # of processor time, after wh
 limit = ["prlimit", f"--cpu={seconds}:99", "--core=unlimited"]  # after the first number comes SIGXCPU
 program = str(project / "build" / options.build / "bin/used_page")
 work = tempfile.TemporaryDirectory()
-os.environ |= {"MALLOC_PERTURB_": "165", "ASAN_OPTIONS": "detect_leaks=0"}  # whoever uses freed memory is seen
+os.environ |= {"MALLOC_PERTURB_": "165", "ASAN_OPTIONS": "detect_leaks=0",  # whoever uses freed memory is seen
+               "UBSAN_OPTIONS": "halt_on_error=1:print_stacktrace=1"}
+report = re.compile("AddressSanitizer|: runtime error: ")  # of a sanitizer
 if not options.window:
     os.environ.pop("DISPLAY", None)  # scripts open windows, too
 
@@ -102,14 +104,14 @@ def run(page, before=limit):
             process.kill()
             return "", process.communicate()[0]
     ended_by = -process.returncode
-    crashes = ended_by > 0 or "AddressSanitizer" in printed
+    crashes = ended_by > 0 or report.search(printed)
     return "hang" if ended_by == signal.SIGXCPU else "crash" if crashes else "", printed
 
 
 def stacks(kind, printed, lines):
     """Where the last run has ended. A hang is looked at in five moments of another one."""
-    if "AddressSanitizer" in printed:
-        return [printed.partition("AddressSanitizer")[2].split("\n\n")[0]]
+    if found := report.search(printed):
+        return [printed[found.end():].split("\n\n")[0]]
     debugger = ["gdb", "-nx", "-q", "-batch"]
     if kind == "hang":
         commands = ["set exec-wrapper " + " ".join(limit), "handle SIGXCPU nopass", "run", *5 * ["bt", "continue"]]
@@ -121,7 +123,7 @@ def stacks(kind, printed, lines):
 
 def place(kind, printed, lines):
     """The innermost functions of the engine in which it happens; for a loop, those around it. And the whole stack."""
-    seen = stacks(kind, printed, lines) if shutil.which("gdb") or "AddressSanitizer" in printed else [""]
+    seen = stacks(kind, printed, lines) if shutil.which("gdb") or report.search(printed) else [""]
     frame = r"^ *#\d+ +(?:0x\w+ in )?((?:\(anonymous namespace\)|[^(\n])+)"
     names = [re.findall(frame, stack, re.M)[::-1] for stack in seen]
     shared = os.path.commonprefix([stack for stack in names if stack])

@@ -33,10 +33,10 @@ namespace {
 // A place on the way up: what it is in the node, and whether it was inside one of the node's children.
 struct climber {
     const node* at;
-    int place;
+    int64_t place;
     bool was_deeper = false;
 
-    explicit climber(const bookmark& b) : at(b.node.get()), place(2 * gool::or_zero(b.pos) + b.after) {}
+    explicit climber(const bookmark& b) : at(b.node.get()), place(2 * int64_t(gool::or_zero(b.pos)) + b.after) {}
     void climb() {
         place = 2 * at->index();
         at = at->parent();

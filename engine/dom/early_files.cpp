@@ -91,7 +91,8 @@ void early_files::ask_for_imports(tool::wchars script, const tool::string& addre
 
 void early_files::ask_for_included(tool::bytes markup, const markup_source& source) {
     constexpr std::string_view tag = "<include";
-    if (!memmem(markup.data(), markup.size(), tag.data(), tag.size())) return;  // several times as quick as find()
+    // Several times as quick as find().
+    if (markup.is_empty() || !memmem(markup.data(), markup.size(), tag.data(), tag.size())) return;
     istream in(markup, source);
     markup_tokenizer tokens(in);
     for (bool is_include = false;;) {
@@ -100,9 +101,8 @@ void early_files::ask_for_included(tool::bytes markup, const markup_source& sour
         if (token == markup_token::start_tag) is_include = tool::string(tokens.tag_name()).to_lower() == "include";
         if (token != markup_token::attribute || !is_include || tokens.attribute_name() != "src") continue;
         const tool::string address = tool::url::combine(source.url, tool::utf8::from_wchars(tokens.text()));
-        ask(address, request::data_type::data, [this, address](request& r) {
-            ask_for_included(r.data_bytes(), {address, r.encoding});
-        });
+        ask(address, request::data_type::data,
+            [this, address](request& r) { ask_for_included(r.data_bytes(), {address, r.encoding}); });
     }
 }
 

@@ -48,7 +48,7 @@ pointf resolution_provider::dips_to_pixels_f(float x, float y) const {
 }
 point resolution_provider::dips_to_pixels(float x, float y) const {
     pointf p = dips_to_pixels_f(x, y);
-    return {int(p.x), int(p.y)};
+    return {whole_pixels(p.x), whole_pixels(p.y)};
 }
 pointf resolution_provider::pixels_to_dips(float x, float y) const {
     gool::size ppi = pixels_per_inch();

@@ -14,6 +14,13 @@ inline constexpr int inherit_int = int(0x80000001);
 constexpr bool is_set(int n) { return n != unset_int && n != inherit_int; }
 constexpr int or_zero(int n) { return is_set(n) ? n : 0; }
 
+// Of a number from anywhere: none where it isn't one. What lies too far away to be seen stays near
+// enough for sums of places to be right.
+constexpr int whole_pixels(double n) {
+    constexpr double farthest = 1 << 28;
+    return n != n ? 0 : int(std::clamp(n, -farthest, farthest));
+}
+
 inline constexpr float unset_float = std::numeric_limits<float>::infinity();
 
 namespace geom {

@@ -83,7 +83,7 @@ namespace {
 
 gool::point map(const gool::affine_t& matrix, gool::point p) {
     gool::pointf mapped = matrix.map({float(p.x), float(p.y)});
-    return {int(mapped.x), int(mapped.y)};
+    return {gool::whole_pixels(mapped.x), gool::whole_pixels(mapped.y)};
 }
 
 }  // namespace

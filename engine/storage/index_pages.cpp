@@ -39,7 +39,8 @@ int compare_keys(value_kind kind, tool::bytes a, tool::bytes b) {
         case value_kind::real: return compare<double>(a, b);
         case value_kind::text:
         case value_kind::bytes: {
-            const int difference = std::memcmp(a.data(), b.data(), std::min(a.size(), b.size()));
+            const auto shared = std::min(a.size(), b.size());
+            const int difference = shared ? std::memcmp(a.data(), b.data(), shared) : 0;
             return difference ? difference : (a.size() > b.size()) - (a.size() < b.size());
         }
         default: return compare<uint32_t>(a, b);

@@ -55,6 +55,8 @@ TEST(Pager, ShowsSheetsOfADocument) {
     });
     page.eval("p.pageSize = 'a4'");
     page.settle();
+    page.eval("document.getElementById('p').style = 'width: 300000px; height: 300000px'");
+    page.settle();  // no memory holds a picture of such a sheet
     page.expect({{"p.pages", "1"}});
 }
 

@@ -240,7 +240,8 @@ constexpr script_member rows[] = {
 constinit const script_members calendar_members{"calendar", rows};
 
 int count_of(tool::slice<tool::value> arguments) {
-    return !arguments.is_empty() && arguments[0].is_number() ? arguments[0].get_int() : 1;
+    constexpr int most = 1'000'000;  // leads out of any calendar
+    return !arguments.is_empty() && arguments[0].is_number() ? std::clamp(arguments[0].get_int(), -most, most) : 1;
 }
 
 }  // namespace

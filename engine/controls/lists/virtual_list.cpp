@@ -85,7 +85,7 @@ bool vlist_ctl::request_items(view& v, element& list, int count, where place, to
     if (!is_handled && !has_more) return false;
     auto read = [&](const char* name, int& counter, bool is_beyond) {
         const tool::value n = request.data.get_item(name);
-        if (n.is_number() || is_beyond) counter = std::max(0, n.get_int());
+        if (n.is_number() || is_beyond) counter = read_count(n);
     };
     read("morebefore", before_, place == where::before);
     read("moreafter", after_, place == where::after);

@@ -58,6 +58,8 @@ private:
     int average_height(view&, element&) const;
     int height_of(view&, element&, int items) const;
 
+    // As many as can be counted together.
+    static int read_count(const tool::value& given) { return std::clamp(given.get_int(), 0, 1 << 28); }
     void fill(view&, element&);
     bool request_items(view&, element&, int count, where, tool::value start);
     bool extend(view&, element&, bool at_end, int count);

@@ -40,7 +40,8 @@ tool::value vlist_ctl::navigate(view& v, element& e, arguments a) {
     if (a[0].is_number()) return go_to(v, e, a[0].get_int());
     const tool::ustring where = a[0].get_string();
     if (where == u"position")
-        return a.size() > 1 && a[1].is_number() && go_to_position(v, e, a[1].get_int() - height_of(v, e, before_));
+        return a.size() > 1 && a[1].is_number() &&
+               go_to_position(v, e, gool::whole_pixels(a[1].get_int()) - height_of(v, e, before_));
     constexpr struct {
         const char16_t* name;
         int code;
@@ -89,11 +90,11 @@ tool::value vlist_ctl::get_last_buffer_index(view&, element& e) {
 }
 
 void vlist_ctl::set_items_before(view& v, element& e, const tool::value& count) {
-    before_ = std::max(0, count.get_int());
+    before_ = read_count(count);
     show_surroundings(v, e);
 }
 void vlist_ctl::set_items_after(view& v, element& e, const tool::value& count) {
-    after_ = std::max(0, count.get_int());
+    after_ = read_count(count);
     show_surroundings(v, e);
 }
 

@@ -16,6 +16,11 @@ bool page_box_ctl::attached(view&, element& e) { return e.parent() && e.parent()
 void page_box_ctl::show(view& v, element& e, page_template& sheets, int page, gool::size size) {
     if (picture_ && page == page_ && picture_->get_size() == size) return;
     page_ = page;
+    constexpr int64_t most_pixels = 1 << 26;  // nobody sees more of a sheet at once
+    if (int64_t(size.width) * size.height > most_pixels) {
+        picture_ = nullptr;
+        return;
+    }
     const tool::handle<gool::bitmap> picture = new gool::bitmap(size, true);
     const gool::size paper = sheets.size();
     if (auto g = v.application().create_graphics_for_image(*picture, gool::color(0, 0, 0, 0))) {

@@ -57,6 +57,9 @@ void window::set_size(gool::size wanted) {
 
 void window::set_rectangle(gool::rect with_frame) {
     if (monitor_) return;
+    constexpr int farthest = 0x7FFF;  // that a screen can name
+    for (int* side : {&with_frame.left, &with_frame.top, &with_frame.right, &with_frame.bottom})
+        *side = std::clamp(*side, -farthest, farthest);
     const gool::rect client = with_frame.deflated(frame_insets());
     set_client_rectangle(gool::rect::at(client.origin(), within_limits(client.size())));
 }

@@ -181,10 +181,10 @@ void set_deltas(event_mouse& wheel, gool::point deltas) {
     wheel.buttons = unsigned(uint16_t(deltas.x)) << 16 | uint16_t(deltas.y);
 }
 void set_delta_x(event_proxy& e, double x) {
-    if (event_mouse* wheel = as_wheel(e)) set_deltas(*wheel, {int(x), wheel->wheel_deltas().y});
+    if (event_mouse* wheel = as_wheel(e)) set_deltas(*wheel, {gool::whole_pixels(x), wheel->wheel_deltas().y});
 }
 void set_delta_y(event_proxy& e, double y) {
-    if (event_mouse* wheel = as_wheel(e)) set_deltas(*wheel, {wheel->wheel_deltas().x, int(-y)});
+    if (event_mouse* wheel = as_wheel(e)) set_deltas(*wheel, {wheel->wheel_deltas().x, gool::whole_pixels(-y)});
 }
 JSValue delta_mode(event_proxy& e) { return as_wheel(e) ? make_number(int64_t(0)) : JS_UNDEFINED; }
 JSValue nothing(event_proxy&) { return JS_UNDEFINED; }

@@ -39,7 +39,8 @@ pair_of_options read_pair(call& c, JSValueConst options, const char* first, cons
 bool popup_at(const xcontext& c, element& e, int x, int y, std::optional<int> popup_point) {
     html::view& v = measured_view(c, e);
     return v.popups().show(e, v.root(),
-                           {.placement = popup_placement::at_point(popup_point.value_or(top_left)), .at = {x, y}});
+                           {.placement = popup_placement::at_point(popup_point.value_or(top_left)),
+                            .at = {gool::whole_pixels(x), gool::whole_pixels(y)}});
 }
 
 bool popup_for(const xcontext& c, element& e, element& owner, std::optional<int> owner_point,
@@ -92,7 +93,8 @@ JSValue popup(call& c, element& owner, JSValueConst what, JSValueConst given_opt
 // ---- Elements that leave their place in the page
 
 gool::point to_view(html::view& v, element& e, pointf at, const tool::string& from) {
-    const gool::point in_device{int(at.x), int(at.y)}, in_page = v.dips_to_pixels(at.x, at.y);
+    const gool::point in_device{gool::whole_pixels(at.x), gool::whole_pixels(at.y)},
+        in_page = v.dips_to_pixels(at.x, at.y);
     if (from == "screen") return in_device - v.application().position_on_screen(v);
     if (from == "document") return in_page + v.root()->position_in_view(v);
     if (from == "parent") return in_page + e.parent()->position_in_view(v);

@@ -10,7 +10,7 @@ namespace qjs {
 
 namespace {
 
-using gool::point, gool::rect, gool::size;
+using gool::point, gool::rect, gool::size, gool::whole_pixels;
 
 constexpr int page_ppi = 96;
 
@@ -69,7 +69,9 @@ size current_size(xview& v, bool is_client) {
 bool move(xview& v, int x, int y, std::optional<int> width, std::optional<int> height, bool is_client) {
     xwing::window_host* host = xwing::window_host::of(v);
     if (!host) return false;
-    host->move(point{x, y}, width && height ? std::optional(size{*width, *height}) : std::nullopt, is_client);
+    const bool has_size = width && height;
+    host->move(point{whole_pixels(x), whole_pixels(y)},
+               has_size ? std::optional(size{whole_pixels(*width), whole_pixels(*height)}) : std::nullopt, is_client);
     return true;
 }
 
@@ -88,8 +90,9 @@ bool move_to(xview& v, int index, double x, double y, std::optional<double> widt
     const wing::monitor& screen = screen_at(index) ? *screen_at(index) : wing::get_primary_monitor();
     const gool::pointf scale = scale_of(screen);
     const bool has_size = width && height && std::isfinite(*width) && std::isfinite(*height);
-    const size s = has_size ? size{int(*width * scale.x), int(*height * scale.y)} : current_size(v, is_client);
-    const point at = screen.rectangle.origin() + point{int(x * scale.x), int(y * scale.y)};
+    const size s =
+        has_size ? size{whole_pixels(*width * scale.x), whole_pixels(*height * scale.y)} : current_size(v, is_client);
+    const point at = screen.rectangle.origin() + point{whole_pixels(x * scale.x), whole_pixels(y * scale.y)};
     const rect place = fitted(rect::at(at, s), screen.work_area);
     host->move(place.origin(), has_size ? std::optional(place.size()) : std::nullopt, is_client);
     return screen_at(index);
