@@ -128,7 +128,7 @@ constinit const script_members bar_members{"scrollbar", rows};
 const script_members* scrollbar_ctl::members() const { return &bar_members; }
 
 tool::value scrollbar_ctl::set_values(view& v, element& e, tool::slice<tool::value> a) {
-    auto read = [&](size_t i) { return i < a.size() ? gool::whole_pixels(a[i].get_int()) : 0; };
+    auto read = [&](size_t i) { return i < a.size() ? a[i].get_int() : 0; };
     min_ = read(1), max_ = read(2), page_ = read(3), step_ = read(4);
     bar_->set_range(min_, max_, page_);
     move_to(v, e, read(0), may_exceed_);
@@ -136,7 +136,7 @@ tool::value scrollbar_ctl::set_values(view& v, element& e, tool::slice<tool::val
 }
 
 void scrollbar_ctl::set_position(view& v, element& e, const tool::value& position) {
-    move_to(v, e, gool::whole_pixels(position.get_int()), may_exceed_);
+    move_to(v, e, position.get_int(), may_exceed_);
 }
 
 }  // namespace html::behavior
