@@ -29,6 +29,7 @@ TEST(Sliders, KeepToTheirSteps) {
         {"min=10", 500, "100"},
         {"min=5 max=5", 200, "105"},
         {"min=0 max=40000000", 20'000'001, "20000001"},
+        {"min=2147483647", 3e9, "2147483747.0"},
     };
     for (const auto& c : cases) {
         control_page page((std::string("<input type=range ") + c.attributes + ">").c_str());

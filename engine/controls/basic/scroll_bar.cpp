@@ -50,7 +50,7 @@ void scrollbar_ctl::lay_out(view& v, element& e) {
 
 void scrollbar_ctl::on_size(view& v, element& e) { lay_out(v, e); }
 
-void scrollbar_ctl::move_to(view& v, element& e, int position, bool may_exceed) {
+void scrollbar_ctl::move_to(view& v, element& e, int64_t position, bool may_exceed) {
     bar_->set_position(position, may_exceed);
     lay_out(v, e);
 }
@@ -89,7 +89,7 @@ bool scrollbar_ctl::handle_mouse(view& v, element& e, event_mouse& m) { return b
 bool scrollbar_ctl::handle_scroll(view& v, element& e, event_scroll& s) {
     if (s.is_sinking()) return false;
     if (const tool::handle<element> target = target_.lock()) return target->handle_event(v, s);
-    int to = bar_->position();
+    int64_t to = bar_->position();
     switch (s.code()) {
         case scroll_code::home: to = min_; break;
         case scroll_code::end: to = max_; break;

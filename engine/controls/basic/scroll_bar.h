@@ -35,14 +35,14 @@ public:
     tool::value get_step(view&, element&) { return step_; }
 
 private:
-    void move_to(view&, element&, int position, bool may_exceed);
+    void move_to(view&, element&, int64_t position, bool may_exceed);
     void lay_out(view&, element&);
 
     tool::handle<scrollbar> bar_;
     tool::weak_handle<element> target_;  // that it scrolls
     bool is_vertical_ = false, may_exceed_ = false;
     int min_ = 0, max_ = 100, page_ = 25, step_ = 10;
-    int last_reported_ = gool::unset_int;
+    int64_t last_reported_ = gool::unset_int;
 };
 
 }  // namespace html::behavior

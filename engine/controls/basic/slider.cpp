@@ -125,8 +125,12 @@ void slider_ctl::on_attribute_change(view& v, element& e, int id) {
     set(v, e, value_);
 }
 
+tool::value slider_ctl::told(double number) const {
+    return is_whole_ && std::abs(number) <= INT_MAX ? tool::value(int(number)) : tool::value(number);
+}
+
 bool slider_ctl::get_value(view&, element&, tool::value& value) {
-    value = is_whole_ ? tool::value(int(value_)) : tool::value(value_);
+    value = told(value_);
     return true;
 }
 
@@ -221,7 +225,7 @@ bool slider_ctl::handle_key(view& v, element& e, event_key& k) {
 template <int attribute>
 tool::value slider_ctl::get_setting(view&, element&) {
     const double number = attribute == attr::min ? min_ : attribute == attr::max ? max_ : step_.value_or(0);
-    return is_whole_ ? tool::value(int(number)) : tool::value(number);
+    return told(number);
 }
 
 template <int attribute>

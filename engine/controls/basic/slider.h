@@ -41,6 +41,7 @@ private:
 
     void read_range(const element&, bool also_value);
     double fit(double value) const;
+    tool::value told(double number) const;
     void show(view&, element&);
     void set(view&, element&, double value);
     void take_position(view&, element&, gool::point);

@@ -198,10 +198,11 @@ tool::value lottie_ctl::play(view& v, element& e, arguments given) {
     if (!animation_) return false;
     const auto frame = [&](size_t i, int otherwise) {
         if (i >= given.size() || !given[i].is_number()) return otherwise;
-        return given[i].is(tool::value::kind::real) ? int(frames_ * given[i].get_double()) : given[i].get_int();
+        return given[i].is(tool::value::kind::real) ? tool::value(frames_ * given[i].get_double()).get_int()
+                                                    : given[i].get_int();
     };
     first_ = (frame(0, 0) % frames_ + frames_) % frames_;
-    last_ = std::clamp(frame(1, frames_) - 1, first_, frames_ - 1);
+    last_ = std::clamp(frame(1, frames_), first_ + 1, frames_) - 1;
     if (!given.is_empty() && given[0].is_number()) show(v, e, is_forward_ ? first_ : last_);
     return start(v, e);
 }
@@ -229,7 +230,7 @@ tool::value lottie_ctl::get_position(view&, element&) { return frames_ ? double(
 
 void lottie_ctl::set_position(view& v, element& e, const tool::value& value) {
     stop(v, e);
-    if (animation_) show(v, e, std::clamp(int(value.get_double() * frames_), 0, frames_ - 1));
+    if (animation_) show(v, e, std::clamp(tool::value(value.get_double() * frames_).get_int(), 0, frames_ - 1));
 }
 
 // ---- Its looks

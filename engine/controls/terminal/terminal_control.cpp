@@ -22,7 +22,8 @@ namespace {
 constexpr int most_lines = 3000, usual_rows = 24, usual_columns = 80, caret_timer = 0;
 
 int count_setting(const element& e, const char* name, int otherwise) {
-    return std::clamp(int(number_setting(e, attr::id_of_name(name)).value_or(otherwise)), 0, most_lines);
+    return tool::value(std::clamp<double>(number_setting(e, attr::id_of_name(name)).value_or(otherwise), 0, most_lines))
+        .get_int();
 }
 
 }  // namespace

@@ -59,7 +59,8 @@ bool begins_line(const element& item, const element* before) {
 
 int flex_weight_in_line(const element& container, const element& item, const size_v& size) {
     const style& s = item.used_style();
-    if (is_in_flex_mode(container) && s.flex.is_number()) return int(std::max(0.0, s.flex.get_double()) * 1000);
+    if (is_in_flex_mode(container) && s.flex.is_number())
+        return tool::value(std::max(0.0, s.flex.get_double()) * 1000).get_int();
     return size.flex_weight();
 }
 

@@ -65,13 +65,13 @@ hvalue numbers_in_dips(call& c, std::initializer_list<int> pixels) {
 hvalue width(call& c, text_layout& t, JSValueConst given) {
     const float wanted = to_float_or_inf(c.context, given);
     if (!std::isfinite(wanted)) return numbers_in_dips(c, {t.min_width(), t.max_width(), t.get_size().width});
-    t.set_width(int(wanted * pixels_per_dip(c.context)));
+    t.set_width(gool::whole_pixels(wanted * pixels_per_dip(c.context)));
     return hvalue::hold(c.self);
 }
 hvalue height(call& c, text_layout& t, JSValueConst given) {
     const float wanted = to_float_or_inf(c.context, given);
     if (!std::isfinite(wanted)) return numbers_in_dips(c, {t.min_height(), t.get_size().height});
-    t.set_height(int(wanted * pixels_per_dip(c.context)));
+    t.set_height(gool::whole_pixels(wanted * pixels_per_dip(c.context)));
     return hvalue::hold(c.self);
 }
 

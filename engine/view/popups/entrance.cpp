@@ -29,7 +29,7 @@ void take_word(entrance& e, const tool::value& word) {
                  {u"slide", entrance_type::slide},
                  {u"roll", entrance_type::roll}};
     if (word.is(tool::value::kind::duration)) {
-        e.duration_ms = int(word.get_double() * 1000);
+        e.duration_ms = tool::value(word.get_double() * 1000).get_int();
         return;
     }
     const tool::wchars text = word.is_string() ? word.get_chars() : tool::wchars();

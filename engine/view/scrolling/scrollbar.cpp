@@ -32,11 +32,13 @@ void scrollbar::set_range(int min, int max, int page) {
     set_position(position());
 }
 
-int scrollbar::position() const { return counts_from_end_ ? max_ - page_ - distance_ : min_ + distance_; }
+int scrollbar::position() const {
+    return int(std::clamp<int64_t>(counts_from_end_ ? last() - distance_ : min_ + distance_, INT_MIN, INT_MAX));
+}
 
-void scrollbar::set_position(int position, bool may_exceed) {
-    if (!may_exceed) position = std::max(min_, std::min(position, max_ - page_));
-    distance_ = counts_from_end_ ? max_ - page_ - position : position - min_;
+void scrollbar::set_position(int64_t position, bool may_exceed) {
+    if (!may_exceed) position = std::max<int64_t>(min_, std::min(position, last()));
+    distance_ = counts_from_end_ ? last() - position : position - min_;
 }
 
 // ---- The parts
@@ -85,7 +87,7 @@ void scrollbar::lay_out(view& v, element& e, const gool::rect& box) {
     int wanted = std::max({share(track, page_, whole()), least, across / 2});
     if (wanted >= track) return;
     slider_length_ = wanted;
-    const int rest = whole() - page_, place = std::clamp(position() - min_ + before_, 0, rest);
+    const int64_t rest = whole() - page_, place = std::clamp<int64_t>(int64_t(position()) - min_ + before_, 0, rest);
     slider_start_ = prev_length_ + share(track - wanted, place, rest);
 }
 

@@ -31,7 +31,7 @@ public:
     bool counts_from_end() const { return counts_from_end_; }
     int position() const;
     // Within the range, unless the content may be drawn beyond its ends.
-    void set_position(int, bool may_exceed = false);
+    void set_position(int64_t, bool may_exceed = false);
     int step() const { return std::min(std::max(page_ / 12, 10), page_); }
 
     // Places the parts. The box is in the element's coordinates.
@@ -64,7 +64,9 @@ private:
     void press(view&, element&, part);
     void drag(view&, element&, int to);
     void set_hot(view&, element&, part, bool pressed);
-    int whole() const { return max_ - min_ + before_ + after_; }
+    // The page's own units may reach to the ends of an int: sums of them need more room.
+    int64_t whole() const { return int64_t(max_) - min_ + before_ + after_; }
+    int64_t last() const { return int64_t(max_) - page_; }
     int along(gool::point p) const { return vertical_ ? p.y - box_.top : p.x - box_.left; }
 
     void draw_indicator(view&, element&, gool::graphics&, gool::point origin);
@@ -77,7 +79,7 @@ private:
     const kind kind_;
     int min_ = 0, max_ = 100, page_ = 10;
     int before_ = 0, after_ = 0;
-    int distance_ = 0;  // from min, or from the end
+    int64_t distance_ = 0;  // from min, or from the end
     part hot_part_ = base;
     bool pressed_ = false;
     int grabbed_at_ = 0;  // from where the slider begins

@@ -36,7 +36,7 @@ void scrollbar::drag(view& v, element& e, int to) {
     const int64_t way = length - prev_length_ - next_length_ - slider_length_, rest = whole() - page_;
     if (way <= 0 || rest <= 0) return;
     const int64_t offset = std::clamp<int64_t>(to - grabbed_at_ - prev_length_, 0, way);
-    notify(v, e, scroll_code::position, min_ - before_ + int((offset * rest + way / 2) / way));
+    notify(v, e, scroll_code::position, int(min_ - before_ + (offset * rest + way / 2) / way));
 }
 
 bool scrollbar::handle_mouse(view& v, element& e, event_mouse& m) {

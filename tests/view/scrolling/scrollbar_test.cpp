@@ -25,6 +25,15 @@ TEST(Scrollbar, KeepsItsPositionInTheRange) {
     }
 }
 
+// In bytes of a large file, say.
+TEST(Scrollbar, TakesAnyUnitsOfThePage) {
+    scrollbar bar(true, false);
+    bar.set_range(-2'000'000'000, 2'000'000'000, 1000);
+    EXPECT_TRUE(bar.can_scroll());
+    bar.set_position(INT_MAX);
+    EXPECT_EQ(bar.position(), 1'999'999'000);
+}
+
 TEST(Scrollbar, StaysAtTheEndOfContentThatGrowsThere) {
     scrollbar from_start(true, false), from_end(true, true);
     for (scrollbar* bar : {&from_start, &from_end}) {
