@@ -133,7 +133,7 @@ void element::append_child(tool::handle<node> child, html::view* v) {
 
 void element::insert_child(int position, tool::handle<node> child, html::view* v) {
     if (!child || !can_hold(*child)) return;
-    if (child->is_fragment() && !is_fragment())
+    if (child->is_fragment())
         insert_children_at(position, static_cast<document_fragment&>(*child).take_children(), v);
     else
         put_child(position, std::move(child), v);

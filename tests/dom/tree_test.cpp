@@ -50,7 +50,7 @@ TEST(Tree, ChildrenMoveWhereTheyAreTold) {
              outer->append_child(make_tree("fragment(q)"));
              l.append_child(outer);
          },
-         "ul(a b c p _fragment(q))", "ol(x y)"},
+         "ul(a b c p q)", "ol(x y)"},
         {"a range", [](element& l, element&) { l.remove_children(1, 9); }, "ul(a)", "ol(x y)"},
         {"no range", [](element& l, element&) { l.remove_children(3, 4); }, "ul(a b c)", "ol(x y)"},
         {"a replacement from before it",

@@ -13,6 +13,9 @@ TEST(ScriptComponents, BuildElementsFromMarkup) {
         {"document.body.firstElementChild.childNodes.length", "2"},
         {"html(<div>{[<b/>, [<i/>]]}<></>{<>x<u/></>}</div>)", "<div><b></b><i></i>x<u></u></div>"},
         {"html([<b/>, 'a & b', document.createElement('i')])", "<b></b>a &amp; b<i></i>"},
+        {"var f = document.createDocumentFragment(); f.append('x', <i/>);"
+         "html([<b/>, f]) + document.body.childNodes.length",
+         "<b></b>x<i></i>3"},
         {"html(<a .x title='t' href=5/>)", "<a title=\"t\" href=\"5\" class=\"x\"></a>"},
         {"html(<input title={{}}/>)",
          "TypeError: JSX:invalid property value of type Object for attribute title of input element"},

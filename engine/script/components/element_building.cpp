@@ -47,7 +47,10 @@ void build(const xcontext& c, JSValueConst content, html::element* container, no
         for (int i = 0, count = length_of_array(c, content); i < count; ++i)
             build(c, item_of_array(c, content, i).get(), container, out, depth + 1);
     } else if (html::node* there = find_native<html::node>(native_in(content))) {
-        out.push(there);
+        if (there->is_fragment())
+            out.push_range(there->children());
+        else
+            out.push(there);
     } else {
         out.push(new html::text(to_wstring(c, content)));
     }

@@ -89,6 +89,10 @@ TEST(ScriptChanges, PutNothingWhereItCantStand) {
          {"b.ownerElement.tag", "body"},  // not the block that layout has made around the text
          {"var e = made(), i = t.content.firstElementChild; d.content([e, i, e]); d.innerHTML", "<i>1</i><u></u>"},
          {"document.head.append('x<p>y'); document.head.innerHTML", "x<p>y</p>"},
+         {"var [s, u] = ['<s>', '<u>'].map(x => { const t = document.createElement('template'); t.innerHTML = x; "
+          "return t }); s.appendChild(u.content); s.innerHTML + u.innerHTML",
+          "<s></s><u></u>"},
+         {"u.appendChild(u)", refused},
          {"var deep = made(); for (let i = 0; i < 600; ++i) { const t = document.createElement('template'); "
           "t.innerHTML = '<s>'; t.append(deep); deep = t }",
           refused}});
