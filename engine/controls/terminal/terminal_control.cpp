@@ -22,8 +22,7 @@ namespace {
 constexpr int most_lines = 3000, usual_rows = 24, usual_columns = 80, caret_timer = 0;
 
 int count_setting(const element& e, const char* name, int otherwise) {
-    return tool::value(std::clamp<double>(number_setting(e, attr::id_of_name(name)).value_or(otherwise), 0, most_lines))
-        .get_int();
+    return int(std::clamp<double>(number_setting(e, attr::id_of_name(name)).value_or(otherwise), 0, most_lines));
 }
 
 }  // namespace
