@@ -52,6 +52,8 @@ TEST(HowTo, RunsAsItStands) {
          "0Tea"},
         {"Show a long list", "$('#list').vlist.navigate('end'), $('#list').lastElementChild.textContent",
          "Line 199999"},
+        {"Scroll through a file, page by page", "$('#bar').value = 1e6, show(), text.textContent.slice(-11)",
+         "Line 199999"},
         {"Draw a chart", "chart.getDatasetMeta(0).data.length", "3"},
         {"Print", "$('#sheets').pager.pages", "1"},
         {"Follow the desktop's light or dark colours", "getComputedStyle($('b')).color", "green"},

@@ -40,6 +40,14 @@ TEST(Sliders, KeepToTheirSteps) {
     EXPECT_EQ(value_of(unset), "20");
 }
 
+TEST(Sliders, TellTheirBuddyFromTheBeginning) {
+    control_page page(
+        "<input type=range max=50 value=7 buddy='#n'><input type=number id=n value=3>"
+        "<input type=range max=4000000000 value=3000000000 buddy=b><b></b>");
+    EXPECT_EQ(value_of(page, u"#n"), "7");
+    EXPECT_EQ(page.find(u"b")->get_text_content(), u"3000000000");
+}
+
 // The track is 100 pixels long, and begins at 10.
 TEST(Sliders, FollowMouseAndKeys) {
     const std::string style =

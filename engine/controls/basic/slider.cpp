@@ -101,8 +101,11 @@ void slider_ctl::set(view& v, element& e, double value) {
     static const int buddy = attr::id_of_name("buddy");
     const tool::ustring& wanted = e.get_attribute(buddy);
     const tool::handle<element> mirror = !wanted.is_empty() && v.root() ? v.root()->select_first(wanted) : nullptr;
-    tool::value shown;
-    if (mirror && get_value(v, e, shown)) mirror->set_text(shown.to_string(), &v);
+    if (!mirror) return;
+    const tool::value number(value_);
+    const tool::ustring text = (is_whole_ ? tool::value(number.get_int64()) : number).to_string();
+    mirror->used_style(v);  // brings its behaviors: a field may come after the slider
+    mirror->set_text(text, &v);
 }
 
 bool slider_ctl::attached(view& v, element& e) {
