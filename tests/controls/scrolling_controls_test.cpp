@@ -52,6 +52,13 @@ TEST(ScrollBarControls, ScrollWhatTheyAreFor) {
     EXPECT_EQ(position, 450);
 }
 
+TEST(ScrollBarControls, MayBeForEachOther) {
+    control_page page("<input type=vscrollbar id=a for='#b'><input type=vscrollbar id=b for='#a'>");
+    html::element& bar = *page.find(u"#a");
+    html::event_scroll scroll(&bar, scroll_code::page_plus, true, 0, 0, 0);
+    EXPECT_FALSE(page.view->send_event(scroll)) << "neither scrolls anything";
+}
+
 TEST(Swipe, DragsWhatScrollsAndTellsOfOtherStrokes) {
     control_page page(long_box);
     html::element& box = *page.find(u"#box");

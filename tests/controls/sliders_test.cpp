@@ -46,6 +46,12 @@ TEST(Sliders, TellTheirBuddyFromTheBeginning) {
         "<input type=range max=4000000000 value=3000000000 buddy=b><b></b>");
     EXPECT_EQ(value_of(page, u"#n"), "7");
     EXPECT_EQ(page.find(u"b")->get_text_content(), u"3000000000");
+
+    control_page pair("<input type=range id=a buddy='#b' value=20><input type=range id=b buddy='#a' value=30>");
+    pair.find(u"#b")->set_value(pair.view.get(), 40);
+    EXPECT_EQ(value_of(pair, u"#a"), "40");
+    control_page own("<input type=range buddy=input value=20>");
+    EXPECT_EQ(value_of(own), "20");
 }
 
 // The track is 100 pixels long, and begins at 10.

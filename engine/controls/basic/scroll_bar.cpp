@@ -1,5 +1,6 @@
 #include "controls/basic/scroll_bar.h"
 
+#include "foundation/scope.h"
 #include "layout/used_sizes.h"
 #include "style/length.h"
 #include "view/events/script_members.h"
@@ -87,8 +88,11 @@ bool scrollbar_ctl::draw_content(view& v, element& e, gool::graphics& g, gool::p
 bool scrollbar_ctl::handle_mouse(view& v, element& e, event_mouse& m) { return bar_->handle_mouse(v, e, m); }
 
 bool scrollbar_ctl::handle_scroll(view& v, element& e, event_scroll& s) {
-    if (s.is_sinking()) return false;
-    if (const tool::handle<element> target = target_.lock()) return target->handle_event(v, s);
+    if (s.is_sinking() || is_asking_) return false;
+    if (const tool::handle<element> target = target_.lock()) {
+        const tool::auto_state asking(is_asking_, true);
+        return target->handle_event(v, s);
+    }
     int64_t to = bar_->position();
     switch (s.code()) {
         case scroll_code::home: to = min_; break;

@@ -41,6 +41,7 @@ private:
     tool::handle<scrollbar> bar_;
     tool::weak_handle<element> target_;  // that it scrolls
     bool is_vertical_ = false, may_exceed_ = false;
+    bool is_asking_ = false;  // its target, which may be a bar for this one
     int min_ = 0, max_ = 100, page_ = 25, step_ = 10;
     int64_t last_reported_ = gool::unset_int;
 };

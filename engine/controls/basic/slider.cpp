@@ -4,6 +4,7 @@
 #include "controls/shared/keys.h"
 #include "controls/shared/settings.h"
 #include "dom/document.h"
+#include "foundation/scope.h"
 #include "layout/layout_record.h"
 #include "style/length.h"
 #include "view/events/event_way.h"
@@ -96,12 +97,14 @@ void slider_ctl::show(view& v, element& e) {
 }
 
 void slider_ctl::set(view& v, element& e, double value) {
+    if (is_telling_) return;
     value_ = fit(value);
     show(v, e);
     static const int buddy = attr::id_of_name("buddy");
     const tool::ustring& wanted = e.get_attribute(buddy);
     const tool::handle<element> mirror = !wanted.is_empty() && v.root() ? v.root()->select_first(wanted) : nullptr;
     if (!mirror) return;
+    const tool::auto_state telling(is_telling_, true);
     const tool::value number(value_);
     const tool::ustring text = (is_whole_ ? tool::value(number.get_int64()) : number).to_string();
     mirror->used_style(v);  // brings its behaviors: a field may come after the slider

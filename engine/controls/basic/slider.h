@@ -52,6 +52,7 @@ private:
     bool is_whole_ = true;      // integers only
     bool is_inverted_ = false;  // it grows to the left, or downwards
     bool is_dragged_ = false;
+    bool is_telling_ = false;  // its buddy, which may be a slider that tells it in turn
 };
 
 class hslider_ctl final : public slider_ctl {
