@@ -37,10 +37,9 @@ bool navigate(document& page, view& view, const event_behavior& e) {
     if (address.is_empty() || address == "#") return false;
     // A handler has shown another one in its frame, and it waits in a history: its links lead nowhere any more.
     if (!page.parent() && &page != view.root()) return false;
-    // A sandboxed page leads nobody but itself.
-    const document* asked_by = e.source() ? e.source()->get_document() : &page;
-    if (is_in_sandbox(asked_by) && (!is_in_sandbox(&page) || target == u"window")) return false;
     if (target == u"@system" || target == u"system") return open_outside(page, address);
+    // A stranger leads nobody but his own frame.
+    if (target == u"window" && frame_of_stranger(page)) return false;
 
     const bool is_name = !target.is_empty() && target[0] != '_' && target != u"window";
     if (element* frame = is_name ? find_frame(page, target) : nullptr)
@@ -83,13 +82,19 @@ element* find_anchor(const document& page, tool::chars escaped) {
     return find_below(page, [&](const element& one) { return is_called(one, name); });
 }
 
+// Strangers lead the frames that are empty, or show what they may see.
 element* find_frame(document& page, tool::wchars name) {
     auto is_meant = [&](const element& e) {
-        return (e.tag == tag::frame || e.tag == tag::iframe) && is_called(e, name);
+        if ((e.tag != tag::frame && e.tag != tag::iframe) || !is_called(e, name)) return false;
+        const element* shown = e.first_element();
+        return !shown || !shown->is_document() || may_see(page, *shown->get_document());
     };
-    if (element* frame = find_below(page, is_meant)) return frame;
-    const element* host = page.host_element();
-    return host ? find_frame(*host->get_document(), name) : nullptr;
+    const element* host = nullptr;
+    for (document* around = &page; around; around = host ? host->get_document() : nullptr) {
+        if (element* frame = find_below(*around, is_meant)) return frame;
+        host = around->host_element();
+    }
+    return nullptr;
 }
 
 bool exec_command(view& view, element& source, element& target, const tool::ustring& command,

@@ -14,6 +14,7 @@
 #include "script/value_conversion.h"
 #include "script/webgl/webgl_element.h"
 #include "view/events/event_way.h"
+#include "view/page_rights.h"
 #include "view/print_view.h"
 
 #include <algorithm>
@@ -92,12 +93,15 @@ bool xview::offer_to_script(html::element& e, html::event& what) {
     return deliver_to_element(*scripts, e, what);
 }
 
-// What doesn't bubble passes by nobody else, but who captures hears of it.
+// What doesn't bubble passes by nobody else, but who captures hears of it. Nobody does around the frame of a stranger.
 bool xview::offer_to_capturers(html::element& target, html::event& what) {
     const runtime* scripts = runtime::existing();
     if (!scripts || !scripts->interest.captures(what)) return false;
     std::vector<tool::handle<html::element>> way;
-    for (html::element* e = &target; e; e = html::event_parent(*e)) way.emplace_back(e);
+    for (html::element* e = &target; e; e = html::event_parent(*e)) {
+        way.emplace_back(e);
+        if (e->is_document() && html::frame_of_stranger(*e->get_document())) break;
+    }
     what.code_word |= html::event::sinking;
     std::for_each(way.rbegin(), way.rend(), [&](const auto& e) { offer_to_script(*e, what); });
     what.code_word &= ~unsigned(html::event::sinking);

@@ -17,11 +17,6 @@ const document* page_around(const document& page) {
     return owner ? owner->get_document() : nullptr;
 }
 
-bool is_or_holds(const document& page, const document* other) {
-    while (other && other != &page) other = page_around(*other);
-    return other;
-}
-
 // The outermost one: its address is from outside.
 const document* find_sandboxed_page(const document* page) {
     const document* found = nullptr;
@@ -39,6 +34,11 @@ bool is_in_folder_of(const tool::url& file, const document& page) {
 }
 
 }  // namespace
+
+bool is_or_holds(const document& page, const document* other) {
+    while (other && other != &page) other = page_around(*other);
+    return other;
+}
 
 bool is_in_sandbox(const document* page) { return page && (page->is_from_sandbox || find_sandboxed_page(page)); }
 
@@ -61,6 +61,13 @@ bool may_see_all(const document& page) { return !page.is_remote() && !is_in_sand
 bool may_see(const document& page, const document& other) {
     if (may_see_all(page) || is_or_holds(page, &other)) return true;
     return !is_in_sandbox(&page) && origin_of(page).server == origin_of(other).server;
+}
+
+// A frame that was taken out of its page has nobody around it.
+element* frame_of_stranger(const document& page) {
+    element* frame = page.parent();
+    const document* around = frame ? frame->get_document() : nullptr;
+    return around && !may_see(page, *around) ? frame : nullptr;
 }
 
 std::optional<page_origin> find_asker(const request& r) {

@@ -19,10 +19,15 @@ bool is_trusted(const document*);
 // Features of platform::engine_options: the host allows them, and trusts the page.
 bool may_use(const document*, unsigned features);
 bool may_write_files(const element&);  // for the functions of controls
+
+// Also what lies in the frames of its frames.
+bool is_or_holds(const document& page, const document* other);
 // Pages of this machine see all others, unless they are in a sandbox; those of a server see its pages. Each sees what
 // it holds.
 bool may_see_all(const document&);
 bool may_see(const document& page, const document& other);
+// Null unless the page may not see the one around its frame.
+element* frame_of_stranger(const document&);
 
 // Of the page that wants it; none when the host does. It is asked when the request is issued: the page may go
 // meanwhile.

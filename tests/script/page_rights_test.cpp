@@ -1,6 +1,7 @@
 // What pages of strangers may do in an application, whatever address they have.
 #include "platform/engine_options.h"
 #include "tests/script/script_page.h"
+#include "view/input/key_codes.h"
 
 namespace {
 
@@ -128,6 +129,79 @@ TEST(PageRights, EndWithThePageOfTheirFunctions) {
               {"read('new Window({html: `<p>`})')", "TypeError: the page is closed"},
               {"String(readInSandbox('document') == held)", "true"},
               {"readInSandbox('Clipboard.readText()')", "TypeError: operation disabled"}});
+}
+
+// An application that listens to everything, with a stranger's page in its last frame.
+struct visited_page {
+    explicit visited_page(const char* frame)
+        : p(std::string(R"(<button id=it></button><input id=own><script>
+        var heard = [];
+        const names = "click save input mousedown keydown submit focus scroll close closerequest".split(" ");
+        for (const name of names) {
+            for (const whom of [document, Window.this]) whom.on(name, e => { heard.push(name + "@" + e.target?.tag) });
+            document.addEventListener(name, () => { heard.push(name) }, true);
+        }
+        document.on("click mousedown", "#it", () => { heard.push("pressed") });
+        document.on("check:wipe exec:wipe", () => { heard.push("wiped"); return true });
+        const state = () => [...heard.splice(0), document.$("#own").state.focus, document.$("#other p").id].join();
+        </script><iframe id=other name=other srcdoc="<p id=mine>"></iframe>)") +
+            frame) {
+        p.view->on_size({400, 400});
+        settle();
+        show();
+    }
+    void settle() { p.settle(10); }
+    void show() {
+        p.eval(
+            R"(theirs = document.$$("iframe")[1]; theirs.frame.loadHtml(`<button id=it>x</button><p id=pop>x</p><input>
+            <form><button type=submit>x</button></form><button command=wipe>x</button><select><option>x</select>
+            <a target=_top href="data:text/html,<p>gone">x</a><a target=other href="data:text/html,<p>gone">x</a>
+            <div style="height: 1000px"></div><script>const $ = s => document.querySelector(s)</` + `script>`, "http://localhost/"))");
+        settle();
+        p.eval("document.$('#own').focus(); state()");
+    }
+    std::string state() { return p.eval("state()"); }
+    tests::script_page p;
+};
+
+// Nobody around its frame hears of what it does there, and it takes nothing from them.
+TEST(PageRights, EndAtTheFrame) {
+    for (const char* frame : {"<iframe sandbox></iframe>", "<iframe></iframe>"}) {
+        visited_page a(frame);
+        for (const char* way : {
+                 "$('#it').click()",
+                 "$('#it').dispatchEvent(new Event('save', {bubbles: true}))",
+                 "$('#it').postEvent(new Event('save', {bubbles: true}))",
+                 "$('#it').dispatchEvent(new Event('mousedown', {bubbles: true}))",
+                 "document.dispatchEvent(new Event('closerequest', {bubbles: true}))",
+                 "$('#it').execCommand('wipe')",
+                 "$('[command]').click()",
+                 "$('form').form.submit()",
+                 "document.body.scrollTo(0, 100)",
+                 "$('[target=_top]').click()",
+                 "$('[target=other]').click()",
+             }) {
+            a.p.eval((std::string("try { theirs.frame.document.globalThis.eval(`") + way + "`) } catch {}").c_str());
+            a.settle();
+            EXPECT_EQ(a.state(), "true,mine") << way << " in " << frame;
+            a.show();
+        }
+    }
+}
+
+// The application's own hot keys go on wherever its user is, and see no more than the frame there.
+TEST(PageRights, LeaveTheUsersInputToAll) {
+    using namespace html;
+    visited_page a("<iframe sandbox></iframe>");
+    element* pressed = a.p.view->root()->select_first(u"iframe #pop");
+    const gool::point at = pressed->position_in_view(*a.p.view) + gool::point{2, 2};
+    a.p.view->on_mouse(mouse_code::move, 0, 0, at);
+    a.p.view->on_mouse(mouse_code::down, 1, 0, at);
+    EXPECT_EQ(a.state(), "mousedown,mousedown@iframe,mousedown@iframe,focus,focus@iframe,focus@iframe,false,mine");
+    a.p.view->on_mouse(mouse_code::up, 1, 0, at);
+    EXPECT_EQ(a.state(), "click,click@iframe,click@iframe,false,mine");
+    a.p.view->on_key(event_key::down, key_code_of_name("KeyS"), key_modifier::ctrl);
+    EXPECT_EQ(a.state(), "keydown,keydown@iframe,keydown@iframe,false,mine");
 }
 
 }  // namespace

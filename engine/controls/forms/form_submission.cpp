@@ -7,6 +7,7 @@
 #include "foundation/mime_types.h"
 #include "foundation/text_convert.h"
 #include "net/multipart_writer.h"
+#include "view/page_rights.h"
 #include "view/view.h"
 
 namespace html::behavior {
@@ -16,7 +17,7 @@ namespace {
 // The frame that shows the answer, or the view's own page.
 element* find_receiver(view& v, document& page, const tool::ustring& target) {
     const auto around = [&](const document& one) { return one.parent() ? one.parent() : v.root(); };
-    if (page.host_element()) {
+    if (page.host_element() && !frame_of_stranger(page)) {
         if (target == u"_top") return v.root();
         if (target == u"_parent") return around(*page.host_element()->get_document());
     }

@@ -6,6 +6,7 @@
 #include "style/animation/animation.h"
 #include "view/events/event_way.h"
 #include "view/focus/focus.h"
+#include "view/page_rights.h"
 #include "view/scrolling/scroll_context.h"
 #include "view/view.h"
 
@@ -107,8 +108,9 @@ bool frame_ctl::navigate(view& v, element& e, event_behavior& what) {
     const tool::ustring target = what.data.get_item(u"target").to_string();
     const tool::handle<document> page = page_of(e);
     const bool is_own = what.target->get_document() == page.get();
-    if (address.is_empty() || address == "#" || target == u"_top" || target == u"_blank") return false;
-    if (target == u"_parent" && is_own) return false;
+    if (address.is_empty() || address == "#" || target == u"_blank") return false;
+    const bool leads_on = target == u"_top" || (target == u"_parent" && is_own);
+    if (leads_on && !frame_of_stranger(*page)) return false;
 
     const tool::url url(address);
     if (is_own && !url.anchor.is_empty() &&

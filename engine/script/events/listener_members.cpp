@@ -98,6 +98,7 @@ bool dispatch(const xcontext& c, element& e, html::event_proxy& what, bool later
     const xview::dispatch_scope depth(*v);
     const tool::handle<html::event> sent = what.current().clone();
     sent->code_word &= 0xFFF | html::event::default_prevented;
+    sent->is_made = true;
     const bool is_outside = !e.is_connected();
     bool answer = false;
     switch (sent->group()) {

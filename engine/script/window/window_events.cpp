@@ -19,7 +19,7 @@ bool xview::offer_to_window(html::event& what) {
         script_groups = scripts && scripts->interest.covers_frames() ? ~0u : ~html::scripts_know_frames;
         what.skips_scripts = !scripts || !scripts->interest.covers(what);
     }
-    if (what.skips_scripts || runtime::is_ending()) return false;
+    if (what.skips_scripts || what.ends_in_frame || runtime::is_ending()) return false;
     if (!hears_events() || !root()) return false;
     context* scripts = context::of(*root());
     return scripts && !scripts->is_closed() && deliver_to_window(*scripts, *this, what);

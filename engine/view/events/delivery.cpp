@@ -48,10 +48,10 @@ namespace {
 
 constexpr unsigned pointer_groups = event_group::mouse | event_group::gesture;
 
-// The view, and the behaviors of its window.
+// The view, and the behaviors of its window. What ends in a frame only concerns the view itself.
 void give_to_window(view& v, element& whole, event& e) {
     if (e.is_sinking() && offer(v, v, whole, e)) e.code_word |= event::handled;
-    any_behavior(v.window_behaviors(), [&](ctl& c) {
+    any_behavior(e.ends_in_frame ? nullptr : v.window_behaviors(), [&](ctl& c) {
         if (c.subscription & e.group() && offer(c, v, whole, e)) e.code_word |= event::handled;
         return false;
     });
@@ -60,7 +60,7 @@ void give_to_window(view& v, element& whole, event& e) {
 
 // Every phase runs, whoever has handled the event; handlers can ask for that themselves. Those who have heard of it
 // with an earlier target don't hear it twice.
-bool deliver(view& v, tool::handle<element> target, event& e, element* earlier = nullptr) {
+bool deliver(view& v, tool::handle<element> target, event& e, element* earlier = nullptr, element* last = nullptr) {
     if (e.group() & (pointer_groups | event_group::key | event_group::focus)) {
         target = v.get_enabled_event_target(target.get());
         if (!target) return false;
@@ -69,13 +69,17 @@ bool deliver(view& v, tool::handle<element> target, event& e, element* earlier =
     tool::handle<element> whole = target ? target : tool::handle<element>(v.root());
     if (!whole) return false;
 
-    event_way way(v, target.get(), e.bubbles());
+    event_way way(v, target.get(), e.bubbles(), last);
+    const auto tell_window = [&] {
+        const target_behind seen(way.outermost_frame(), e);
+        if (!earlier) give_to_window(v, *whole, e);
+    };
     const tool::handle<element> common = common_event_parent(target.get(), earlier);
     e.code_word |= event::sinking;
-    if (!earlier) give_to_window(v, *whole, e);
+    tell_window();
     way.sink(e, common.get());
     way.bubble(e, common.get());
-    if (!earlier) give_to_window(v, *whole, e);
+    tell_window();
     return e.is_handled();
 }
 
@@ -85,6 +89,9 @@ bool deliver(view& v, tool::handle<element> target, event& e, element* earlier =
 // is for nobody only the window hears.
 bool view::dispatch_event(event& e) {
     tool::handle<view> keep(this);
+    const tool::handle<element> last = last_to_hear(e);
+    e.ends_in_frame = bool(last);
+    if (last) return deliver(*this, e.target, e, nullptr, last.get());
     constexpr unsigned input = pointer_groups | event_group::key | event_group::focus | event_group::behavior;
     const tool::handle<element> modal = e.target && e.group() & input && e.bubbles() ? modal_root() : nullptr;
     if (!modal || is_inside_in_view(*e.target, *modal)) return deliver(*this, e.target, e);

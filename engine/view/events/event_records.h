@@ -180,6 +180,8 @@ public:
     bool cancelable = true;
     bool has_enabled_way = false;  // nothing from its target up is disabled: nobody needs to ask again
     bool skips_scripts = false;    // none waits for it: the view says so, which hears of an event first
+    bool is_made = false;          // by a script, as nobody has touched mouse or keyboard
+    bool ends_in_frame = false;    // no listener of the window is to hear of it
     tool::ustring name_space;
 };
 

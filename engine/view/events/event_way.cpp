@@ -5,6 +5,7 @@
 #include "layout/paint/transform_painting.h"
 #include "layout/positioned_elements.h"
 #include "view/events/delivery.h"
+#include "view/page_rights.h"
 #include "view/scrolling/scroll_context.h"
 #include "view/view.h"
 
@@ -36,15 +37,49 @@ bool is_inside_in_view(const element& e, const element& container) {
     return at;
 }
 
-event_way::event_way(view& v, element* target, bool bubbles) : view_(v), page_(v.root()) {
+// ---- The frames of strangers
+
+namespace {
+
+// Who has the focus is a fact, and no message.
+bool is_sent_from(const document& page, const event& e) {
+    const element* sender = e.source() ? e.source() : e.is_made ? e.target.get() : nullptr;
+    return sender && e.group() != event_group::focus && is_or_holds(page, sender->get_document());
+}
+
+}  // namespace
+
+element* last_to_hear(const event& e) {
+    const document* page = e.target ? e.target->get_document() : nullptr;
+    for (; page && page->parent(); page = page->parent()->get_document()) {
+        element* frame = frame_of_stranger(*page);
+        if (frame && is_sent_from(*page, e)) return frame;
+    }
+    return nullptr;
+}
+
+target_behind::target_behind(element* frame, event& e) : event_(e), frame_(frame), target_(e.target) {
+    if (frame) e.target = frame;
+}
+
+// Handlers may have named another one.
+target_behind::~target_behind() {
+    if (frame_ && event_.target == frame_) event_.target = target_;
+}
+
+event_way::event_way(view& v, element* target, bool bubbles, element* last) : view_(v), page_(v.root()), last_(last) {
     constexpr size_t usual_depth = 64;
     steps_.reserve(usual_depth);
     size_t known = 0;  // to belong to the view: their document tells
-    for (element* e = target; e; e = bubbles ? event_parent(*e) : nullptr) {
-        steps_.push_back({e});
+    element *frame = nullptr, *next_frame = nullptr;
+    for (element* e = target; e; e = bubbles && e != last ? event_parent(*e) : nullptr) {
+        steps_.push_back({e, frame});
+        if (e == next_frame) frame = e;
+        if (e == last && known + 1 == steps_.size()) known = steps_.size();
         if (!e->is_document()) continue;
         if (e->view() != &v) break;
         known = steps_.size();
+        next_frame = frame_of_stranger(*e->get_document());
     }
     if (!bubbles && target && target->view() == &v) known = 1;
     steps_.resize(known);
@@ -54,17 +89,19 @@ void event_way::sink(event& e, const element* stop) {
     e.code_word |= event::sinking;
     size_t i = 0;
     while (i < steps_.size() && steps_[i].at != stop) ++i;
-    while (i-- > 0 && view_.root() == page_) give(e, *steps_[i].at, &steps_[i]);
+    while (i-- > 0 && view_.root() == page_) give(e, *steps_[i].at, steps_[i].frame, &steps_[i]);
     e.code_word &= ~unsigned(event::sinking);
 }
 
 void event_way::bubble(event& e, const element* stop) {
-    tool::handle<element> to = steps_.empty() ? nullptr : steps_[0].at;
+    tool::handle<element> to = steps_.empty() ? nullptr : steps_[0].at, frame, next_frame;
     for (size_t i = 0; to && to != stop && view_.root() == page_; ++i) {
         step* known = i < steps_.size() && steps_[i].at == to ? &steps_[i] : nullptr;
         if (!known && to->view() != &view_) break;
-        give(e, *to, known);
-        to = e.bubbles() ? event_parent(*to) : nullptr;
+        if (to->is_document()) next_frame = frame_of_stranger(*to->get_document());
+        give(e, *to, frame.get(), known);
+        if (to == next_frame) frame = to;
+        to = e.bubbles() && to != last_ ? event_parent(*to) : nullptr;
     }
     e.current_target = nullptr;
 }
@@ -79,11 +116,12 @@ bool has_bars(const element& e) {
 }  // namespace
 
 // Few elements ask where they are hit: those with behaviors, scroll bars or listeners.
-void event_way::give(event& e, element& to, step* known) {
+void event_way::give(event& e, element& to, element* frame, step* known) {
     const bool has_place = e.group() & (event_group::mouse | event_group::gesture | event_group::exchange);
     const bool listens = to.behaviors() || is_for_scripts(view_, e) || (has_place && has_bars(to));
     // A move alone changes nothing of an element that it only passes.
     if (!listens && &to != e.target && e.group() == event_group::mouse && e.code() == mouse_code::move) return;
+    const target_behind seen(frame, e);
     e.current_target = &to;
     if (has_place && listens) {
         const gool::point local = place_on(known, to, e.view_position());

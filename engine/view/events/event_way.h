@@ -14,11 +14,30 @@ element* event_parent(const element&);
 element* common_event_parent(element*, element*);
 bool is_inside_in_view(const element&, const element& container);  // or the container itself
 
+// What a stranger's page sends ends at its frame; null for all other events. What people do in it goes on.
+element* last_to_hear(const event&);
+
+// Whoever is around the frame of a stranger's page takes that frame for the target, and knows nothing of what lies in
+// it.
+class target_behind {
+public:
+    target_behind(element* frame, event&);  // null: the target is seen
+    ~target_behind();
+    target_behind(const target_behind&) = delete;
+
+private:
+    event& event_;
+    const tool::handle<element> frame_, target_;
+};
+
 // Handlers may change the tree: the elements on the way down are those that were there at the beginning, and are held;
 // the way up follows the tree as it is by then.
 class event_way {
 public:
-    event_way(view&, element* target, bool bubbles = true);
+    // To the last one, if there is one.
+    event_way(view&, element* target, bool bubbles = true, element* last = nullptr);
+
+    element* outermost_frame() const { return steps_.empty() ? nullptr : steps_.back().frame; }
 
     // Up to the stop, which is left out; without one, all of the way.
     void sink(event&, const element* stop = nullptr);
@@ -27,17 +46,19 @@ public:
 private:
     struct step {
         tool::handle<element> at;
+        element* frame;        // before the target, or null
         gool::pointf place;    // of the event, in the element's coordinates
         size_t container = 0;  // the step whose coordinates its own place is told in
         bool is_flat = false;  // a transform leaves no room for it
     };
-    void give(event&, element&, step*);
+    void give(event&, element&, element* frame, step*);
     void find_places(gool::point in_view);
     gool::point place_on(step*, element&, gool::point in_view);
     size_t find_container(size_t step, const element*) const;
 
     view& view_;
     const tool::handle<html::document> page_;
+    const tool::handle<element> last_;
     std::vector<step> steps_;  // the target first
     bool has_places_ = false;
 };
