@@ -23,11 +23,12 @@ bool may_run(const document& page, const element& target, const tool::ustring& c
     return is_trusted(&page) || !target.is_connected() || !command.to_slice().starts_with(u"edit:paste");
 }
 
-// Programs of the desktop. A page from the network or in a sandbox may only point them at the network.
+// Programs of the desktop. A page from the network or in a sandbox may only point them at the network, and the scripts
+// of strangers don't follow such links.
 bool open_outside(const document& page, const tool::string& address) {
     tool::url url(address);
     bool is_harmless = url.scheme == "http" || url.scheme == "https" || url.scheme == "mailto";
-    if ((page.is_remote() || is_in_sandbox(&page)) && !is_harmless) return false;
+    if (is_strangers_doing() || ((page.is_remote() || is_in_sandbox(&page)) && !is_harmless)) return false;
     return platform::system().open(address);
 }
 

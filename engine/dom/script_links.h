@@ -3,6 +3,8 @@
 
 #include "graphics/geometry.h"
 
+#include <optional>
+
 namespace tool {
 class value;
 }
@@ -13,6 +15,7 @@ class graphics;
 
 namespace html {
 
+class document;
 class element;
 class node;
 
@@ -41,6 +44,9 @@ public:
     virtual bool holds_point(element&, gool::pointf) = 0;
     // Whether its script has painted all that there is of the layer. The content box begins at that point.
     virtual bool paint(element&, painted_layer, gool::graphics&, gool::point) = 0;
+
+    // When a script of a page that nobody trusts has called what runs now: that page, or null once it has gone.
+    virtual std::optional<const document*> calling_stranger() = 0;
 
 protected:
     ~script_links() = default;

@@ -1,9 +1,11 @@
 #include "view/page_rights.h"
 
 #include "dom/document.h"
+#include "dom/script_links.h"
 #include "foundation/system_environment.h"
 #include "net/request.h"
 #include "platform/engine_options.h"
+#include "view/input/mouse.h"
 #include "view/view.h"
 
 namespace html {
@@ -24,6 +26,15 @@ const document* find_sandboxed_page(const document* page) {
         if (page->sandboxed) found = page;
     }
     return found;
+}
+
+std::optional<const document*> acting_stranger() {
+    return script_links::current ? script_links::current->calling_stranger() : std::nullopt;
+}
+
+bool may_act_on(const document* page) {
+    const std::optional<const document*> stranger = acting_stranger();
+    return !stranger || !page || (*stranger && may_see(**stranger, *page));
 }
 
 bool is_in_folder_of(const tool::url& file, const document& page) {
@@ -68,6 +79,36 @@ element* frame_of_stranger(const document& page) {
     element* frame = page.parent();
     const document* around = frame ? frame->get_document() : nullptr;
     return around && !may_see(page, *around) ? frame : nullptr;
+}
+
+bool is_strangers_doing() { return acting_stranger().has_value(); }
+
+bool may_use_window(const view& v) { return may_act_on(v.root()); }
+
+bool may_take_input(const view& v) {
+    const element* at = v.mouse().pressed() ? v.mouse().pressed() : v.focus_element();
+    return may_act_on(at ? at->get_document() : v.root());
+}
+
+bool may_write_clipboard() {
+    const std::optional<const document*> stranger = acting_stranger();
+    if (!stranger) return true;
+    const view* v = *stranger ? (*stranger)->view() : nullptr;
+    return v && !is_in_sandbox(*stranger) && may_take_input(*v);
+}
+
+thread_local std::optional<const document*> put_off_by::now;
+
+put_off_by::put_off_by(document* page) : page_(page), before_(std::exchange(now, page)) {}
+put_off_by::~put_off_by() { now = before_; }
+
+std::function<void()> in_his_name(std::function<void()> step) {
+    const std::optional<const document*> stranger = acting_stranger();
+    if (!stranger) return step;
+    return [step = std::move(step), page = tool::weak_handle<document>(const_cast<document*>(*stranger))] {
+        const put_off_by turn(page.get());
+        step();
+    };
 }
 
 std::optional<page_origin> find_asker(const request& r) {

@@ -2,7 +2,9 @@
 #pragma once
 
 #include "dom/page_origin.h"
+#include "foundation/resource.h"
 
+#include <functional>
 #include <optional>
 
 namespace html {
@@ -10,6 +12,7 @@ namespace html {
 class document;
 class element;
 class request;
+class view;
 
 page_origin origin_of(const document&);
 // Also what a sandboxed page frames.
@@ -28,6 +31,30 @@ bool may_see_all(const document&);
 bool may_see(const document& page, const document& other);
 // Null unless the page may not see the one around its frame.
 element* frame_of_stranger(const document&);
+
+// ---- What reaches beyond a page asks here. People, hosts and trusted scripts may do all of it.
+
+// The script of a page that nobody trusts has called what runs now.
+bool is_strangers_doing();
+// Such a script has the window to itself where its page may see the one that shows there,
+bool may_use_window(const view&);
+// and gets keys and mouse where people have come to a page that it may see: they press it, or it has the focus.
+bool may_take_input(const view&);
+bool may_write_clipboard();
+// What was put off is still the doing of the stranger whose script has led there: around it, with his page, or null
+// once that has gone.
+class put_off_by {
+public:
+    explicit put_off_by(document*);
+    ~put_off_by();
+    put_off_by(const put_off_by&) = delete;
+    static thread_local std::optional<const document*> now;
+
+private:
+    const tool::handle<document> page_;
+    const std::optional<const document*> before_;
+};
+std::function<void()> in_his_name(std::function<void()>);
 
 // Of the page that wants it; none when the host does. It is asked when the request is issued: the page may go
 // meanwhile.

@@ -1,6 +1,7 @@
 #include "view/posted_work.h"
 
 #include "net/request.h"
+#include "view/page_rights.h"
 #include "view/view.h"
 #include "view/view_parts.h"
 
@@ -115,6 +116,7 @@ void posted_work::close() {
 
 void view::post_event(const event_behavior& e, bool unique) {
     tool::handle<event> copy = e.clone();
+    copy->is_made |= is_strangers_doing();
     parts_->posted->post(tool::handle<event_behavior>(static_cast<event_behavior*>(copy.get())), unique);
 }
 
@@ -124,7 +126,7 @@ bool view::post_function(tool::handle<tool::functor> call, bool unique) {
 
 bool view::exec_on_window_thread(std::function<void()> call) { return parts_->dispatch->post(std::move(call), true); }
 
-void view::post(std::function<void()> call) { post_function(new tool::function_functor(std::move(call))); }
+void view::post(std::function<void()> call) { post_function(new tool::function_functor(in_his_name(std::move(call)))); }
 posted_work& view::posted() const { return *parts_->posted; }
 void view::wake() { parts_->posted->wake(); }
 

@@ -14,6 +14,7 @@
 #include "style/style_bag.h"
 #include "view/accessibility/notices.h"
 #include "view/events/event_way.h"
+#include "view/page_rights.h"
 #include "view/view.h"
 #include "view/view_parts.h"
 
@@ -302,6 +303,9 @@ void view::run_posted_work() {
         while (!work.arrived.empty()) request_completed(*take_first(work.arrived));
         while (!work.events.empty() && !is_closing()) {
             const tool::handle<event_behavior> e = take_first(work.events);
+            document* sender = e->is_made && e->source() ? e->source()->get_document() : nullptr;
+            std::optional<put_off_by> stranger;
+            if (!is_trusted(sender)) stranger.emplace(sender);
             if (!e->is_for_target_only)
                 send_event(*e);
             else if (e->code() == behavior_code::change && e->target && e->target->is_focusable(*this))

@@ -2,6 +2,7 @@
 #include "platform/engine_options.h"
 #include "tests/script/script_page.h"
 #include "view/input/key_codes.h"
+#include "view/popups/popups.h"
 
 namespace {
 
@@ -180,10 +181,21 @@ TEST(PageRights, EndAtTheFrame) {
                  "document.body.scrollTo(0, 100)",
                  "$('[target=_top]').click()",
                  "$('[target=other]').click()",
+                 "$('input').focus()",
+                 "$('input').state.focus = true",
+                 "document.body.state.focus = false",
+                 "document.body.state.capture('strict')",
+                 "$('#pop').popupAt(0, 0)",
+                 "$('#pop').popupFor(document.body)",
+                 "document.body.popup($('#pop'))",
+                 "$('#pop').takeOff({x: 0, y: 0})",
+                 "$('select').select.showPopup()",
              }) {
             a.p.eval((std::string("try { theirs.frame.document.globalThis.eval(`") + way + "`) } catch {}").c_str());
             a.settle();
             EXPECT_EQ(a.state(), "true,mine") << way << " in " << frame;
+            EXPECT_FALSE(a.p.view->capture_element()) << way;
+            EXPECT_TRUE(a.p.view->popups().shown().is_empty()) << way;
             a.show();
         }
     }
@@ -202,6 +214,9 @@ TEST(PageRights, LeaveTheUsersInputToAll) {
     EXPECT_EQ(a.state(), "click,click@iframe,click@iframe,false,mine");
     a.p.view->on_key(event_key::down, key_code_of_name("KeyS"), key_modifier::ctrl);
     EXPECT_EQ(a.state(), "keydown,keydown@iframe,keydown@iframe,false,mine");
+    // Where he has gone, its scripts may follow.
+    a.p.expect({{"theirs.frame.document.globalThis.eval('$(`input`).focus(); $(`input`).state.focus')", "true"},
+                {"document.$('#own').focus(); document.$('#own').state.focus", "true"}});
 }
 
 }  // namespace

@@ -7,6 +7,7 @@
 #include "platform/engine_options.h"
 #include "platform/services/tray_icon.h"
 #include "platform/wing/wing.h"
+#include "view/page_rights.h"
 
 namespace xwing {
 
@@ -106,7 +107,7 @@ void window_host::show_caret(html::element* focus, bool takes_text) {
 }
 
 void window_host::lock_pointer(html::element& e, bool raw_motion) {
-    if (!window_) return;
+    if (!window_ || !html::may_use_window(view_)) return;
     view_.set_capture(&e, true);
     is_pointer_locked_ = true;
     window_->set_raw_mouse_motion(raw_motion);
@@ -114,7 +115,7 @@ void window_host::lock_pointer(html::element& e, bool raw_motion) {
 }
 
 bool window_host::unlock_pointer() {
-    if (!std::exchange(is_pointer_locked_, false)) return false;
+    if (!html::may_use_window(view_) || !std::exchange(is_pointer_locked_, false)) return false;
     view_.set_capture(nullptr);
     if (!window_) return true;
     window_->set_raw_mouse_motion(false);

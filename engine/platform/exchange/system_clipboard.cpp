@@ -7,6 +7,7 @@
 #include "platform/exchange/exchange_data.h"
 #include "platform/exchange/html_clipboard.h"
 #include "platform/wing/library_state.h"
+#include "view/page_rights.h"
 
 namespace html::clipboard {
 
@@ -85,7 +86,7 @@ tool::handle<data> from_exchange_data(tool::handle<wing::exchange_data> source) 
 }
 
 bool put(data& d) {
-    wing::platform_table* const platform = desktop();
+    wing::platform_table* const platform = may_write_clipboard() ? desktop() : nullptr;
     if (!platform) return false;
     // Nothing is something, too: who empties the clipboard wants what it held to be gone.
     const tool::handle<wing::exchange_data> out = to_exchange_data(d);

@@ -104,6 +104,12 @@ node_keeper::node_keeper(ScriptRuntime& thread, JSRuntime* engine) : engine_(eng
 
 node_keeper::~node_keeper() { current = nullptr; }
 
+std::optional<const html::document*> node_keeper::calling_stranger() {
+    if (JSContext* caller = script_calling_stranger(engine_)) return xcontext(caller).document();
+    const bool is_called = script_any_running_realm(engine_, [](JSContext*) { return 1; });
+    return is_called ? std::nullopt : html::put_off_by::now;
+}
+
 bool node_keeper::owns(const html::node& n, const link& l) {
     if (!n.uid()) return false;
     if (l.is_kept || (n.parent() && n.is_attached())) return true;

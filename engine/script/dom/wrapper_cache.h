@@ -82,6 +82,7 @@ public:
     bool set_value(html::element&, const tool::value&) override;
     bool holds_point(html::element&, gool::pointf) override;
     bool paint(html::element&, html::painted_layer, gool::graphics&, gool::point) override;  // graphics/paint_layers
+    std::optional<const html::document*> calling_stranger() override;
 
 private:
     struct link {

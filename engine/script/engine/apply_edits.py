@@ -35,7 +35,8 @@ EDITS = {
         edit('static JSValue JS_CallInternal(JSContext *ctx, JSValueConst func_obj,', BEFORE,
              '#include "engine_hooks.h"\n'),
         edit('    JSValue *cur_sp;\n} JSStackFrame;\n', INSTEAD,
-             '    JSValue *cur_sp;\n    JSValue script_this; /* not counted */\n} JSStackFrame;\n'),
+             '    JSValue *cur_sp;\n    JSValue script_this; /* not counted */\n'
+             '    JSContext *script_caller; /* of a native function */\n} JSStackFrame;\n'),
         edit('typedef struct JSFunctionDef {\n    JSContext *ctx;\n', AFTER,
              '    ScriptNote note; /* the last one in this function */\n'),
 
@@ -168,6 +169,7 @@ EDITS = {
              '    int script_is_stranger;\n'),
         edit('    prev_sf = rt->current_stack_frame;\n    sf->prev_frame = prev_sf;\n    rt->current_stack_frame = sf;\n'
              '    ctx = p->u.cfunc.realm; /* change the current realm */\n', INSTEAD,
+             '    sf->script_caller = ctx;\n'
              '    ctx = likely(!ctx->script_is_stranger) ? p->u.cfunc.realm\n'
              '          : script_realm_for_stranger(ctx, p->u.cfunc.realm, this_obj, argc, argv);\n'
              '    if (unlikely(!ctx))\n        return JS_EXCEPTION;\n'

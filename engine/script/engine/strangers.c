@@ -3,6 +3,13 @@
 
 void script_distrust(JSContext *ctx) { ctx->script_is_stranger = 1; }
 
+JSContext *script_calling_stranger(JSRuntime *rt) {
+    const JSStackFrame *f = rt->current_stack_frame;
+    const JSObject *p = f ? JS_VALUE_GET_OBJ(f->cur_func) : NULL;
+    JSContext *caller = !p ? NULL : js_class_has_bytecode(p->class_id) ? p->u.func.function_bytecode->realm : f->script_caller;
+    return caller && caller->script_is_stranger ? caller : NULL;
+}
+
 static int script_is_hidden(JSContext *ctx, JSValueConst value) {
     const ScriptRuntime *r = script_runtime(ctx);
     return JS_VALUE_GET_TAG(value) == JS_TAG_OBJECT && r->is_hidden && r->is_hidden(ctx, value);
@@ -53,8 +60,8 @@ static JSValue script_promise_handler(JSContext *ctx, JSValueConst handler) {
 /* So do those that he binds: a trusted page may call them unawares, as getters for instance. */
 static JSValue script_bound_function(JSContext *ctx, JSValueConst function) {
     const JSObject *p = JS_VALUE_GET_OBJ(function);
-    const int is_borrowed = ctx->script_is_stranger && p->class_id == JS_CLASS_C_FUNCTION && script_is_trusted_function(p);
-    return is_borrowed ? script_made_for_stranger(ctx, function) : JS_DupValue(ctx, function);
+    const int acts = p->class_id == JS_CLASS_C_FUNCTION && (!p->is_constructor || script_is_trusted_function(p));
+    return ctx->script_is_stranger && acts ? script_made_for_stranger(ctx, function) : JS_DupValue(ctx, function);
 }
 
 /* Instead of a trusted page's constructor of functions, he finds his own: that page would compile for him. */

@@ -6,6 +6,7 @@
 #include "script/events/event_making.h"
 #include "script/script_runtime.h"
 #include "view/input/key_codes.h"
+#include "view/page_rights.h"
 #include "view/scrolling/scroll_context.h"
 #include "view/view.h"
 
@@ -231,14 +232,16 @@ std::optional<gool::point> cursor_in(const html::view& v) { return v.application
 
 std::vector<int> cursor_position(const xcontext& c) {
     const html::view* v = c.view();
-    if (!v) return {};
+    if (!v || !html::may_take_input(*v)) return {};
     const gool::point at = cursor_in(*v).value_or(gool::point{-1, -1}) + v->application().position_on_screen(*v);
     return {at.x, at.y};
 }
 
 JSValue key_state(const xcontext& c, tool::string name) {
     const int code = html::key_code_of_name(name);
-    const std::optional<bool> is_down = code && c.view() ? c.view()->application().is_key_down(code) : std::nullopt;
+    const html::view* v = c.view();
+    const bool may_know = code && v && html::may_take_input(*v);
+    const std::optional<bool> is_down = may_know ? v->application().is_key_down(code) : std::nullopt;
     return is_down ? JS_MKVAL(JS_TAG_BOOL, *is_down) : JS_UNDEFINED;
 }
 

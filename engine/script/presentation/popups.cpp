@@ -8,6 +8,7 @@
 #include "script/dom/element_members.h"
 #include "script/dom/wrapper_cache.h"
 #include "script/presentation/measured_view.h"
+#include "view/page_rights.h"
 #include "view/view.h"
 
 #include <cmath>
@@ -21,6 +22,13 @@ using gool::pointf;
 using html::element, html::popup_placement;
 
 constexpr int top_left = 7, bottom_left = 1;
+
+// Strangers in frames put nothing above the page around them.
+html::view& view_to_cover(const xcontext& c, element& e) {
+    html::view& v = measured_view(c, e);
+    if (!html::may_use_window(v)) throw om::type_error("operation disabled");
+    return v;
+}
 
 int beside(int owner_point, int popup_point) { return popup_point << 16 | owner_point; }
 
@@ -37,7 +45,7 @@ pair_of_options read_pair(call& c, JSValueConst options, const char* first, cons
 
 // The point is one of the view, in device pixels.
 bool popup_at(const xcontext& c, element& e, int x, int y, std::optional<int> popup_point) {
-    html::view& v = measured_view(c, e);
+    html::view& v = view_to_cover(c, e);
     return v.popups().show(e, v.root(),
                            {.placement = popup_placement::at_point(popup_point.value_or(top_left)),
                             .at = {gool::whole_pixels(x), gool::whole_pixels(y)}});
@@ -45,7 +53,7 @@ bool popup_at(const xcontext& c, element& e, int x, int y, std::optional<int> po
 
 bool popup_for(const xcontext& c, element& e, element& owner, std::optional<int> owner_point,
                std::optional<int> popup_point) {
-    html::view& v = measured_view(c, owner);
+    html::view& v = view_to_cover(c, owner);
     const int popup_default = owner_point ? 0 : top_left;
     return v.popups().show(
         e, &owner, {.placement = beside(owner_point.value_or(bottom_left), popup_point.value_or(popup_default))});
@@ -78,7 +86,7 @@ JSValue popup(call& c, element& owner, JSValueConst what, JSValueConst given_opt
     // A virtual node may have them among its attributes.
     const hvalue own = virtual_node::is_one(c.context, what) ? virtual_node(c.context, what).attributes : hvalue();
     const JSValueConst options = JS_IsObject(given_options) ? given_options : own.get();
-    html::view& v = measured_view(c.context, owner);
+    html::view& v = view_to_cover(c.context, owner);
     const pair_of_options at = read_pair(c, options, "x", "y");
     const int popup_point = option(c, options, "popupAt", 0);
     html::popup_params wanted{.placement = beside(option(c, options, "anchorAt", 0), popup_point)};
@@ -107,11 +115,10 @@ html::flight::mode read_mode(const tool::string& window, bool has_place) {
     return window == "detached" || window == "popup" ? flight::detached : flight::in_page;
 }
 
-// Without options, it comes back. A sandboxed page puts no windows on the screen.
+// Without options, it comes back.
 JSValue take_off(call& c, element& e, JSValueConst options) {
-    html::view& v = measured_view(c.context, e);
+    html::view& v = view_to_cover(c.context, e);
     if (!JS_IsObject(options) || !e.parent()) return v.popups().land(e), JS_UNDEFINED;
-    if (c.context.page().is_sandboxed()) throw om::type_error("operation disabled");
     const tool::string window = option(c, options, "window", tool::string());
     const pair_of_options place = read_pair(c, options, "x", "y"), size = read_pair(c, options, "width", "height");
     html::flight f{.alignment = option(c, options, "alignment", top_left), .where = read_mode(window, place.is_given)};

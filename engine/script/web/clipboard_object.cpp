@@ -11,6 +11,7 @@
 #include "script/dom/wrapper_cache.h"
 #include "script/object_properties.h"
 #include "script/script_runtime.h"
+#include "view/page_rights.h"
 
 namespace qjs {
 
@@ -86,12 +87,12 @@ tool::handle<item> item_in(call& c, clipboard_format format, JSValueConst value)
 void require_trust(const xcontext& c) {
     if (!c.page().is_trusted()) throw om::type_error("operation disabled");
 }
-void refuse_sandbox(const xcontext& c) {
-    if (c.page().is_sandboxed()) throw om::type_error("operation disabled");
+void require_right_to_write() {
+    if (!html::may_write_clipboard()) throw om::type_error("operation disabled");
 }
 
 bool write(call& c, JSValueConst value) {
-    refuse_sandbox(c.context);
+    require_right_to_write();
     const tool::handle<data> all = exchange_data_in(c, value);
     bool is_unknown = false;  // else it is to be emptied
     if (JS_IsObject(value) && !all->size())
@@ -100,8 +101,8 @@ bool write(call& c, JSValueConst value) {
     put(*all);
     return true;
 }
-bool write_text(const xcontext& c, tool::ustring text) {
-    refuse_sandbox(c);
+bool write_text(tool::ustring text) {
+    require_right_to_write();
     put_text(text);
     return true;
 }

@@ -6,6 +6,7 @@
 #include "view/events/event_way.h"
 #include "view/host_callback.h"
 #include "view/in_page.h"
+#include "view/page_rights.h"
 #include "view/popups/popups.h"
 #include "view/view.h"
 
@@ -62,7 +63,7 @@ bool view_focus::leave(const tool::handle<element>& from, element* to, element* 
 
 void view_focus::set(element* wanted, int cause, bool forced) {
     if (wanted && wanted == get() && wanted->stored_state().has(element_state::focus)) return;
-    if (wanted && !in_page(view_, wanted)) return;
+    if ((wanted && !in_page(view_, wanted)) || !may_take_input(view_)) return;
     const tool::handle<view> keep(&view_);
     tool::handle<element> asked(wanted);
     view_.flush_updates();  // who is visible now

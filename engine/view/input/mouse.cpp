@@ -12,6 +12,7 @@
 #include "view/input/gestures.h"
 #include "view/input/mouse_buttons.h"
 #include "view/input/timers.h"
+#include "view/page_rights.h"
 #include "view/popups/popups.h"
 #include "view/scrolling/scroll_animator.h"
 #include "view/view.h"
@@ -230,6 +231,7 @@ bool mouse_input::is_on_frame(const event_mouse& e) {
 }
 
 void mouse_input::set_capture(element* e, bool strict) {
+    if (!may_take_input(view_)) return;
     e = in_page(view_, e);
     capture_ = e;
     is_strict_ = e && strict;

@@ -26,7 +26,8 @@ public:
     gool::point pressed_at() const { return pressed_at_; }
     bool is_inside() const { return is_inside_; }
     bool is_pressed() const { return held_buttons_; }
-    int press_count() const { return clicks_; }  // in a row, on one place
+    element* pressed() const { return pressed_.get(); }  // by the main button, as long as it is held
+    int press_count() const { return clicks_; }          // in a row, on one place
 
     // Until a button is released, the element gets what lies outside of it, too. With strict, it gets everything
     // itself.

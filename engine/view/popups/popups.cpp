@@ -6,6 +6,7 @@
 #include "view/events/event_way.h"
 #include "view/in_page.h"
 #include "view/input/mouse.h"
+#include "view/page_rights.h"
 #include "view/view.h"
 
 namespace html {
@@ -40,7 +41,7 @@ bool view_popups::show(element& e, element* owner, const popup_params& params) {
     const in_page root(view_, &e), opener(view_, owner);
     // Nor for an element that lies in it, by whatever way.
     auto may_show = [&] { return root && (!owner || (opener && opener->can_hold(e))); };
-    if (view_.is_out_of_sight() || !may_show()) return false;
+    if (view_.is_out_of_sight() || !may_show() || !may_use_window(view_)) return false;
     if (popup* open = find(e)) {
         open->params = params;
         view_.flush_updates();
