@@ -4,6 +4,7 @@
 #include "layout/layout_record.h"
 #include "view/events/behavior.h"
 #include "view/host_callback.h"
+#include "view/page_rights.h"
 #include "view/view.h"
 #include "view/view_parts.h"
 
@@ -52,6 +53,7 @@ tool::handle<ctl> view::create_behavior(element& e, tool::chars name) {
     if (tool::handle<ctl_factory> factory = find_ctl_factory(name)) {
         if (tool::handle<ctl> made = factory->create(e)) return made;
     }
+    if (!is_trusted(e.get_document())) return nullptr;  // what the host has is for the application
     if (name.contains(':')) return make_library_behavior(e, name);
     if (const tool::handle<host_callback> host = host_of(*this)) {
         if (tool::handle<ctl> made = host->make_behavior(*this, e, name)) return made;

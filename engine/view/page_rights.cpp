@@ -37,11 +37,17 @@ bool may_act_on(const document* page) {
     return !stranger || !page || (*stranger && may_see(**stranger, *page));
 }
 
-bool is_in_folder_of(const tool::url& file, const document& page) {
-    const auto path_of = [](const tool::url& u) { return tool::get_full_path(tool::url::file_url_to_path(u.source)); };
-    const tool::ustring own = path_of(page.url());
+// Hosts have their own idea of ".." where the scheme is theirs.
+bool is_in_folder_of(const tool::url& wanted, const document& page) {
+    const bool is_file = wanted.is_local_file();
+    const auto path_of = [&](const tool::url& u) {
+        return is_file ? tool::get_full_path(tool::url::file_url_to_path(u.source))
+                       : tool::url::unescape_wide(u.source);
+    };
+    const tool::ustring own = path_of(page.url()), path = path_of(wanted);
     const std::u16string_view folder = own.view().substr(0, own.view().rfind(u'/') + 1);
-    return page.url().is_local_file() && !folder.empty() && path_of(file).view().starts_with(folder);
+    const bool leads_out = !is_file && path.view().find(u"..") != std::u16string_view::npos;
+    return page.url().is_local_file() == is_file && !folder.empty() && path.view().starts_with(folder) && !leads_out;
 }
 
 }  // namespace
@@ -130,12 +136,12 @@ page_origin origin_of_page(const request& r) {
     return {server, !r.asked_by || (r.asked_by->is_trusted && r.asked_by->server == server)};
 }
 
-// Pages from the network see nothing of the local disk. Those in a sandbox show what lies beside them, and can't read
-// it.
+// Pages from the network see nothing of the local disk, nor of what the host brings by schemes of its own. Those in a
+// sandbox show what lies beside them, also the pictures that a host has elsewhere, and can't read it.
 bool may_load(const request& r) {
     const tool::url wanted(r.get_final_url());
-    if (wanted.scheme != "home" && !wanted.is_local_file()) return true;
-    if (!r.asked_by) return true;
+    const bool is_public = wanted.is_remote() || wanted.scheme == "data" || wanted.scheme == "fenlow";
+    if (is_public || !r.asked_by) return true;
     if (!r.asked_by->server.is_empty()) return false;
     if (r.asked_by->is_trusted) return true;
     const element *cause = r.cause.get(), *receiver = r.initiator.get();
@@ -143,6 +149,8 @@ bool may_load(const request& r) {
     const document* page = asker ? find_sandboxed_page(asker->get_document()) : nullptr;
     const bool is_read = r.type == request::data_type::data ||
                          (r.type == request::data_type::html && (!receiver || is_in_sandbox(receiver->get_document())));
+    const bool is_hosts = wanted.scheme != "home" && !wanted.is_local_file();
+    if (is_hosts && r.type == request::data_type::image) return true;
     return page && !is_read && is_in_folder_of(wanted, *page);
 }
 

@@ -82,10 +82,10 @@ bool view::start_request(tool::handle<request> r) {
     }
     if (r->get_progress() == request::progress::pending) {
         const bool is_inline = r->url.to_slice().starts_with("data:");
-        if (is_picture && !is_inline)
+        if ((is_picture && !is_inline) || !may_load(*r))
             r->failed(403);
         else if (!ask_hosts(*this, *r))
-            !may_load(*r) ? r->failed(403) : load_resource(*r);
+            load_resource(*r);
     }
     if (r->get_progress() != request::progress::pending) return true;
     if (r->loop) return false;

@@ -104,4 +104,51 @@ TEST(HostRequests, AreTakenOrRefused) {
     EXPECT_EQ(view.pixel(10, 10), red) << "what is refused leaves the page";
 }
 
+// Each page tries to get all that there is of the host.
+struct private_host {
+    static constexpr char curious[] =
+        R"(<style>p { behavior: letters }</style><body><p></p><iframe></iframe><script type=module>
+        const got = globalThis.got = [];
+        for (const get of [() => document.querySelector("p").xcall("read"), () => Window.this.xcall("read"),
+                           async () => (await fetch("app:data")).text(), async () => (await import("app:module.js")).secret])
+            try { got.push(await get() || "-") } catch { got.push("-") }
+    </script>)";
+
+    static fenlow_bool letters(void*, fenlow_element*, uint32_t group, void* record) {
+        if (group != FENLOW_SCRIPT_CALL) return false;
+        ValueStringDataSetImp(&static_cast<fenlow_script_call*>(record)->result, u"letter", 6, 0);
+        return true;
+    }
+    static uint32_t hear(fenlow_notification* n, void*) {
+        if (n->code == FENLOW_ATTACH_BEHAVIOR) reinterpret_cast<fenlow_attach_behavior*>(n)->procedure = letters;
+        if (n->code != FENLOW_LOAD_DATA) return 0;
+        auto& asked = *reinterpret_cast<fenlow_load_data*>(n);
+        const std::u16string_view url = asked.url;
+        const std::string_view data = url.starts_with(u"http:") ? curious
+                                      : url == u"app:data"      ? "data"
+                                                                : "export const secret = 'code'";
+        asked.data = reinterpret_cast<const uint8_t*>(data.data());
+        asked.data_size = uint32_t(data.size());
+        return FENLOW_LOAD;
+    }
+};
+
+TEST(HostRequests, OfStrangersGetNothingThatIsTheApplications) {
+    host_view view;
+    FenlowSetCallbackImp(view, private_host::hear, nullptr);
+    FenlowWindowAttachEventHandlerImp(view, private_host::letters, nullptr, FENLOW_ALL_GROUPS);
+    auto eval = [&](std::u16string_view text) {
+        for (int i = 0; i < 50; ++i) view.pixel(0, 0);
+        tests::host_value answer;
+        FenlowEvalImp(view, text.data(), uint32_t(text.size()), &answer);
+        return std::string((*answer).to_string_utf8().c_str());
+    };
+    view.load(private_host::curious, u"app:page");
+    EXPECT_EQ(eval(u"got.join()"), "letter,letter,data,code");
+    eval(u"document.querySelector('iframe').src = 'http://elsewhere.example/'");
+    EXPECT_EQ(eval(u"document.querySelector('iframe').frame.document.globalThis.got.join()"), "-,-,-,-");
+    eval(u"Window.this.load('http://elsewhere.example/')");
+    EXPECT_EQ(eval(u"got.join()"), "-,-,-,-");
+}
+
 }  // namespace

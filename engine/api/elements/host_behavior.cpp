@@ -5,6 +5,7 @@
 #include "api/values.h"
 #include "foundation/text_convert.h"
 #include "net/request.h"
+#include "view/page_rights.h"
 
 namespace api {
 
@@ -56,7 +57,7 @@ void ext_ctl::on_style_change(view&, element& e, int level) {
     if (wants(FENLOW_STYLE)) tell(e, FENLOW_STYLE, &record);
 }
 
-// ---- What scripts find at the element by the passport's name
+// ---- What scripts find at the element by the passport's name. Those of strangers find and call nothing here.
 
 const void* ext_ctl::ask_for(uint32_t command) const {
     const tool::handle<element> e = owner.lock();
@@ -65,6 +66,7 @@ const void* ext_ctl::ask_for(uint32_t command) const {
 }
 
 const fom_passport_t* ext_ctl::passport() {
+    if (html::is_strangers_doing()) return nullptr;
     if (!passport_) passport_ = static_cast<const fom_passport_t*>(ask_for(0));
     return *passport_;
 }
@@ -100,6 +102,7 @@ bool ext_ctl::on_method_call(view&, element& e, html::method_call& call) {
         fenlow_method_call record{uint32_t(call.id)};
         return tell(e, FENLOW_METHOD_CALL, &record);
     }
+    if (html::is_strangers_doing()) return false;
     const tool::string name = tool::utf8::from_wchars(call.name);
     fenlow_script_call record{name.c_str(), of_host(call.arguments.data()), uint32_t(call.arguments.size()), {}};
     ValueInitImp(&record.result);
