@@ -9,6 +9,7 @@
 #include "style/animation/keyframes.h"
 #include "style/computed_style.h"
 #include "style/rule_index.h"
+#include "view/page_rights.h"
 
 namespace html {
 
@@ -255,7 +256,8 @@ void style_bag::add_font(tool::ustring family, tool::string url, tool::handle<me
 void style_bag::register_fonts(document* page) {
     fonts_.remove_if([page](const waiting_font& font) {
         if (font.condition && (!page || !font.condition->evaluate(*page))) return false;
-        gool::application::instance().register_font_asset(font.family, font.url);
+        const tool::ustring name = page ? own_name_of_font(*page, font.family) : font.family;
+        gool::application::instance().register_font_asset(name, font.url);
         return true;
     });
 }

@@ -3,6 +3,7 @@
 #include "dom/document.h"
 #include "dom/script_links.h"
 #include "foundation/system_environment.h"
+#include "foundation/text_convert.h"
 #include "net/request.h"
 #include "platform/engine_options.h"
 #include "view/input/mouse.h"
@@ -85,6 +86,16 @@ element* frame_of_stranger(const document& page) {
     element* frame = page.parent();
     const document* around = frame ? frame->get_document() : nullptr;
     return around && !may_see(page, *around) ? frame : nullptr;
+}
+
+// Behind a line break, the family's name tells which characters a file has.
+tool::ustring own_name_of_font(const document& page, tool::wchars family) {
+    if (is_trusted(&page)) return tool::ustring(family);
+    const tool::string whose = is_in_sandbox(&page) ? page.url().source : origin_of(page).server;
+    tool::ustring name(family.chop(u'\n'));
+    name += mark_of_own_font;
+    name += tool::widen_ascii(std::to_string(std::hash<std::string_view>()(whose.view())));
+    return family.is_empty() ? name : name + u"\n" + family;
 }
 
 bool is_strangers_doing() { return acting_stranger().has_value(); }

@@ -31,6 +31,9 @@ bool may_see_all(const document&);
 bool may_see(const document& page, const document& other);
 // Null unless the page may not see the one around its frame.
 element* frame_of_stranger(const document&);
+// All pages share their fonts. Those of a page that nobody trusts are known by names that no other page uses.
+inline constexpr char16_t mark_of_own_font = 1;
+tool::ustring own_name_of_font(const document&, tool::wchars family);
 
 // ---- What reaches beyond a page asks here. People, hosts and trusted scripts may do all of it.
 

@@ -219,4 +219,18 @@ TEST(PageRights, LeaveTheUsersInputToAll) {
                 {"document.$('#own').focus(); document.$('#own').state.focus", "true"}});
 }
 
+// They may call them as the application calls its own.
+TEST(PageRights, BringFontsForTheirPagesAlone) {
+    tests::script_page p("<b style='font-family: Liberation Sans'>illegible</b><iframe sandbox></iframe>");
+    p.settle(10);
+    p.eval(
+        "const width = page => page.$('b').state.box('width'); before = width(document);"
+        "frame = document.$('iframe').frame; frame.loadHtml(`<style>@font-face { font-family: Liberation Sans;"
+        "src: local('DejaVu Sans Mono') } b { font-family: Liberation Sans }</style><b>illegible</b>`)");
+    p.settle(10);
+    p.expect({{"width(document) == before", "true"},
+              {"width(frame.document) > before", "true"},
+              {"getComputedStyle(frame.document.$('b')).fontFamily", "Liberation Sans"}});
+}
+
 }  // namespace

@@ -5,6 +5,7 @@
 #include "platform/system_services.h"
 #include "style/rare_style.h"
 #include "style/style_codes.h"
+#include "view/page_rights.h"
 
 namespace html {
 
@@ -57,8 +58,32 @@ tool::ustring family_text(tool::slice<value> items, bool separated) {
     return text;
 }
 
+// The fonts that the page itself has brought come before those of the same name.
+tool::ustring with_own_fonts(const declared_value& v, tool::ustring families) {
+    const document* page = v.context.document();
+    if (is_trusted(page)) return families;
+    tool::ustring all;
+    for (tool::wchars rest = families; !rest.is_empty();) {
+        const tool::wchars family = rest.chop(u',').trim();
+        if (!all.is_empty()) all += u",";
+        all += own_name_of_font(*page, family) + u"," + family;
+    }
+    return all;
+}
+value read_font_family(const style& s) {
+    tool::ustring named;
+    for (tool::wchars rest = s.font_family; !rest.is_empty();) {
+        const tool::wchars family = rest.chop(u',');
+        if (family.index_of(mark_of_own_font) >= 0) continue;
+        if (!named.is_empty()) named += u",";
+        named += family;
+    }
+    return named.is_empty() ? value() : value(named);
+}
+
 bool apply_font_family(style& s, const declared_value& v) {
-    s.font_family = v.first().is_inherit() ? u"inherit" : family_text(v.items, v.list_kind == value::comma_list);
+    s.font_family = v.first().is_inherit() ? tool::ustring(u"inherit")
+                                           : with_own_fonts(v, family_text(v.items, v.list_kind == value::comma_list));
     return true;
 }
 
@@ -111,7 +136,7 @@ bool apply_font(style& s, const declared_value& v) {
         family.append(u",");
         family.append(family_text(v.items.skip(1), true));
     }
-    s.font_family = family;
+    s.font_family = with_own_fonts(v, family);
     return true;
 }
 
@@ -305,9 +330,7 @@ void add_text_rules(property_rules& rules) {
     add(id::direction, keyword_rule<field<&style::direction>>());
     add(id::color, {apply_color, [](const style& s) { return s.color.to_value(); }, reset_field<field<&style::color>>});
     add(id::font, {apply_font});
-    add(id::font_family,
-        {apply_font_family, [](const style& s) { return s.font_family.is_empty() ? value() : value(s.font_family); },
-         reset_field<field<&style::font_family>>});
+    add(id::font_family, {apply_font_family, read_font_family, reset_field<field<&style::font_family>>});
     using font_size = field<&style::font_size>;
     add(id::font_size,
         with_length<font_size>({[](style& s, const declared_value& v) { return set_font_size(s.font_size, v.only()); },
