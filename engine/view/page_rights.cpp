@@ -88,6 +88,14 @@ element* frame_of_stranger(const document& page) {
     return around && !may_see(page, *around) ? frame : nullptr;
 }
 
+element* outside_of_strangers(element* e) {
+    const document* page = e ? e->get_document() : nullptr;
+    for (; page && page->parent(); page = page->parent()->get_document()) {
+        if (element* frame = frame_of_stranger(*page)) e = frame;
+    }
+    return e;
+}
+
 // Behind a line break, the family's name tells which characters a file has.
 tool::ustring own_name_of_font(const document& page, tool::wchars family) {
     if (is_trusted(&page)) return tool::ustring(family);

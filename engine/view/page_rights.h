@@ -31,6 +31,8 @@ bool may_see_all(const document&);
 bool may_see(const document& page, const document& other);
 // Null unless the page may not see the one around its frame.
 element* frame_of_stranger(const document&);
+// The element, or the outermost such frame around it: what strangers show is no part of the window's own frame.
+element* outside_of_strangers(element*);
 // All pages share their fonts. Those of a page that nobody trusts are known by names that no other page uses.
 inline constexpr char16_t mark_of_own_font = 1;
 tool::ustring own_name_of_font(const document&, tool::wchars family);

@@ -7,6 +7,7 @@
 #include "style/length_resolution.h"
 #include "view/events/event_way.h"
 #include "view/input/frame_areas.h"
+#include "view/page_rights.h"
 #include "view/popups/popups.h"
 #include "view/view.h"
 
@@ -47,7 +48,8 @@ int edge_width(view& v, element& root) {
 
 // Buttons in a caption aren't for moving the window.
 int find_part(view& v, gool::point at, const element& root) {
-    for (tool::handle<element> e = v.hit_test(at); e && !takes_mouse(*e); e = e == &root ? nullptr : event_parent(*e)) {
+    tool::handle<element> e = outside_of_strangers(v.hit_test(at));
+    for (; e && !takes_mouse(*e); e = e == &root ? nullptr : event_parent(*e)) {
         const tool::ustring role = role_of(v, *e);
         if (role == u"window-icon") return frame_area::system_menu;
         if (role == u"window-corner") return frame_area::bottom_right;
