@@ -2,6 +2,7 @@
 #include "platform/engine_options.h"
 
 #include "api/window_call.h"
+#include "graphics/skia/window_context.h"
 #include "net/network_options.h"
 #include "script/script_startup.h"
 #include "script/script_view.h"
@@ -16,7 +17,7 @@ bool set_for_process(uint32_t option, uintptr_t value) {
     platform::engine_options& options = platform::options();
     switch (option) {
         case FENLOW_SCRIPT_FEATURES: return options.script_features = unsigned(value), true;
-        case FENLOW_GRAPHICS: return options.graphics_back_end = int(value), true;
+        case FENLOW_GRAPHICS: return xskia::set_default_backend(xskia::backend_kind(value)), true;
         case FENLOW_DEBUG_MODE: return options.debug_mode = value, true;
         case FENLOW_SCALES_SIZES: return options.scales_sizes = value, true;
         case FENLOW_ACCESSIBILITY: return options.answers_accessibility = value, true;

@@ -91,7 +91,7 @@ enum {
     FENLOW_UNKNOWN_AUTHORITIES = 3,   // of HTTPS servers: 0 refuse, 1 ask the user, 2 accept; 1
     FENLOW_ON_GLASS = 6,              // of a window: what style sheets see as "on-glass"
     FENLOW_SCRIPT_FEATURES = 8,       // the sum of 1 files, 2 sockets, 4 native libraries, 8 the system; 0
-    FENLOW_GRAPHICS = 9,              // of new windows: 1 processor, 5 OpenGL, 9 the best there is; 9
+    FENLOW_GRAPHICS = 9,              // of new windows: 1 processor, 5 OpenGL even without a card, 9 the best there is; 9
     FENLOW_DEBUG_MODE = 10,           // of a window, or of all; 0
     FENLOW_INIT_SCRIPT = 13,          // 8-bit text that every new page runs before its own scripts
     FENLOW_IS_MAIN_WINDOW = 14,       // of a window: the loop ends when it closes

@@ -13,9 +13,6 @@ struct engine_options {
     enum feature : unsigned { files = 1, sockets = 2, native_libraries = 4, system_information = 8 };
     unsigned script_features = 0;
 
-    static constexpr int raster = 1, best_back_end = 9;
-    int graphics_back_end = best_back_end;  // of new windows
-
     bool debug_mode = false;
     bool scales_sizes = true;  // by the resolution
     bool answers_accessibility = false;

@@ -2,7 +2,6 @@
 
 #include "graphics/skia/window_context.h"
 #include "platform/desktop/desktop_application.h"
-#include "platform/engine_options.h"
 #include "script/binding/class_table.h"
 #include "script/document_context.h"
 #include "script/module_loading.h"
@@ -15,12 +14,7 @@ namespace {
 
 thread_local int last_exit_code;
 
-bool start(tool::string back_end) {
-    const xskia::backend_kind kind = xskia::backend_by_name(back_end.view());
-    if (kind == xskia::backend_kind::unknown) return false;
-    platform::options().graphics_back_end = int(kind);
-    return true;
-}
+bool start(tool::string back_end) { return xskia::set_default_backend(back_end.view()); }
 
 int run_loop(JSContext* c) {
     xcontext(c).request_pending_jobs();  // of the script that waits here

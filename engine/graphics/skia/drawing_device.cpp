@@ -19,10 +19,9 @@ public:
 
 }  // namespace
 
-drawing_device::drawing_device(device_view& view, backend_kind kind, void* native_window)
+drawing_device::drawing_device(device_view& view, backend_kind kind)
     : view_(view),
-      context_(create_window_context(kind == backend_kind::software ? backend_kind::raster : kind, pixels_of(view),
-                                     native_window)) {}
+      context_(create_window_context(kind == backend_kind::software ? backend_kind::raster : kind, pixels_of(view))) {}
 
 bool drawing_device::render(const gool::damage& dirty, const paint_function& paint) {
     if (dirty.is_empty() || !context_ || !context_->activate()) return false;

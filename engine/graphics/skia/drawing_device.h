@@ -26,7 +26,7 @@ public:
     using paint_function = std::function<void(gool::graphics&)>;
 
     // The context is made for the kind; without one, nothing is ever drawn.
-    drawing_device(device_view&, backend_kind, void* native_window = nullptr);
+    drawing_device(device_view&, backend_kind);
     drawing_device(device_view& view, std::unique_ptr<window_context> context)
         : view_(view), context_(std::move(context)) {}
 

@@ -31,26 +31,18 @@ thread_local std::vector<sharing_gpu> sharing;
 
 class egl_context final : public window_context {
 public:
-    egl_context(gool::size size, EGLNativeWindowType window, unsigned long visual) : display_(shared_display(window)) {
-        const EGLint wanted[] = {EGL_SURFACE_TYPE,
-                                 window ? EGL_WINDOW_BIT : EGL_PBUFFER_BIT,
-                                 EGL_RENDERABLE_TYPE,
-                                 EGL_OPENGL_ES3_BIT,
-                                 EGL_RED_SIZE,
-                                 8,
-                                 EGL_GREEN_SIZE,
-                                 8,
-                                 EGL_BLUE_SIZE,
-                                 8,
-                                 EGL_ALPHA_SIZE,
-                                 8,
-                                 EGL_NONE};
+    egl_context(gool::size size, const x11_drawable* window)
+        : display_(window ? open_window_display(window->connection) : offscreen_display()) {
         egl().bind_api(EGL_OPENGL_ES_API);
-        if (!display_ || !choose_config(wanted, EGLint(visual))) return;
+        if (!display_ || !choose_config(window)) return;
         const EGLint version[] = {EGL_CONTEXT_MAJOR_VERSION, 3, EGL_NONE};
         context_ = egl().create_context(display_, config_, shared_root(display_), version);
-        if (window) window_ = egl().create_window_surface(display_, config_, window, nullptr);
+        if (window) {
+            window_ = egl().create_window_surface(display_, config_, window->id, nullptr);
+            sync_ = window->sync;
+        }
         if (!context_ || (window && !window_) || !activate()) return;
+        if (window_) egl().swap_interval(display_, 0);  // the loop keeps time for all windows; none may hold it up
         gpu_ = GrDirectContexts::MakeGL(GrGLMakeNativeInterface());
         sharing.push_back({gpu_.get(), display_});
         resize(size);
@@ -92,13 +84,30 @@ public:
                         : nullptr;
     }
 
-    // A swap leaves the window's own buffer undefined, so the frame is kept in ours and copied.
     void present(gool::rect) override {
         if (!surface_) return;
         if (!window_) return gpu_->flushAndSubmit();
+        show();
+        // The driver's buffers may follow the window's size only now that they have been swapped.
+        if (const gool::size now = window_size(); std::exchange(shown_size_, now) != now) show();
+        sync_();
+    }
+
+private:
+    gool::size window_size() const {
+        EGLint width = 0, height = 0;
+        egl().query_surface(display_, window_, EGL_WIDTH, &width);
+        egl().query_surface(display_, window_, EGL_HEIGHT, &height);
+        return {width, height};
+    }
+
+    // A swap leaves the window's own buffer undefined, so the frame is kept in ours and copied. The window may have
+    // another size yet, and counts its rows from below.
+    void show() {
+        const gool::size size = window_size();
         GrGLFramebufferInfo info{0, GL_RGBA8};
         sk_sp<SkSurface> buffer = SkSurfaces::WrapBackendRenderTarget(
-            gpu_.get(), GrBackendRenderTargets::MakeGL(surface_->width(), surface_->height(), 0, 8, info),
+            gpu_.get(), GrBackendRenderTargets::MakeGL(size.width, size.height, 0, 0, info),
             kBottomLeft_GrSurfaceOrigin, kRGBA_8888_SkColorType, nullptr, nullptr);
         if (!buffer) return;
         SkPaint copy;
@@ -108,16 +117,27 @@ public:
         egl().swap_buffers(display_, window_);
     }
 
-private:
-    // A window shows only what was drawn for its own visual; without one, any will do.
-    bool choose_config(const EGLint* wanted, EGLint visual) {
-        EGLConfig found[64];
+    // A window shows only what was drawn for its own visual, whether that has alpha or not; without one, any will do.
+    bool choose_config(const x11_drawable* window) {
+        const EGLint wanted[] = {EGL_SURFACE_TYPE,
+                                 window ? EGL_WINDOW_BIT : EGL_PBUFFER_BIT,
+                                 EGL_RENDERABLE_TYPE,
+                                 EGL_OPENGL_ES3_BIT,
+                                 EGL_RED_SIZE,
+                                 8,
+                                 EGL_GREEN_SIZE,
+                                 8,
+                                 EGL_BLUE_SIZE,
+                                 8,
+                                 EGL_NONE};
         EGLint count = 0;
-        egl().choose_config(display_, wanted, found, std::size(found), &count);
-        for (EGLint i = 0; i < count && !config_; ++i) {
-            EGLint id = 0;
-            egl().get_config_attribute(display_, found[i], EGL_NATIVE_VISUAL_ID, &id);
-            if (!visual || id == visual) config_ = found[i];
+        egl().choose_config(display_, wanted, nullptr, 0, &count);
+        std::vector<EGLConfig> found(size_t(count), nullptr);
+        egl().choose_config(display_, wanted, found.data(), count, &count);
+        for (EGLConfig each : found) {
+            EGLint visual = 0;
+            egl().get_config_attribute(display_, each, EGL_NATIVE_VISUAL_ID, &visual);
+            if (!config_ && (!window || visual == EGLint(window->visual))) config_ = each;
         }
         return config_;
     }
@@ -131,14 +151,16 @@ private:
     } before_{};  // what was current when this one was activated
     EGLContext context_ = EGL_NO_CONTEXT;
     EGLSurface window_ = EGL_NO_SURFACE;
+    std::function<void()> sync_;
+    gool::size shown_size_;
     sk_sp<GrDirectContext> gpu_;
 };
 
 }  // namespace
 
-std::unique_ptr<window_context> create_egl_context(gool::size size, void* native_window, unsigned long visual) {
+std::unique_ptr<window_context> create_egl_context(gool::size size, const x11_drawable* window) {
     if (!egl().are_there()) return nullptr;
-    auto context = std::make_unique<egl_context>(size, EGLNativeWindowType(native_window), visual);
+    auto context = std::make_unique<egl_context>(size, window);
     return context->is_working() ? std::move(context) : nullptr;
 }
 
@@ -164,6 +186,11 @@ bool has_egl_hardware() {
         return true;
     }();
     return found;
+}
+
+bool egl_draws_windows() {
+    const backend_kind wished = default_backend();
+    return wished == backend_kind::open_gl || (wished > backend_kind::open_gl && has_egl_hardware());
 }
 
 }  // namespace xskia

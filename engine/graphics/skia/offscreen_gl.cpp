@@ -3,7 +3,6 @@
 #include "graphics/skia/egl_context.h"
 #include "graphics/skia/egl_library.h"
 #include "graphics/skia/skia_access.h"
-#include "graphics/skia/window_context.h"
 
 #include "include/core/SkCanvas.h"
 #include "include/core/SkColorSpace.h"
@@ -50,11 +49,10 @@ std::unique_ptr<offscreen_gl> offscreen_gl::create_on(void* display) {
 }
 
 std::unique_ptr<offscreen_gl> offscreen_gl::create() {
-    const backend_kind wished = default_backend();
-    if (wished == backend_kind::software || wished == backend_kind::raster || !egl().are_there()) return nullptr;
+    if (!egl().are_there()) return nullptr;
     // Where a GPU draws the windows, it shows the pictures, too.
-    std::unique_ptr<offscreen_gl> made = has_egl_hardware() ? create_on(shared_display(true)) : nullptr;
-    return made ? std::move(made) : create_on(shared_display(false));
+    std::unique_ptr<offscreen_gl> made = create_on(window_display());
+    return made ? std::move(made) : create_on(offscreen_display());
 }
 
 offscreen_gl::~offscreen_gl() {

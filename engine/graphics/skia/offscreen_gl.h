@@ -10,7 +10,7 @@ namespace xskia {
 // Belongs to its thread, whose other contexts know its textures, buffers and programs: these don't end with it.
 class offscreen_gl {
 public:
-    // Null without a driver, and where the host wants no GPU to be used.
+    // Null without a driver.
     static std::unique_ptr<offscreen_gl> create();
     ~offscreen_gl();
     offscreen_gl(const offscreen_gl&) = delete;

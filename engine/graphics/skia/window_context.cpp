@@ -52,7 +52,7 @@ std::unique_ptr<window_context> create_raster_context(gool::size size) {
     return std::make_unique<raster_context>(size);
 }
 
-std::unique_ptr<window_context> create_window_context(backend_kind kind, gool::size size, void* native_window) {
+std::unique_ptr<window_context> create_window_context(backend_kind kind, gool::size size) {
     switch (int(kind)) {
         case int(backend_kind::raster): return create_raster_context(size);
         case int(backend_kind::gpu):
@@ -62,7 +62,7 @@ std::unique_ptr<window_context> create_window_context(backend_kind kind, gool::s
         case 20:
         case 31: {  // the same, as hosts ask for it with a certain driver
             if (has_egl_hardware()) {
-                if (auto context = create_egl_context(size, native_window)) return context;
+                if (auto context = create_egl_context(size)) return context;
             }
             return create_raster_context(size);
         }

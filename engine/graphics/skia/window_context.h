@@ -5,6 +5,7 @@
 
 #include "include/core/SkSurface.h"
 
+#include <functional>
 #include <memory>
 #include <string_view>
 
@@ -40,13 +41,18 @@ protected:
     sk_sp<SkSurface> surface_;
 };
 
-// Null for kinds that have no window context here. Where the GPU is only played by the processor, drawing in memory is
-// faster, and is what one gets.
-std::unique_ptr<window_context> create_window_context(backend_kind, gool::size, void* native_window = nullptr);
+// Without a window. Null for kinds that have no window context here. Where the GPU is only played by the processor,
+// drawing in memory is faster, and is what one gets.
+std::unique_ptr<window_context> create_window_context(backend_kind, gool::size);
 
 std::unique_ptr<window_context> create_raster_context(gool::size);
-// Also without a window, and without any display. Null when there is no driver, or none for windows of this X11 visual.
-std::unique_ptr<window_context> create_egl_context(gool::size, void* native_window = nullptr, unsigned long visual = 0);
+struct x11_drawable {
+    void* connection;
+    unsigned long id, visual;
+    std::function<void()> sync;  // after each picture: the driver may leave its requests unsent, and read the events
+};
+// Also without a window, and without any display. Null when there is no driver, or none for windows of this visual.
+std::unique_ptr<window_context> create_egl_context(gool::size, const x11_drawable* = nullptr);
 // Draws into the framebuffer that a host has bound, in the context that is current on its thread whenever this is used.
 using gl_lookup = void* (*)(const char* name);
 std::unique_ptr<window_context> create_host_gl_context(gool::size, gl_lookup);

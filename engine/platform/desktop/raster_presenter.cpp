@@ -2,7 +2,6 @@
 
 #include "graphics/skia/egl_context.h"
 #include "graphics/skia/skia_access.h"
-#include "platform/engine_options.h"
 #include "platform/wing/wing.h"
 #include "platform/x11/frame_buffer.h"
 
@@ -31,11 +30,14 @@ void raster_presenter::present(gool::rect changed) {
 }
 
 std::unique_ptr<xskia::window_context> create_presenter(wing::window& w) {
-    const bool wants_gpu = platform::options().graphics_back_end >= int(xskia::backend_kind::open_gl);
-    if (wants_gpu && wing::platform() == wing::platform_id::x11 && xskia::has_egl_hardware()) {
-        const Visual* visual = static_cast<x11::window&>(w).format().visual;
-        if (auto gpu = xskia::create_egl_context(w.size(), reinterpret_cast<void*>(w.drawable()), visual->visualid))
-            return gpu;
+    if (wing::platform() == wing::platform_id::x11 && xskia::egl_draws_windows()) {
+        const auto sync = [server = x11::connection::current()] {
+            x11::x().XFlush(server->display);
+            server->touch();
+        };
+        const xskia::x11_drawable shown{x11::connection::current()->display, w.drawable(),
+                                        static_cast<x11::window&>(w).format().visual->visualid, sync};
+        if (auto gpu = xskia::create_egl_context(w.size(), &shown)) return gpu;
     }
     return std::make_unique<raster_presenter>(w);
 }

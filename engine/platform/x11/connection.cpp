@@ -1,5 +1,6 @@
 #include "platform/x11/connection.h"
 
+#include "graphics/skia/egl_library.h"
 #include "platform/wing/wing.h"
 
 #include <cstdio>
@@ -82,6 +83,7 @@ connection::connection(Display* d) : display(d), root(DefaultRootWindow(d)) {
 }
 
 connection::~connection() {
+    xskia::close_window_display();
     if (!is_lost) x().XCloseDisplay(display);
     restore_handlers();
     open_connection = nullptr;
