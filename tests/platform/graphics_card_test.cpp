@@ -1,4 +1,5 @@
 // Windows that OpenGL ES draws, as a graphics card does. Here, the processor plays the card.
+#include "graphics/skia/egl_library.h"
 #include "graphics/skia/window_context.h"
 #include "tests/platform/page_windows.h"
 #include "view/popups/popups.h"
@@ -28,6 +29,16 @@ TEST_F(GraphicsCard, DrawsWindowsAndPopups) {
     desktop.type("Escape");
     view->host().move({}, gool::size{400, 300}, true);
     EXPECT_TRUE(turns(490, 390, red));
+    view->host().close(true);
+}
+
+TEST_F(GraphicsCard, LeavesItsWindowsToTheProcessorWhenItGoes) {
+    const tool::handle<tests::page_view> view = open("<body style='background: red'>");
+    ASSERT_TRUE(turns(110, 290, red));
+    xskia::close_window_display();
+    view->root()->select_first(u"body")->set_attribute(html::attr::style, u"background: blue", view.get());
+    EXPECT_TRUE(turns(110, 290, blue));
+    EXPECT_EQ(view->host().back_end(), xskia::backend_kind::raster);
     view->host().close(true);
 }
 

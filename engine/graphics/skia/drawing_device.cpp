@@ -33,14 +33,14 @@ bool drawing_device::render(const gool::damage& dirty, const paint_function& pai
         context_->present(parts.bounds());
     }
     context_->deactivate();
-    return has_frame_;
+    return has_frame_ && !context_->is_lost();
 }
 
 bool drawing_device::show_again(gool::rect area) {
     if (!has_frame_ || pixels_of(view_) != context_->get_size() || !context_->activate()) return false;
     context_->present(area);
     context_->deactivate();
-    return true;
+    return !context_->is_lost();
 }
 
 // Answers whether there is a new surface.

@@ -29,59 +29,111 @@ struct sharing_gpu {
 };
 thread_local std::vector<sharing_gpu> sharing;
 
+// What is current on this thread, whose host may have contexts of its own.
+class current_context {
+public:
+    void restore(EGLDisplay ours) const {
+        if (context_)
+            egl().make_current(display_, draw_, read_, context_);
+        else
+            egl().make_current(ours, EGL_NO_SURFACE, EGL_NO_SURFACE, EGL_NO_CONTEXT);
+    }
+
+private:
+    EGLDisplay display_ = egl().get_current_display();
+    EGLSurface draw_ = egl().get_current_surface(EGL_DRAW), read_ = egl().get_current_surface(EGL_READ);
+    EGLContext context_ = egl().get_current_context();
+};
+
+// The GPU with all that it has been given: programs, letters and pictures. The windows of a thread share one, so that a
+// menu opens without making them anew.
+class gpu_store {
+public:
+    gpu_store(EGLDisplay display, EGLConfig config) : display_(display) {
+        const EGLint version[] = {EGL_CONTEXT_MAJOR_VERSION, 3, EGL_NONE};
+        // For windows of any visual, where the driver can do that.
+        for (EGLConfig each : {EGLConfig(EGL_NO_CONFIG_KHR), config}) {
+            if (!context_) context_ = egl().create_context(display, each, shared_root(display), version);
+        }
+    }
+    gpu_store(const gpu_store&) = delete;
+    ~gpu_store() {
+        std::erase_if(sharing, [this](const sharing_gpu& s) { return s.gpu == skia_.get(); });
+        const current_context before;
+        if (skia_ && enter(EGL_NO_SURFACE)) {
+            skia_->releaseResourcesAndAbandonContext();
+            skia_ = nullptr;
+            before.restore(display_);
+        }
+        if (context_) egl().destroy_context(display_, context_);
+    }
+
+    bool enter(EGLSurface shown) { return context_ && egl().make_current(display_, shown, shown, context_); }
+    // To be called when it is entered.
+    GrDirectContext* skia() {
+        if (skia_) return skia_.get();
+        skia_ = GrDirectContexts::MakeGL(GrGLMakeNativeInterface());
+        sharing.push_back({skia_.get(), display_});
+        return skia_.get();
+    }
+
+private:
+    const EGLDisplay display_;
+    EGLContext context_ = EGL_NO_CONTEXT;
+    sk_sp<GrDirectContext> skia_;
+};
+
+thread_local std::weak_ptr<gpu_store> store_of_windows;
+
 class egl_context final : public window_context {
 public:
     egl_context(gool::size size, const x11_drawable* window)
         : display_(window ? open_window_display(window->connection) : offscreen_display()) {
         egl().bind_api(EGL_OPENGL_ES_API);
         if (!display_ || !choose_config(window)) return;
-        const EGLint version[] = {EGL_CONTEXT_MAJOR_VERSION, 3, EGL_NONE};
-        context_ = egl().create_context(display_, config_, shared_root(display_), version);
         if (window) {
             window_ = egl().create_window_surface(display_, config_, window->id, nullptr);
             sync_ = window->sync;
+            if (!window_) return;
+            store_ = store_of_windows.lock();
         }
-        if (!context_ || (window && !window_) || !activate()) return;
+        if (!store_ || !activate()) {
+            store_ = std::make_shared<gpu_store>(display_, config_);
+            is_lost_ = false;
+            if (!activate()) return;
+            if (window) store_of_windows = store_;
+        }
         if (window_) egl().swap_interval(display_, 0);  // the loop keeps time for all windows; none may hold it up
-        gpu_ = GrDirectContexts::MakeGL(GrGLMakeNativeInterface());
-        sharing.push_back({gpu_.get(), display_});
+        gpu_ = store_->skia();
         resize(size);
         deactivate();
     }
 
     ~egl_context() override {
-        std::erase_if(sharing, [this](const sharing_gpu& s) { return s.gpu == gpu_.get(); });
-        if (gpu_ && activate()) {
-            surface_ = nullptr;
-            gpu_->releaseResourcesAndAbandonContext();
-            gpu_ = nullptr;
+        if (surface_ && activate()) {
+            drop_surface();
             deactivate();
         }
         if (window_) egl().destroy_surface(display_, window_);
-        if (context_) egl().destroy_context(display_, context_);
     }
 
     bool is_working() const { return surface_ != nullptr; }
+    bool is_lost() const override { return is_lost_; }
     backend_kind kind() const override { return backend_kind::gpu; }
 
     bool activate() override {
-        before_ = {egl().get_current_display(), egl().get_current_surface(EGL_DRAW),
-                   egl().get_current_surface(EGL_READ), egl().get_current_context()};
-        return egl().make_current(display_, window_, window_, context_);
+        before_ = {};
+        is_lost_ = is_lost_ || !store_->enter(window_);
+        return !is_lost_;
     }
-    // The thread may have contexts of its host.
-    void deactivate() override {
-        if (before_.context)
-            egl().make_current(before_.display, before_.draw, before_.read, before_.context);
-        else
-            egl().make_current(display_, EGL_NO_SURFACE, EGL_NO_SURFACE, EGL_NO_CONTEXT);
-    }
+    void deactivate() override { before_.restore(display_); }
 
     void resize(gool::size size) override {
+        if (!gpu_) return;
+        drop_surface();
         const SkSurfaceProps props = surface_props();
-        surface_ = gpu_ ? SkSurfaces::RenderTarget(gpu_.get(), skgpu::Budgeted::kNo,
-                                                   SkImageInfo::MakeN32Premul(size.width, size.height), 0, &props)
-                        : nullptr;
+        surface_ = SkSurfaces::RenderTarget(gpu_, skgpu::Budgeted::kNo,
+                                            SkImageInfo::MakeN32Premul(size.width, size.height), 0, &props);
     }
 
     void present(gool::rect) override {
@@ -94,6 +146,12 @@ public:
     }
 
 private:
+    // Skia would keep the memory for another one of just this size.
+    void drop_surface() {
+        surface_ = nullptr;
+        gpu_->purgeUnlockedResources(GrPurgeResourceOptions::kScratchResourcesOnly);
+    }
+
     gool::size window_size() const {
         EGLint width = 0, height = 0;
         egl().query_surface(display_, window_, EGL_WIDTH, &width);
@@ -107,14 +165,14 @@ private:
         const gool::size size = window_size();
         GrGLFramebufferInfo info{0, GL_RGBA8};
         sk_sp<SkSurface> buffer = SkSurfaces::WrapBackendRenderTarget(
-            gpu_.get(), GrBackendRenderTargets::MakeGL(size.width, size.height, 0, 0, info),
-            kBottomLeft_GrSurfaceOrigin, kRGBA_8888_SkColorType, nullptr, nullptr);
+            gpu_, GrBackendRenderTargets::MakeGL(size.width, size.height, 0, 0, info), kBottomLeft_GrSurfaceOrigin,
+            kRGBA_8888_SkColorType, nullptr, nullptr);
         if (!buffer) return;
         SkPaint copy;
         copy.setBlendMode(SkBlendMode::kSrc);
         surface_->draw(buffer->getCanvas(), 0, 0, SkSamplingOptions(), &copy);
         gpu_->flushAndSubmit();
-        egl().swap_buffers(display_, window_);
+        is_lost_ = !egl().swap_buffers(display_, window_);
     }
 
     // A window shows only what was drawn for its own visual, whether that has alpha or not; without one, any will do.
@@ -144,16 +202,13 @@ private:
 
     EGLDisplay display_;
     EGLConfig config_ = nullptr;
-    struct {
-        EGLDisplay display;
-        EGLSurface draw, read;
-        EGLContext context;
-    } before_{};  // what was current when this one was activated
-    EGLContext context_ = EGL_NO_CONTEXT;
+    std::shared_ptr<gpu_store> store_;
+    GrDirectContext* gpu_ = nullptr;
+    current_context before_;  // when this one was activated
     EGLSurface window_ = EGL_NO_SURFACE;
     std::function<void()> sync_;
     gool::size shown_size_;
-    sk_sp<GrDirectContext> gpu_;
+    bool is_lost_ = false;
 };
 
 }  // namespace

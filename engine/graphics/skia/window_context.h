@@ -36,6 +36,8 @@ public:
     SkSurface* surface() const { return surface_.get(); }
     // Shows the surface in the window: this part of it at least.
     virtual void present(gool::rect /*changed*/) {}
+    // Nothing that is drawn there will show any more.
+    virtual bool is_lost() const { return false; }
 
 protected:
     sk_sp<SkSurface> surface_;

@@ -21,12 +21,21 @@ bool window_frames::paint(gool::rect uncovered, const paint_function& draw) {
     if (is_uncovered && !device_->show_again(uncovered)) stale_.add(gool::rect::at({}, client_size()));
     if (stale_.is_empty()) return true;
     const tool::auto_state painting(is_painting_, true);
-    const tool::handle<xskia::drawing_device> device = device_;
     const tool::handle<html::late_photos> photos = photos_;
-    return device->render(std::exchange(stale_, {}), [&](gool::graphics& g) {
-        const html::late_photos::scope later(*photos, g);
-        draw(g);
-    });
+    const auto render = [&](const gool::damage& dirty) {
+        const tool::handle<xskia::drawing_device> device = device_;
+        return device->render(dirty, [&](gool::graphics& g) {
+            const html::late_photos::scope later(*photos, g);
+            draw(g);
+        });
+    };
+    if (render(std::exchange(stale_, {}))) return true;
+    if (!device_->is_gpu()) return false;
+    // The graphics card has gone, or has no room for the window: the processor goes on.
+    device_ = new xskia::drawing_device(*this, std::make_unique<raster_presenter>(window_));
+    gool::damage all;
+    all.add(gool::rect::at({}, client_size()));
+    return render(all);
 }
 
 }  // namespace xwing

@@ -27,7 +27,7 @@ private:
     gool::color background_color() const override { return background; }
 
     wing::window& window_;
-    const tool::handle<xskia::drawing_device> device_;
+    tool::handle<xskia::drawing_device> device_;
     const tool::handle<html::late_photos> photos_ = new html::late_photos;
     gool::damage stale_;  // since the last frame
     bool is_painting_ = false;
