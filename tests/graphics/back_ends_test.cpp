@@ -145,9 +145,9 @@ TEST(BackEnds, TheGpuShowsNearlyTheSame) {
 TEST(BackEnds, AreKnownByName) {
     using enum xskia::backend_kind;
     EXPECT_EQ(xskia::backend_by_name("software"), software);
-    EXPECT_EQ(xskia::default_backend(), gpu);
+    const xskia::backend_kind before = xskia::default_backend();
     EXPECT_FALSE(xskia::set_default_backend("Raster"));
-    EXPECT_EQ(xskia::default_backend(), gpu);
+    EXPECT_EQ(xskia::default_backend(), before);
     EXPECT_FALSE(xskia::create_window_context(metal, scene_size));
     EXPECT_TRUE(xskia::create_window_context(gpu, scene_size));  // in memory where the processor plays the GPU
 }

@@ -139,9 +139,10 @@ public:
     void present(gool::rect) override {
         if (!surface_) return;
         if (!window_) return gpu_->flushAndSubmit();
+        const gool::size now = window_size();
+        // The driver's buffers may follow the window's size only once they have been swapped.
+        if (std::exchange(shown_size_, now) != now) show();
         show();
-        // The driver's buffers may follow the window's size only now that they have been swapped.
-        if (const gool::size now = window_size(); std::exchange(shown_size_, now) != now) show();
         sync_();
     }
 
@@ -162,12 +163,11 @@ private:
     // A swap leaves the window's own buffer undefined, so the frame is kept in ours and copied. The window may have
     // another size yet, and counts its rows from below.
     void show() {
-        const gool::size size = window_size();
         GrGLFramebufferInfo info{0, GL_RGBA8};
         sk_sp<SkSurface> buffer = SkSurfaces::WrapBackendRenderTarget(
-            gpu_, GrBackendRenderTargets::MakeGL(size.width, size.height, 0, 0, info), kBottomLeft_GrSurfaceOrigin,
-            kRGBA_8888_SkColorType, nullptr, nullptr);
-        if (!buffer) return;
+            gpu_, GrBackendRenderTargets::MakeGL(shown_size_.width, shown_size_.height, 0, 0, info),
+            kBottomLeft_GrSurfaceOrigin, kRGBA_8888_SkColorType, nullptr, nullptr);
+        if (!buffer || !buffer->width()) return void(is_lost_ = true);
         SkPaint copy;
         copy.setBlendMode(SkBlendMode::kSrc);
         surface_->draw(buffer->getCanvas(), 0, 0, SkSamplingOptions(), &copy);
@@ -192,11 +192,17 @@ private:
         egl().choose_config(display_, wanted, nullptr, 0, &count);
         std::vector<EGLConfig> found(size_t(count), nullptr);
         egl().choose_config(display_, wanted, found.data(), count, &count);
-        for (EGLConfig each : found) {
-            EGLint visual = 0;
-            egl().get_config_attribute(display_, each, EGL_NATIVE_VISUAL_ID, &visual);
-            if (!config_ && (!window || visual == EGLint(window->visual))) config_ = each;
-        }
+        const auto find = [&](EGLint attribute, unsigned long value) {
+            for (EGLConfig each : found) {
+                EGLint its = 0;
+                egl().get_config_attribute(display_, each, attribute, &its);
+                if (!config_ && its == EGLint(value)) config_ = each;
+            }
+        };
+        if (!window && count) config_ = found[0];
+        if (window) find(EGL_NATIVE_VISUAL_ID, window->visual);
+        // Mesa names no visual with alpha, and draws in such windows all the same.
+        if (window && window->is_see_through) find(EGL_ALPHA_SIZE, 8);
         return config_;
     }
 

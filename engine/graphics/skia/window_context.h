@@ -51,6 +51,7 @@ std::unique_ptr<window_context> create_raster_context(gool::size);
 struct x11_drawable {
     void* connection;
     unsigned long id, visual;
+    bool is_see_through;
     std::function<void()> sync;  // after each picture: the driver may leave its requests unsent, and read the events
 };
 // Also without a window, and without any display. Null when there is no driver, or none for windows of this visual.
