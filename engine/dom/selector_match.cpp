@@ -1,4 +1,5 @@
 // Does an element match a selector? On the way, elements are told what their styles depend on.
+#include "dom/element_extras.h"
 #include "dom/selector_match.h"
 #include "css/css_parser.h"
 #include "css/media_query.h"
@@ -49,6 +50,11 @@ bool matches_attribute(const element& e, const attribute_test& test) {
 }
 
 // Positions count from 1.
+// Whom a generated element was made for: layout may have put it into a line of its own.
+const element* maker_of(const element& e) {
+    return e.extras_if_any() ? e.extras_if_any()->made_for : nullptr;
+}
+
 bool matches_position(nth_test test, int position) {
     int distance = position - test.b;
     return test.a ? distance % test.a == 0 && distance / test.a >= 0 : distance == 0;
@@ -175,8 +181,8 @@ bool matches_compound(const element& tested, const style_def& c, const search& s
     const element* e = &tested;
     unsigned kind = e->pseudo_kind();
     if (c.pseudo_element && kind) {
-        if (kind != c.pseudo_element || !e->layout_parent()) return false;
-        e = e->layout_parent();
+        if (kind != c.pseudo_element || !maker_of(*e)) return false;
+        e = maker_of(*e);
         kind = 0;
     }
     if ((c.tag <= 0 && kind) || !matches_names(*e, c)) return false;  // generated boxes need their own selectors
@@ -276,7 +282,7 @@ outcome match_chain(const element& e, const style_def& compound, const search& s
     if (!matches_compound(e, compound, s)) return outcome::mismatch;
     const style_def* left = compound.next.get();
     if (!left) return outcome::match;
-    const element* from = compound.pseudo_element && e.pseudo_kind() ? e.layout_parent() : &e;
+    const element* from = compound.pseudo_element && e.pseudo_kind() ? maker_of(e) : &e;
     return left->before != style_def::sibling::none ? match_siblings(*from, *left, s)
                                                     : match_ancestors(*from, *left, s);
 }

@@ -14,7 +14,7 @@ namespace {
 using tool::value;
 
 element& owner_of(element& e) {
-    element* owner = e.pseudo_kind() ? e.layout_parent() : nullptr;
+    element* owner = e.pseudo_kind() && e.extras_if_any() ? e.extras_if_any()->made_for : nullptr;
     return owner ? *owner : e;
 }
 
@@ -142,6 +142,7 @@ void element::update_generated_content(html::view& v, const style& now) {
         if (wanted) {
             kind.element = create_synthetic(kind.tag);
             kind.element->set_owner(this);
+            kind.element->extras().made_for = this;
         } else {
             kind.element->drop_layout(&v);
             kind.element->unbind(&v);
