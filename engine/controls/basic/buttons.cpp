@@ -169,7 +169,8 @@ bool abutton::handle_focus(view&, element& e, event_focus& f) {
 }
 
 bool abutton::handle_behavior_event(view& v, element& e, event_behavior& what) {
-    if (!is_request_to(e, what)) return what.code_word == behavior_code::click && what.target != &e;
+    if (!is_request_to(e, what))
+        return what.code_word == behavior_code::click && what.target != &e && !is_in_popup_of(e, what.target.get());
     do_click(v, e, by_code);
     return true;
 }

@@ -77,8 +77,10 @@ bool update_bar(view& v, element& e, bool vertical, bool only_add) {
     if (vertical ? l.scroll->external_vertical : l.scroll->external_horizontal) wanted = false;
     if (!wanted)
         bar = nullptr;
-    else if (!bar || bar->counts_from_end() != starts_at_end(e, vertical))  // what begins elsewhere shows its beginning
+    else if (!bar || bar->counts_from_end() != starts_at_end(e, vertical)) {
+        if (bar) (vertical ? l.scroll->seen.y : l.scroll->seen.x) = 0;  // what begins elsewhere shows its beginning
         bar = make_bar(e, vertical);
+    }
     int room = room_for(v, e, bar.get());
     if (stands_in_margin(v, e, vertical, room)) room = 0;
     return std::exchange(taken_room(e, vertical), room) != room;
@@ -188,6 +190,7 @@ bool set_scroll_position(view& v, element& e, gool::point at, bool elastic) {
 bool show_scroll_position(view& v, element& e, gool::point at) {
     if (!e.layout().scroll || at == get_scroll_position(e)) return false;
     apply_position(e, at, true);
+    e.layout().scroll->seen = at;
     place_bars(v, e);
     v.refresh_element(e);
     return true;
@@ -214,6 +217,7 @@ void set_surroundings(view& v, element& e, int before, int after) {
 
 void paint_scrollbars(view& v, element& e, gool::graphics& g, gool::point origin) {
     if (!e.layout().scroll) return;
+    e.layout().scroll->seen = e.layout().scroll->position;
     const tool::handle<scrollbar> vertical = e.layout().scroll->vertical, horizontal = e.layout().scroll->horizontal;
     for (const tool::handle<scrollbar>& bar : {vertical, horizontal}) {
         if (bar && bar->box().translated(origin).overlaps(g.clip_box)) bar->draw(v, e, g, origin);
@@ -298,13 +302,14 @@ void update_scrollbars(view& v, element& e) {
     if (l.scroll->external_vertical) show_range(*l.scroll->external_vertical);
     if (l.scroll->external_horizontal)
         l.scroll->external_horizontal->set_range(content.left, content.right, page.width);
+    const auto place_in = [](const scrollbar& bar, int seen) { return bar.counts_from_end() ? bar.position() : seen; };
     if (l.scroll->vertical) {
         show_range(*l.scroll->vertical);
-        at.y = l.scroll->vertical->position();
+        at.y = place_in(*l.scroll->vertical, l.scroll->seen.y);
     }
     if (l.scroll->horizontal) {
         l.scroll->horizontal->set_range(content.left, content.right, page.width);
-        at.x = l.scroll->horizontal->position();
+        at.x = place_in(*l.scroll->horizontal, l.scroll->seen.x);
     }
     at.x = clamped_position(at.x, content.left, content.right, page.width, false);
     at.y = clamped_position(at.y, content.top, content.bottom, page.height, false);

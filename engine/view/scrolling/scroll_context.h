@@ -9,6 +9,9 @@ namespace html {
 class scroll_ctx {
 public:
     gool::point position;  // of the content's part that can be seen first
+    // Where people have seen it last. A pass that only measures may give the element the height of its content: there is
+    // nothing to scroll then, and its place would be lost.
+    gool::point seen;
     tool::handle<scrollbar> vertical, horizontal;
     tool::handle<scrollbar> external_vertical, external_horizontal;  // which stand elsewhere, in the place of these
     int before = 0, after = 0;                                       // content down the page that isn't there yet

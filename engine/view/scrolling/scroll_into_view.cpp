@@ -14,7 +14,7 @@ namespace html {
 // Popups don't move along with what they were opened for.
 bool view::scroll_to(element& e, gool::point at, bool smooth) {
     tool::handle<element> keep(&e);
-    if (at != get_scroll_position(e)) popups().close_outside(e);
+    if (at != get_scroll_position(e)) popups().close_in(e);
     if (smooth && animations_enabled()) {
         if (at == get_scroll_position(e) && !e.find_animator(tool::type_of<scroll_animator>())) return true;
         scroll_animator::scroll_to_x(*this, e, at.x);
