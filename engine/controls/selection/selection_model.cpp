@@ -147,8 +147,8 @@ void refresh_between(view& v, const bookmark& a, const bookmark& b) {
         return;
     }
     gool::rect area = one.glyph_box.unite(other.glyph_box);
-    area.top = std::min(one.line_top, other.line_top);
-    area.bottom = std::max(one.line_bottom, other.line_bottom);
+    area.top = std::min({area.top, one.line_top, other.line_top});
+    area.bottom = std::max({area.bottom, one.line_bottom, other.line_bottom});
     if (one.line != other.line) {
         const gool::rect& text = block->layout().content_extent;
         area.left = std::min(0, text.left), area.right = std::max(block->layout().width, text.right);

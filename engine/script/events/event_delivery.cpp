@@ -21,6 +21,7 @@ public:
     delivery(const xcontext& c, html::event& e) : c_(c), event_(e), offer_(e) {}
 
     bool is_handled() const { return event_.is_handled(); }
+    bool has_answered() const { return has_answered_; }
 
     // Handlers get the event, and perhaps the element that is meant. What they throw is reported; they stay.
     void call(JSValueConst handler, JSValueConst self, const html::element* which, bool passes_element) {
@@ -32,7 +33,9 @@ public:
             const hvalue answer = is_function ? c_.call(handler, self, passed)
                                               : c_.call(c_.get(handler, name::handleEvent).get(), handler, passed);
             const bool is_true = JS_IsBool(answer.get()) && JS_VALUE_GET_BOOL(answer.get());
-            if (is_true && !(is_function && script_only_assigns(handler))) event_.code_word |= html::event::handled;
+            if (!is_true || (is_function && script_only_assigns(handler))) return;
+            event_.code_word |= html::event::handled;
+            has_answered_ = true;
         };
         reported(c_, run, dropped_nodes::may_end);
     }
@@ -41,6 +44,7 @@ private:
     const xcontext c_;
     html::event& event_;
     html::event_proxy::offer offer_;
+    bool has_answered_ = false;
 };
 
 bool is_at_target(const html::element& e, const html::event& what) {
@@ -101,7 +105,7 @@ bool deliver_to_element(context& c, html::element& e, html::event& what) {
         });
     }
     if (page->is_closed()) return false;
-    if (way.is_handled()) return true;
+    if (way.is_handled()) return way.has_answered();
 
     if (takes_properties(e, what)) {
         hvalue property;
@@ -109,10 +113,10 @@ bool deliver_to_element(context& c, html::element& e, html::event& what) {
         if (JS_IsFunction(c, property.get()) || (JS_IsObject(property.get()) && is_event_handler(c, property.get())))
             way.call(property.get(), self.get(), nullptr, false);
         if (page->is_closed()) return false;
-        if (way.is_handled()) return true;
+        if (way.is_handled()) return way.has_answered();
     }
     call_named_handlers(c, &e, what, self.get(), way);
-    return !page->is_closed() && way.is_handled();
+    return !page->is_closed() && way.has_answered();
 }
 
 bool deliver_outside(context& page, html::element& target, html::event& what) {

@@ -200,6 +200,9 @@ bool on_window_event(view& v, window_event& e, gool::point window) {
             v.announce(u"activate", e.activation.active != 0);
             return true;
         case event_kind::mouse_button:
+            // What the last press or key has begun is to be seen by this one.
+            v.update();
+            return take_mouse(v, e, window);
         case event_kind::scroll:
         case event_kind::cursor_position:
         case event_kind::cursor_enter: return take_mouse(v, e, window);
@@ -210,6 +213,8 @@ bool on_window_event(view& v, window_event& e, gool::point window) {
             if (v.update()) v.wake();
             return true;
         case event_kind::key:
+            v.update();
+            return take_key(v, e);
         case event_kind::character: return take_key(v, e);
         case event_kind::text_input: take_text(v, e); return true;
         case event_kind::gesture: take_gesture(v, e); return true;
