@@ -329,9 +329,11 @@ bool view::update() {
 
 void view::run_step() {
     view_update_guard guard(*this, view_update_guard::commit::always);
-    constexpr int most_rounds = 8;
-    // The first round always pumps: whoever woke the thread has to be answered, or it never sleeps again.
-    for (int round = 0; round < most_rounds; ++round) {
+    constexpr int most_rounds = 8, most_ms = 10;
+    const int64_t start = tool::async::clock_ms();
+    // The first round always pumps: whoever woke the thread has to be answered, or it never sleeps again. Scripts that are
+    // always late leave time for pictures and people.
+    for (int round = 0; round < most_rounds && (!round || tool::async::clock_ms() < start + most_ms); ++round) {
         run_posted_work();
         if (is_closing()) return;
         parts_->thread_dispatch->pump();

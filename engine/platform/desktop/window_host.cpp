@@ -80,7 +80,8 @@ bool window_host::request_frame() {
 }
 
 int window_host::update() {
-    constexpr int most_rounds = 8;
+    constexpr int most_rounds = 8, most_ms = 10;
+    const int64_t start = tool::async::clock_ms();
     const tool::handle<html::view> keep = kept_;  // each step may close this window or another one
     auto is_seen = [this] { return window_ && !window_->is_covered(); };
     if (wanted_frame_ && *wanted_frame_ <= tool::async::clock_ms() && is_seen()) {
@@ -89,7 +90,10 @@ int window_host::update() {
     }
     for (int round = 0; round < most_rounds; ++round) {
         if (!window_) return -1;
-        if (view_.update()) continue;
+        if (view_.update()) {
+            if (tool::async::clock_ms() < start + most_ms) continue;
+            return 0;
+        }
         place_hosted_windows();
         const int due = view_.next_due_ms();
         if (!wanted_frame_ || !is_seen()) return due;
