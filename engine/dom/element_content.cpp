@@ -66,6 +66,7 @@ bool element::get_value(html::view* v, tool::value& out, bool no_text) {
         if (any_behavior(behaviors(), [&](ctl& c) { return c.get_value(*v, *this, out); })) return true;
         if (tag == tag::input) return out = get_attribute(attr::value), true;
     }
+    if (extras_ && extras_->handed_value) return out = *extras_->handed_value, true;
     if (const attribute_item* item = attributes_.find(attr::value))
         return out = typed_value(*item, get_attribute(attr::as)), true;
     if (!get_attribute(attr::key).is_empty()) return out = get_attribute(attr::key), true;
@@ -88,6 +89,8 @@ bool element::set_value(html::view* v, const tool::value& value, bool no_text) {
         return true;
     }
     if (no_text) return false;
+    // Outside of a page they have no behavior yet that would know what to do with it.
+    if (tag == tag::select || tag == tag::plaintext) return extras().handed_value = value, true;
     replace_text(value.to_string(), v);
     return true;
 }
