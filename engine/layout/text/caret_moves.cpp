@@ -8,14 +8,18 @@
 #include "style/computed_style.h"
 #include "view/view.h"
 
+#include <unicode/uchar.h>
+
 namespace html {
 
 namespace {
 
 enum class letter { blank, word, other };
 
+// Names in programs have "_", and many scripts write vowels as marks.
 letter class_of(char16_t c) {
-    if (tool::uchar::is_letter_or_digit(c) || (c >= 0xD800 && c < 0xE000)) return letter::word;
+    const bool is_mark = c >= 0x300 && U_MASK(u_charType(c)) & U_GC_M_MASK;
+    if (tool::uchar::is_letter_or_digit(c) || c == '_' || is_mark || (c >= 0xD800 && c < 0xE000)) return letter::word;
     return tool::uchar::is_space(c) ? letter::blank : letter::other;
 }
 
@@ -169,8 +173,15 @@ private:
     // Over blanks first, then over one word, or over one of the other characters. At the end of a word already, the
     // place stays.
     static int find_word_end(const text_places& places, int place, bool forwards) {
-        auto ahead = [&](int n) { return class_of(places.unit(forwards ? n : n - 1)); };
-        auto behind = [&](int n) { return class_of(places.unit(forwards ? n - 1 : n)); };
+        // An apostrophe between two letters belongs to their word.
+        auto kind_of = [&](int n) {
+            const char16_t c = places.unit(n);
+            const bool joins = (c == '\'' || c == u'’') && n && n + 1 < places.last() &&
+                               class_of(places.unit(n - 1)) == letter::word && class_of(places.unit(n + 1)) == letter::word;
+            return joins ? letter::word : class_of(c);
+        };
+        auto ahead = [&](int n) { return kind_of(forwards ? n : n - 1); };
+        auto behind = [&](int n) { return kind_of(forwards ? n - 1 : n); };
         const int limit = forwards ? places.last() : 0;
         if (place == limit || (behind(place) == letter::word && ahead(place) != letter::word)) return place;
         while (place != limit && ahead(place) == letter::blank) places.step(place, forwards);
