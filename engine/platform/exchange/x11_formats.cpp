@@ -36,6 +36,16 @@ tool::array<tool::byte> read_link(tool::bytes data) {
     return as_bytes(link);
 }
 
+// Other programs expect their own line ends.
+tool::array<tool::byte> write_text(tool::bytes text) {
+    tool::array<tool::byte> out;
+    out.reserve(text.size());
+    for (size_t i = 0; i < text.size(); ++i) {
+        if (text.data()[i] != '\r' || i + 1 == text.size() || text.data()[i + 1] != '\n') out.push(text.data()[i]);
+    }
+    return out;
+}
+
 // Some programs count the zero at its end.
 tool::bytes without_end(tool::bytes text) {
     while (!text.is_empty() && !text.back()) text = {text.data(), text.size() - 1};
@@ -47,6 +57,7 @@ tool::bytes without_end(tool::bytes text) {
 tool::array<tool::byte> encode(const data_format& to, tool::bytes data) {
     if (to.kind == data_kind::files) return as_bytes(read_addresses(as_text(data)));
     if (to.kind == data_kind::link) return write_link(as_text(data));
+    if (to.kind == data_kind::text) return write_text(data);
     if (to.kind != data_kind::html) return tool::array<tool::byte>(data);
     const tool::chars text = as_text(data);
     const auto start = size_t(html::clipboard::read_cf_html_header(text).start_html);
