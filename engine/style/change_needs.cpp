@@ -134,8 +134,9 @@ comparison::comparison(const style& a, const style& b)
     add_group(a.rare_text, b.rare_text);
     add(a.transform, b.transform, paint | place | stack);
     if (a.pseudo_element_flags != b.pseudo_element_flags) all_ |= boxes;
-    // Scripts and behaviors may paint by them.
-    if (!has_same_variables_ || !(a.custom_properties == b.custom_properties)) all_ |= paint;
+    // Scripts and behaviors may paint by them, and marks in its text have colours of them.
+    if (!has_same_variables_) all_ |= paint | text;
+    if (!(a.custom_properties == b.custom_properties)) all_ |= paint;
     // In a line of text, what stretches stands in the middle.
     if (!a.flex_extras_y() != !b.flex_extras_y()) all_ |= container;
     // Text is moved with its inline element.
