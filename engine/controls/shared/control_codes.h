@@ -10,7 +10,7 @@ struct control_code {
         chosen_in_popup = 14,     // the "change" of a list that belongs to a drop-down
         popup_dismissing = 19,
         group_stepping = 20,  // of a masked input, which asks whether somebody knows better
-        menu_done = 34,       // an item was chosen, and the menu has closed
+        menu_done = 37,       // an item was chosen, and the menu has closed
         collapse = 144,
         expand = 145,
         open_request = 184,  // to a drop-down

@@ -165,6 +165,11 @@ void masked_edit_ctl::clear(view& v, element& e, int reason) {
 bool masked_edit_ctl::take_character(view& v, element& e, char16_t c) {
     if (mask_.groups.is_empty()) return false;
     if (current_ == none) make_current(v, e, 0);
+    // What stands behind a group ends it, too.
+    const int behind = current_part() + 1;
+    if (!current_group()->is_empty() && behind + 1 < mask_.parts.size() && mask_.parts[behind].group < 0 &&
+        mask_.parts[behind].literal[0] == c)
+        return make_current(v, e, current_ + 1), true;
     if (!current_group()->accepts(c)) return platform::system().beep(), false;
     tool::ustring text(size_t(1), c);
     const int index = current_;
@@ -177,7 +182,7 @@ bool masked_edit_ctl::take_character(view& v, element& e, char16_t c) {
     if (index + 1 < mask_.groups.size())
         make_current(v, e, index + 1);
     else
-        v.focus().move(focus_step::next);
+        v.post([&v] { v.focus().move(focus_step::next); });  // once the change is known
     return true;
 }
 
