@@ -92,7 +92,8 @@ flex_box get_flexible_width(view& v, element& box, int room) {
     const size_v& declared = flex_factors::of(s.flex).basis;
     flex_box b = make_flex_box(v, box, axis::horizontal, natural_width(v, box, declared, room), content, room);
     // As wide as its text, to the fraction.
-    const double spare = declared.is_undefined_or_auto() ? get_spare_width(v, box) : 0;
+    const bool is_declared = !s.width.is_undefined_or_auto();
+    const double spare = declared.is_undefined_or_auto() && !is_declared ? get_spare_width(v, box) : 0;
     if (b.least == b.basis) b.least -= spare;
     b.basis -= spare;
     return b;
