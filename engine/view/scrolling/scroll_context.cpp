@@ -116,7 +116,8 @@ void place_bars(view& v, element& e) {
             if (body->layout().scroll && body->layout().scroll->vertical) place_bars(v, *body);
         }
     }
-    gool::rect inside = shown_part(v, e, gool::rect{0, 0, l.width, l.height}.inflated(l.padding));
+    gool::rect inside =
+        shown_part(v, e, gool::rect{0, 0, l.width, l.height}.inflated(l.padding).deflated(l.inner_border_widths));
     bool on_left = e.used_style().direction == direction::rtl;
     gool::rect rest = inside;
     if (scroll.vertical) {
@@ -144,7 +145,7 @@ void apply_position(element& e, gool::point at, bool elastic) {
     move(scroll.horizontal, at.x), move(scroll.external_horizontal, at.x);
     move(scroll.vertical, at.y), move(scroll.external_vertical, at.y);
     const style& s = e.used_style();
-    if (s.is_scrollable_x() || at.x != before.x) l.content_offset.x = at.x - l.scrollbar_room.left;
+    if (s.is_scrollable_x() || at.x != before.x || l.scrollbar_room.left) l.content_offset.x = at.x - l.scrollbar_room.left;
     if (s.is_scrollable_y() || at.y != before.y) l.content_offset.y = at.y;
 }
 
