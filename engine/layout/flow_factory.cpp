@@ -227,7 +227,7 @@ static bool is_to_be_written(const node& n, const element& block) {
 layout_builder::part layout_builder::part_of(node& n, bool with_inline_elements) {
     element* e = n.as_element();
     if (!e) return n.is_space() && !is_to_be_written(n, element_) ? part::space : part::content;
-    if (e->is_hidden(view_)) return part::aside;
+    if (e->is_hidden(view_) || e->is_shown_as_popup()) return part::aside;
     if (!with_inline_elements) return e->tag == tag::br ? part::content : part::box;
     return e->is_out_of_flow(view_) ? part::aside : e->is_inline_level(view_) ? part::content : part::box;
 }

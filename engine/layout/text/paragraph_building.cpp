@@ -103,7 +103,7 @@ private:
 
     void add_element(element& e, element& around) {
         const style& s = e.used_style(view_);
-        if (s.is_hidden_or_collapsed()) return;
+        if (s.is_hidden_or_collapsed() || e.is_shown_as_popup()) return;
         if (e.is_out_of_flow(view_)) {
             flow_.positioned.push({&e, int(out_.text.size())});
         } else if (is_word_break(e)) {

@@ -28,7 +28,7 @@ void view_popups::take_off(element& e, const flight& where) {
     tool::handle<popup> p = find(e);
     if (!p) {
         p = new popup(e, e.parent(), {window_kind::tool});
-        if (!e.used_style(view_).is_hidden()) view_.request_full_relayout(*e.layout_parent());
+        if (!e.used_style(view_).is_hidden()) view_.request_full_relayout(*e.parent());
     }
     shown_.remove_if([&](const tool::handle<popup>& one) { return one == p; });
     shown_.push(p);  // above the others

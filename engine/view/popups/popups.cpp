@@ -55,7 +55,7 @@ bool view_popups::show(element& e, element* owner, const popup_params& params) {
 
     const tool::handle<popup> p = new popup(e, owner, params);
     p->focus_before = view_.focus_element();
-    if (shows_in_page(view_, e)) view_.request_full_relayout(*e.layout_parent());
+    if (shows_in_page(view_, e)) view_.request_full_relayout(*e.parent());
     shown_.push(p);
     e.extras().popup_owner = owner;
     e.drop_layout(&view_);
@@ -96,7 +96,7 @@ void view_popups::take_back(popup& p) {
     e.drop_layout(&view_);
     if (!e.is_connected()) return;
     view_.request_restyle(e);
-    if (shows_in_page(view_, e)) view_.request_full_relayout(*e.layout_parent());
+    if (shows_in_page(view_, e)) view_.request_full_relayout(*e.parent());
 }
 
 void view_popups::close(element& e) {
