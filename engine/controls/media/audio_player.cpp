@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <atomic>
 #include <cstring>
+#include <mutex>
 
 #pragma clang diagnostic push
 #pragma clang diagnostic ignored "-Weverything"
@@ -16,17 +17,75 @@ namespace tool {
 
 bool audio::is_mute = false;
 
+namespace {
+
+// One connection to each of the system's sound servers, for the whole process and to its end: what their libraries take
+// when they are loaded isn't all given back.
+class sound_servers {
+public:
+    using connection = std::shared_ptr<ma_context>;
+
+    static sound_servers& of_process() {
+        static sound_servers& all = *new sound_servers;
+        return all;
+    }
+
+    // On the first that has a device; null where nobody would hear it. The device needs it as long as it lives.
+    connection open(const ma_device_config& wanted, ma_device& device, bool is_mute) {
+        const std::lock_guard lock(mutex_);
+        if (is_mute) return open_on(mute_, wanted, device);
+        for (server& s : audible_) {
+            if (connection on = open_on(s, wanted, device)) return on;
+        }
+        return nullptr;
+    }
+
+private:
+    struct server {
+        ma_backend kind;
+        connection known = nullptr;
+        bool was_asked = false;
+    };
+
+    static connection connect(server& s) {
+        // Its library keeps a descriptor for each time in vain.
+        if (std::exchange(s.was_asked, true) && s.kind == ma_backend_jack) return nullptr;
+        auto made = std::make_unique<ma_context>();
+        if (ma_context_init(&s.kind, 1, nullptr, made.get()) != MA_SUCCESS) return nullptr;
+        return {made.release(), [](ma_context* c) {
+                    ma_context_uninit(c);
+                    delete c;
+                }};
+    }
+
+    static connection open_on(server& s, const ma_device_config& wanted, ma_device& device) {
+        auto has_device = [&] { return s.known && ma_device_init(s.known.get(), &wanted, &device) == MA_SUCCESS; };
+        if (has_device()) return s.known;
+        // This one may have been started anew; the others are found again by the next device.
+        if (s.known && s.kind != ma_backend_pulseaudio) return nullptr;
+        s.known = connect(s);
+        return has_device() ? s.known : nullptr;
+    }
+
+    std::mutex mutex_;
+    server audible_[3] = {{ma_backend_pulseaudio}, {ma_backend_alsa}, {ma_backend_jack}};
+    server mute_ = {ma_backend_null};
+};
+
+}  // namespace
+
 struct audio::output {
     ma_decoder decoder;
     ma_device device;
-    bool has_decoder = false, has_device = false;
+    bool has_decoder = false;
+    sound_servers::connection server;  // once there is a device
     std::atomic<bool> is_paused = false;
     std::atomic<uint64_t> played = 0;
     bool has_ended = false;  // for the device's thread alone
     std::function<void()> at_end;
 
     ~output() {
-        if (has_device) ma_device_uninit(&device);  // waits for its thread
+        if (server) ma_device_uninit(&device);  // waits for its thread
         if (has_decoder) ma_decoder_uninit(&decoder);
     }
 
@@ -61,10 +120,8 @@ audio::problem audio::play(std::function<void()> at_end) {
     wanted.sampleRate = made->decoder.outputSampleRate;
     wanted.dataCallback = output::fill;
     wanted.pUserData = made.get();
-    const ma_backend nothing = ma_backend_null;
-    made->has_device =
-        ma_device_init_ex(is_mute ? &nothing : nullptr, is_mute, nullptr, &wanted, &made->device) == MA_SUCCESS;
-    if (!made->has_device) return no_device;
+    made->server = sound_servers::of_process().open(wanted, made->device, is_mute);
+    if (!made->server) return no_device;
     if (volume_ >= 0) ma_device_set_master_volume(&made->device, volume_);
     if (ma_device_start(&made->device) != MA_SUCCESS) return device_refuses;
     output_ = std::move(made);
