@@ -126,6 +126,11 @@ EDITS = {
         edit('    JS_CFUNC_MAGIC_DEF("toLocaleString", 0, js_array_join, 1 ),\n', INSTEAD,
              '    JS_CFUNC_MAGIC_DEF("toLocaleString", 0, script_join_array, 1 ),\n'),
 
+        # ---- Deep objects are an error for JSON.stringify, as for JSON.parse
+        edit('    prop = JS_UNDEFINED;\n\n    switch (JS_VALUE_GET_NORM_TAG(val)) {\n    case JS_TAG_OBJECT:\n', AFTER,
+             '        if (js_check_stack_overflow(ctx->rt, 0)) {\n            JS_ThrowStackOverflow(ctx);\n'
+             '            goto exception;\n        }\n'),
+
         # ---- Errors name what they mean
         edit('            return JS_ThrowTypeError(caller_ctx, "not a function");\n', INSTEAD,
              '            return script_throw_no_function(caller_ctx);\n'),
