@@ -4,6 +4,7 @@
 #include "graphics/drawing_interface.h"
 #include "layout/paint/borders.h"
 #include "layout/paint/box_shape.h"
+#include "layout/paint/large_shadows.h"
 #include "layout/paint/shadow_blur.h"
 #include "layout/paint/table_areas.h"
 #include "platform/application.h"
@@ -21,18 +22,13 @@ namespace {
 
 constexpr int greatest_blur = 500;
 constexpr int64_t most_bytes = 64 << 20;
+constexpr int64_t most_kept_pixels = 4 << 20;  // of one
 
 // ---- Making a picture. The shape is painted white and blurred, and what doesn't show of it is taken away.
 
-gool::insets edge_of(const shadow_shape& s) { return s.is_covered ? gool::insets{1, 1, 1, 1} : gool::insets(); }
-
 class shadow_maker {
 public:
-    explicit shadow_maker(const shadow_shape& s) : shape_(s), reach_(s.blur + s.spread) {
-        // A wider or narrower shadow is a stronger or weaker one.
-        const float blur = std::max(float(s.blur), 0.25f);
-        strength_ = s.spread > 0 ? float(s.blur + s.spread) / blur : s.spread < 0 ? blur / float(s.blur - s.spread) : 1;
-    }
+    explicit shadow_maker(const shadow_shape& s) : shape_(s), reach_(s.blur + s.spread) {}
 
     shadow_picture make() {
         const gool::rect box = gool::rect::at({}, shape_.size);
@@ -48,7 +44,7 @@ public:
         if (area_.is_empty()) return {};
 
         const std::vector<uint8_t> mask = coverage(shape_.inset ? inside : box, radii);
-        const gool::insets edge = edge_of(shape_);
+        const gool::insets edge = shape_.soft_edge();
         const std::vector<uint8_t> hidden =
             shape_.is_covered ? coverage(box.deflated(edge), inner_radii(radii, edge)) : std::vector<uint8_t>();
         std::vector<uint8_t> shadow(mask.size());
@@ -65,9 +61,7 @@ public:
         for (size_t i = 0; i < shadow.size(); ++i) {
             // An outer shadow stops at the box, an inset one at the borders.
             const int shows = shape_.inset ? mask[i] : 255 - (shape_.is_covered ? hidden : mask)[i];
-            const int value = std::min(255, int(float(shadow[i]) * strength_)) * shows / 255;
-            const gool::color c = shape_.color.with_opacity(value).premultiplied();
-            out[i] = uint32_t(c.to_argb());
+            out[i] = shape_.pixel(shadow[i], shows);
         }
         return picture;
     }
@@ -95,7 +89,6 @@ private:
 
     const shadow_shape& shape_;
     const int reach_;
-    float strength_;
     gool::rect area_;
 };
 
@@ -122,6 +115,10 @@ void paint_blurred(view& v, gool::graphics& g, shadow_shape shape, const gool::r
     shape.size = {is_wide ? least.width : box.width(), is_high ? least.height : box.height()};
     if (!is_wide) edges.left = edges.right = 0;
     if (!is_high) edges.top = edges.bottom = 0;
+    const int reach = std::max(shape.blur + shape.spread, 0);
+    const int64_t width = int64_t(shape.size.width) + std::abs(shape.x) + 2 * reach;
+    const int64_t height = int64_t(shape.size.height) + std::abs(shape.y) + 2 * reach;
+    if (width * height > most_kept_pixels) return paint_large_shadow(g, shape, box);
 
     const shadow_picture& picture = v.shadow_cache().find(shape);
     if (!picture.pixels) return;
@@ -157,7 +154,7 @@ void paint_sharp(gool::graphics& g, const shadow_shape& shape, const gool::rect&
     const gool::rect cast = own.inflated(spread).translated(shape.x, shape.y);
     const gool::insets by{-spread, -spread, -spread, -spread};
     const gool::corner_radii cast_radii = shape.radii.is_zero() ? own_radii : inner_radii(own_radii, by);
-    const gool::insets edge = edge_of(shape);
+    const gool::insets edge = shape.soft_edge();
     tool::handle<gool::path> box_path = rounded_path(own.deflated(edge).to_rectf(), inner_radii(own_radii, edge));
     tool::handle<gool::path> cast_path = rounded_path(cast.is_empty() ? gool::rectf() : cast.to_rectf(), cast_radii);
     const gool::path &whole = shape.inset ? *box_path : *cast_path, &hole = shape.inset ? *cast_path : *box_path;
@@ -174,6 +171,14 @@ void paint_shadow(view& v, gool::graphics& g, const shadow_shape& shape, const g
 }
 
 }  // namespace
+
+uint32_t shadow_shape::pixel(int value, int shows) const {
+    // A wider or narrower shadow is a stronger or weaker one.
+    const float soft = std::max(float(blur), 0.25f);
+    const float strength = spread > 0 ? float(blur + spread) / soft : spread < 0 ? soft / float(blur - spread) : 1;
+    const int opacity = std::min(255, int(float(value) * strength)) * shows / 255;
+    return uint32_t(color.with_opacity(opacity).premultiplied().to_argb());
+}
 
 uint32_t shadow_shape::hash() const {
     uint32_t h = uint32_t(inset) + 2 * uint32_t(is_covered);

@@ -18,6 +18,11 @@ struct shadow_shape {
     gool::insets borders;  // of an inset one, which lies inside them
     gool::size size;
 
+    // What of the box the shadow lies below, too.
+    gool::insets soft_edge() const { return is_covered ? gool::insets{1, 1, 1, 1} : gool::insets(); }
+    // For a value of the blurred shape, and how much of it shows there.
+    uint32_t pixel(int value, int shows = 255) const;
+
     friend bool operator==(const shadow_shape&, const shadow_shape&) = default;
     uint32_t hash() const;
 };
