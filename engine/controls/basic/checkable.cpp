@@ -1,11 +1,14 @@
 #include "controls/basic/checkable.h"
 
+#include "dom/document.h"
+#include "dom/element_extras.h"
 #include "dom/element_walker.h"
 #include "view/input/key_codes.h"
 #include "view/input/mouse.h"
 #include "view/view.h"
 
 #include <functional>
+#include <unordered_map>
 
 namespace html::behavior {
 
@@ -165,6 +168,11 @@ public:
         return all;
     }
 
+    bool has(element& e) const {
+        const radio_group other(e);
+        return other.around == around && other.name == name;
+    }
+
     element* around;
     tool::ustring name;
 
@@ -176,14 +184,42 @@ private:
     int tag_;
 };
 
+// The checked ones of a page, by their groups. As pages come, each would else look for the others of its group among
+// thousands.
+class checked_buttons final : public tool::resource_x<checked_buttons> {
+public:
+    static checked_buttons& of(document& page) {
+        tool::array<tool::handle<tool::resource>>& kept = page.extras().resources;
+        for (const tool::handle<tool::resource>& one : kept) {
+            if (auto* found = tool::as<checked_buttons>(one.get())) return *found;
+        }
+        const tool::handle<checked_buttons> made = new checked_buttons;
+        kept.push(made);
+        return *made;
+    }
+    tool::weak_handle<element>& last_of(const radio_group& group) {
+        return all_[uint64_t(group.around->uid()) << 32 | group.name.hash()];
+    }
+
+private:
+    std::unordered_map<uint64_t, tool::weak_handle<element>> all_;
+};
+
+void note_checked(element& e, const radio_group& group) {
+    if (document* page = group.name.is_empty() ? nullptr : e.get_document())
+        checked_buttons::of(*page).last_of(group) = tool::weak_handle<element>(&e);
+}
+
 // Answers which one was checked before.
 tool::handle<element> check_in_group(view& v, element& e) {
     tool::handle<element> before;
-    for (const tool::handle<element>& other : radio_group(e).members()) {
+    const radio_group group(e);
+    for (const tool::handle<element>& other : group.members()) {
         if (other == &e || !other->has_state(element_state::checked)) continue;
         if (!before) before = other;
         other->clear_state(&v, element_state::checked);
     }
+    note_checked(e, group);
     e.apply_state(&v, element_state::checked);
     return before;
 }
@@ -192,7 +228,17 @@ tool::handle<element> check_in_group(view& v, element& e) {
 
 // Of several that the markup has checked, the last one counts.
 bool radio::attached(view& v, element& e) {
-    if (e.has_state(element_state::checked)) check_in_group(v, e);
+    if (e.has_state(element_state::checked)) {
+        const radio_group group(e);
+        document* page = group.name.is_empty() ? nullptr : e.get_document();
+        if (!page) {
+            check_in_group(v, e);
+        } else {
+            const tool::handle<element> before = checked_buttons::of(*page).last_of(group).lock();
+            note_checked(e, group);
+            if (before && before != &e && group.has(*before)) before->clear_state(&v, element_state::checked);
+        }
+    }
     return abutton::attached(v, e);
 }
 
