@@ -10,10 +10,17 @@ frame_buffer::frame_buffer(connection& server, const window& w, gool::size size)
     if (size.width <= 0 || size.height <= 0) return;
     const pixel_format& format = w.format();
     if (!share(format)) {
-        own_.resize(size_t(size.width) * 4 * size_t(size.height));
-        pixels_ = own_.data();
-        image_ = x().XCreateImage(server.display, format.visual, unsigned(format.depth), ZPixmap, 0, own_.data(),
-                                  unsigned(size.width), unsigned(size.height), 32, size.width * 4);
+        image_ = x().XCreateImage(server.display, format.visual, unsigned(format.depth), ZPixmap, 0, nullptr,
+                                  unsigned(size.width), unsigned(size.height), 32, 0);
+        if (!image_) return;
+        own_.resize(size_t(image_->bytes_per_line) * size_t(size.height));
+        pixels_ = image_->data = own_.data();
+        image_->byte_order = LSBFirst;  // that of the server may be another one
+    }
+    colors_ = screen_colors::of(*image_);
+    if (colors_) {
+        drawn_.resize(size_t(size.width) * size_t(size.height));
+        pixels_ = drawn_.data();
     }
     context_ = x().XCreateGC(server.display, window_, 0, nullptr);
 }
@@ -24,10 +31,10 @@ bool frame_buffer::share(const pixel_format& format) {
     image_ = x().XShmCreateImage(server_.display, format.visual, unsigned(format.depth), ZPixmap, nullptr, &shared_,
                                  unsigned(size_.width), unsigned(size_.height));
     if (!image_) return false;
-    shared_.shmid = shmget(IPC_PRIVATE, size_t(stride()) * size_t(size_.height), IPC_CREAT | 0600);
+    shared_.shmid = shmget(IPC_PRIVATE, size_t(image_->bytes_per_line) * size_t(size_.height), IPC_CREAT | 0600);
     void* memory = shared_.shmid < 0 ? nullptr : shmat(shared_.shmid, nullptr, 0);
     if (memory && memory != reinterpret_cast<void*>(-1)) {
-        pixels_ = image_->data = shared_.shmaddr = static_cast<char*>(memory);
+        image_->data = shared_.shmaddr = static_cast<char*>(memory);
         x().XShmAttach(server_.display, &shared_);
         x().XSync(server_.display, false);
         server_.touch();
@@ -37,9 +44,11 @@ bool frame_buffer::share(const pixel_format& format) {
     }
     // It goes as soon as nobody has it any more, also when this process is killed.
     if (shared_.shmid >= 0) shmctl(shared_.shmid, IPC_RMID, nullptr);
-    if (is_shared_) return true;
-    if (pixels_) shmdt(pixels_);
-    pixels_ = nullptr;
+    if (is_shared_) {
+        pixels_ = image_->data;
+        return true;
+    }
+    if (image_->data) shmdt(image_->data);
     image_->data = nullptr;
     image_->f.destroy_image(std::exchange(image_, nullptr));
     return false;
@@ -50,7 +59,7 @@ frame_buffer::~frame_buffer() {
         x().XShmDetach(server_.display, &shared_);
         x().XSync(server_.display, false);
         server_.touch();
-        shmdt(pixels_);
+        shmdt(image_->data);
     }
     if (image_) {
         image_->data = nullptr;  // isn't the image's own
@@ -62,6 +71,7 @@ frame_buffer::~frame_buffer() {
 void frame_buffer::put(gool::rect area) {
     area = area.intersect(gool::rect::at({}, size_));
     if (area.is_empty() || !image_) return;
+    if (colors_) colors_->copy(drawn_.data(), size_.width, area, *image_);
     const auto width = unsigned(area.width()), height = unsigned(area.height());
     if (is_shared_) {
         x().XShmPutImage(server_.display, window_, context_, image_, area.left, area.top, area.left, area.top, width,

@@ -1,6 +1,7 @@
 // The pixels of a window, in memory that the X server reads as well.
 #pragma once
 
+#include "platform/x11/screen_colors.h"
 #include "platform/x11/windows.h"
 
 namespace x11 {
@@ -25,6 +26,8 @@ private:
     connection& server_;
     const Window window_;
     const gool::size size_;
+    std::optional<screen_colors> colors_;  // of screens that have others than ours
+    std::vector<uint32_t> drawn_;          // for them
     XShmSegmentInfo shared_{};
     bool is_shared_ = false;
     std::vector<char> own_;  // where the server can't read ours, pixels are sent to it
