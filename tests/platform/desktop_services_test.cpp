@@ -7,6 +7,10 @@
 #include "tests/platform/page_windows.h"
 #include "tests/platform/services/fake_service.h"
 
+#include <sys/socket.h>
+#include <sys/un.h>
+#include <unistd.h>
+
 #include <algorithm>
 #include <atomic>
 #include <filesystem>
@@ -164,6 +168,30 @@ TEST_F(DesktopServices, HaveADialogOfTheirOwn) {
               "letters/old.txt ");
     page->host().close(true);
     std::filesystem::remove_all(place);
+}
+
+// A bus that takes connections, and never answers.
+TEST_F(DesktopServices, SomeNeverAnswer) {
+    const std::string path = "/tmp/fenlow-silent-bus-" + std::to_string(getpid());
+    sockaddr_un address{AF_UNIX, ""};
+    path.copy(address.sun_path, sizeof address.sun_path - 1);
+    const int silent = socket(AF_UNIX, SOCK_STREAM, 0);
+    ASSERT_EQ(bind(silent, reinterpret_cast<const sockaddr*>(&address), sizeof address), 0);
+    ASSERT_EQ(::listen(silent, 9), 0);
+    setenv("DBUS_SESSION_BUS_ADDRESS", ("unix:path=" + path).c_str(), 1);
+
+    const tool::handle<page_view> page =
+        open("<body><script>let n = 0; setInterval(() => document.body.setAttribute('steps', ++n), 100)</script>");
+    const int64_t start = tool::async::clock_ms();
+    play(*page, {{[] { return xwing::application::instance().open_windows().size() == 2; },
+                  [&] { xwing::application::instance().open_windows()[1]->request_close(); }}});
+    EXPECT_TRUE(xwing::choose_files(page->host(), file_dialog{}).is_empty());
+    EXPECT_LT(tool::async::clock_ms() - start, 4000);
+    const tool::ustring steps = page->root()->select_first(u"body")->get_attribute(html::attr::id_of_name("steps"));
+    EXPECT_GT(std::atoi(tool::utf8::from_wchars(steps).c_str()), 10) << "the page goes on meanwhile";
+    page->host().close(true);
+    close(silent);
+    unlink(path.c_str());
 }
 
 // Of the panel: a click, its restart, and the end of the icon.

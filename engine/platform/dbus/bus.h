@@ -35,7 +35,7 @@ public:
     void listen(const address&, listener);  // to all signals of the interface
 
     // ---- For those who can't go on without an answer
-    bool wait_until_connected();
+    bool wait_until_connected();  // for two seconds: then it counts as failed
     message call_now(const address&, const char* method, message arguments = {}, int patience_ms = 1000);
 
     // ---- Others call us, once it is connected

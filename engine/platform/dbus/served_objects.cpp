@@ -1,6 +1,10 @@
 // Objects of ours that other programs call.
+#include "foundation/debug_output.h"
+#include "foundation/dispatch.h"
 #include "platform/dbus/bus.h"
 #include "platform/dbus/glib.h"
+
+#include <unistd.h>
 
 namespace dbus {
 
@@ -21,7 +25,14 @@ GVariant* on_get(GDBusConnection*, const char*, const char*, const char*, const 
 }  // namespace
 
 bool bus::wait_until_connected() {
-    while (!connection_ && !failed_) glib().g_main_context_iteration(nullptr, true);
+    constexpr int patience = 2000;
+    for (const int64_t end = tool::async::clock_ms() + patience; !connection_ && !failed_;) {
+        if (!glib().g_main_context_iteration(nullptr, false)) usleep(500);
+        if (tool::async::clock_ms() < end) continue;
+        failed_ = true;
+        html::debug_printf(html::debug_subsystem::markup, html::debug_severity::ignored,
+                           "The desktop's message bus doesn't answer\n");
+    }
     return !has_failed();
 }
 

@@ -48,11 +48,11 @@ bool window_host::run_modal() {
     return closes_with_value_;
 }
 
-void window_host::wait(const std::function<bool()>& done) {
+void window_host::wait(const std::function<bool()>& done, int64_t until) {
     const tool::handle<window_host> keep = this;
     const waiting_view self(&view_);
     application& app = application::instance();
-    while (window_ && app.is_needed() && !done()) app.run_once(INT64_MAX);
+    while (window_ && app.is_needed() && !done() && tool::async::clock_ms() < until) app.run_once(until);
 }
 
 bool window_host::do_events(loop how) {

@@ -74,8 +74,9 @@ public:
     // Shows the window, and returns when it has closed or the program ends. Its parent takes no input meanwhile.
     // Answers whether the page has closed it, with a value.
     bool run_modal();
-    // For something outside of the program: this window takes no input until it is done, closes, or the program ends.
-    void wait(const std::function<bool()>& done);
+    // For something outside of the program: this window takes no input until it is done, the time is over, the window
+    // closes, or the program ends.
+    void wait(const std::function<bool()>& done, int64_t until = INT64_MAX);  // as async::clock_ms counts
     enum class loop { one_round, without_waiting, until_closed, until_mouse_up };
     bool do_events(loop);
 

@@ -1,4 +1,5 @@
 // The file dialogs that a desktop offers to all programs.
+#include "foundation/dispatch.h"
 #include "foundation/text_convert.h"
 #include "foundation/text_format.h"
 #include "foundation/url.h"
@@ -63,8 +64,13 @@ GVariant* options_of(const file_dialog& d, const tool::string& token) {
 }  // namespace
 
 std::optional<tool::array<tool::ustring>> ask_dialog_portal(window_host& owner, const file_dialog& d) {
+    if (!owner.window()) return {};
+    constexpr int patience = 2000;  // milliseconds, in which people wonder whether anything happens
+    const int64_t end = tool::async::clock_ms() + patience;
     const tool::handle<dbus::bus> bus = dbus::bus::open(dbus::bus::session);
-    if (!owner.window() || !bus->wait_until_connected()) return {};
+    owner.wait([&] { return bus->is_connected() || bus->has_failed(); }, end);
+    if (!owner.window()) return tool::array<tool::ustring>();
+    if (!bus->is_connected()) return {};
 
     // The answer comes to an object whose path is known beforehand, or it could come too early.
     static int count = 0;
@@ -94,8 +100,10 @@ std::optional<tool::array<tool::ustring>> ask_dialog_portal(window_host& owner, 
     const tool::string parent = tool::format("x11:%lx", (unsigned long)owner.window()->drawable());
     GVariant* arguments = dbus::glib().g_variant_new("(ss@a{sv})", parent.c_str(),
                                                      tool::utf8::from_wchars(d.caption).c_str(), options_of(d, token));
-    bus->call({portal, portal_path, "org.freedesktop.portal.FileChooser"}, method, dbus::message(arguments),
-              [shown](const dbus::message& answer) { shown->is_refused = !answer; });
+    bus->call(
+        {portal, portal_path, "org.freedesktop.portal.FileChooser"}, method, dbus::message(arguments),
+        [shown](const dbus::message& answer) { shown->is_refused = !answer; },
+        int(std::max<int64_t>(1, end - tool::async::clock_ms())));
     owner.wait([&] { return shown->is_done || shown->is_refused; });
     if (shown->is_refused) return {};
     if (!shown->is_done) bus->call_now(request, "Close");
