@@ -29,7 +29,10 @@ void shared_libraries::set(const string& name, void* library) {
 
 library_functions::library_functions(std::initializer_list<const char*> files) {
     for (const char* name : files) {
-        if (void* file = shared_libraries::instance().load(name)) files_.push_back(file);
+        if (void* file = shared_libraries::instance().load(name))
+            files_.push_back(file);
+        else if (missing_file_.is_empty())
+            missing_file_ = name;
     }
 }
 

@@ -34,6 +34,7 @@ private:
 class library_functions {
 public:
     bool are_there() const { return are_there_; }  // all of them
+    const string& missing_file() const { return missing_file_; }  // the first one; empty when only a function is missing
 
 protected:
     explicit library_functions(std::initializer_list<const char*> files);
@@ -49,6 +50,7 @@ protected:
 
 private:
     std::vector<void*> files_;
+    string missing_file_;
     bool are_there_ = true;
 };
 

@@ -60,6 +60,13 @@ TEST_F(NullWindow, GrantsAndReportsAtOnceWhatIsAskedFor) {
     EXPECT_EQ(states, "524342");
 }
 
+TEST_F(NullWindow, StandsInForADisplayOnlyWhenItIsWanted) {
+    terminate();
+    EXPECT_TRUE(init()) << "there is more than windows";
+    EXPECT_FALSE(open({}));
+    EXPECT_EQ(last_error().text, "There is no display: DISPLAY isn't set");
+}
+
 TEST_F(NullWindow, TellsTheActiveWindowAfterThePump) {
     pump();
     EXPECT_TRUE(log->contains("activation 1"));

@@ -20,6 +20,7 @@ struct library_state {
     ~library_state();
 
     std::shared_ptr<platform_table> platform;   // a pump keeps it when somebody ends the layer
+    std::string why_unseen;                     // why no window can show, while one that shows nothing stands in
     std::vector<tool::handle<window>> windows;  // as they were opened
     tool::array<tool::handle<monitor>> monitors;
     input_state input;

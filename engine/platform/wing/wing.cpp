@@ -4,7 +4,10 @@
 #include "foundation/dispatch.h"
 #include "foundation/thread_state.h"
 #include "platform/gamepad/joystick.h"
+#include "platform/wing/errors.h"
 #include "platform/wing/library_state.h"
+
+#include <cstdio>
 
 namespace wing {
 
@@ -47,9 +50,7 @@ bool init(platform_id wanted) {
     }
     if (wanted != platform_id::null) library.platform = create_x11_platform();
     if (!library.platform && wanted != platform_id::x11) {
-        if (wanted == platform_id::any)
-            html::debug_printf(html::debug_subsystem::markup, html::debug_severity::info,
-                               "There is no display: windows open, but nobody sees them\n");
+        if (wanted == platform_id::any) library.why_unseen = last_error().text;
         library.platform = create_null_platform();
     }
     if (!library.platform) return false;
@@ -66,6 +67,7 @@ void terminate() {
     stop_joysticks();
     stop_event_loop();
     library.platform = nullptr;
+    library.why_unseen.clear();
     library.monitors.clear();
     library.input = {};
     library.focused = library.active = {};
@@ -79,8 +81,19 @@ platform_id platform() {
 
 platform_table* get_platform_table() { return library_state::instance().platform.get(); }
 
+// A program whose window nobody sees would run on for ever, and keep its files to itself.
+static void refuse_window(const std::string& why) {
+    report_error(error_code::platform_unavailable, "%s", why.c_str());
+    if (html::thread_debug_output() || html::process_debug_output())
+        html::debug_printf(html::debug_subsystem::markup, html::debug_severity::rejected, "No window can open. %s\n",
+                           why.c_str());
+    else
+        std::fprintf(stderr, "No window can open. %s\n", why.c_str());
+}
+
 tool::handle<window> open_window(const window_hints& hints, window_controller& controller, window* owner) {
     if (!check_context_settings(hints.context) || !init()) return nullptr;
+    if (const std::string& why = library_state::instance().why_unseen; !why.empty()) return refuse_window(why), nullptr;
     window_hints exact = hints;
     if (exact.size.width <= 0) exact.size.width = 10;
     if (exact.size.height <= 0) exact.size.height = 10;

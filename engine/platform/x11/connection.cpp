@@ -1,6 +1,7 @@
 #include "platform/x11/connection.h"
 
 #include "graphics/skia/egl_library.h"
+#include "platform/wing/errors.h"
 #include "platform/wing/wing.h"
 
 #include <cstdio>
@@ -53,10 +54,22 @@ void restore_handlers() {
 }  // namespace
 
 std::unique_ptr<connection> connection::open() {
-    if (!x().are_there()) return nullptr;
+    using wing::error_code;
+    if (!x().are_there()) {
+        const tool::string& missing = x().missing_file();
+        wing::report_error(error_code::platform_unavailable, "%s is missing",
+                           missing.is_empty() ? "A function of the X11 libraries" : missing.c_str());
+        return nullptr;
+    }
     [[maybe_unused]] static const int may_have_threads = x().XInitThreads();
     Display* display = x().XOpenDisplay(nullptr);
-    return std::unique_ptr<connection>(display ? new connection(display) : nullptr);
+    if (display) return std::unique_ptr<connection>(new connection(display));
+    const char* name = getenv("DISPLAY");
+    if (name && *name)
+        wing::report_error(error_code::platform_unavailable, "There is no display \"%s\" for this user", name);
+    else
+        wing::report_error(error_code::platform_unavailable, "There is no display: DISPLAY isn't set");
+    return nullptr;
 }
 
 connection* connection::current() { return open_connection; }
