@@ -1,7 +1,7 @@
 // Windows on a real desktop, with a user at mouse and keyboard.
 #include "foundation/dispatch.h"
 #include "platform/wing/keys.h"
-#include "platform/x11/libraries.h"
+#include "platform/x11/connection.h"
 #include "tests/platform/event_log.h"
 #include "tests/platform/x11_desktop.h"
 
@@ -134,6 +134,31 @@ TEST_F(X11Window, HoldsADisabledCursor) {
         window->set_cursor_mode(cursor_mode::normal);
         EXPECT_TRUE(wait_until([&] { return window->cursor_position().x == 50; }));
     }
+}
+
+// As many remote displays.
+TEST_F(X11Window, GoesOnWithoutXInput2AndXkb) {
+    terminate();
+    ASSERT_TRUE(init());
+    x11::connection::current()->xinput_opcode = x11::connection::current()->xkb_events = 0;
+    log->take();
+    window = open({.position = gool::point{200, 150}, .size = {400, 300}});
+    ASSERT_TRUE(wait_until([&] { return log->text.find("refresh") != log->text.npos; }));
+    tests::pump_for(50);
+    log->take();
+    desktop->click(250, 200);
+    ASSERT_TRUE(wait_for("button 0 up 0x0"));
+    EXPECT_EQ(log->take(), "entered\ncursor 50,50\nbutton 0 down 0x0\nbutton 0 up 0x0\n");
+    desktop->click(250, 200, 5);
+    EXPECT_TRUE(wait_for("scroll 0,-1"));
+    desktop->key("Shift_L", true);
+    desktop->type("a");
+    desktop->key("Shift_L", false);
+    ASSERT_TRUE(wait_for("key 340 release 0x0"));
+    EXPECT_TRUE(log->contains("key 65 press 0x1"));
+    EXPECT_TRUE(log->contains("character A"));
+    open({.size = {100, 100}});
+    EXPECT_TRUE(wait_for("focus lost"));
 }
 
 TEST_F(X11Window, SleepsWhileNothingHappens) {

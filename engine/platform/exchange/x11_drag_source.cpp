@@ -2,6 +2,7 @@
 
 #include "foundation/dispatch.h"
 #include "platform/wing/keys.h"
+#include "platform/x11/input_source.h"
 #include "platform/x11/platform.h"
 
 namespace x11 {
@@ -221,9 +222,7 @@ void drag_source::check_answer(int64_t now) {
 }
 
 void drag_source::release_mouse() {
-    int device = 0;
-    x().XIGetClientPointer(platform_.server->display, none, &device);
-    x().XIUngrabDevice(platform_.server->display, device, CurrentTime);
+    release_pointer(*platform_.server);
     platform_.server->touch();
 }
 
@@ -234,14 +233,8 @@ void drag_source::show_effect(int effect) {
     const tool::handle<window> w = from_.lock();
     if (!w) return;
     if (drag_->find_cursor) cursor_ = drag_->find_cursor(effect);
-    unsigned char bits[XIMaskLen(XI_LASTEVENT)] = {};
-    for (int event : {XI_ButtonPress, XI_ButtonRelease, XI_Motion}) XISetMask(bits, event);
-    int device = 0;
-    Display* const display = platform_.server->display;
-    x().XIGetClientPointer(display, none, &device);
-    XIEventMask events{device, sizeof bits, bits};
-    x().XIGrabDevice(display, device, w->id(), CurrentTime, cursor_ ? static_cast<cursor&>(*cursor_).id : none,
-                     GrabModeAsync, GrabModeAsync, false, &events);
+    grab_pointer(*platform_.server, w->id(), cursor_ ? static_cast<cursor&>(*cursor_).id : none, false,
+                 {XI_ButtonPress, XI_ButtonRelease, XI_Motion});
     platform_.server->touch();
 }
 

@@ -87,8 +87,9 @@ connection::connection(Display* d) : display(d), root(DefaultRootWindow(d)) {
     x().XInternAtoms(display, const_cast<char**>(names), int(std::size(names)), false, reinterpret_cast<Atom*>(&atoms));
 
     int ignored, major = 2, minor = 4;
-    if (x().XQueryExtension(display, "XInputExtension", &xinput_opcode, &ignored, &ignored))
-        x().XIQueryVersion(display, &major, &minor);
+    if (!x().XQueryExtension(display, "XInputExtension", &xinput_opcode, &ignored, &ignored) ||
+        x().XIQueryVersion(display, &major, &minor) != 0)
+        xinput_opcode = 0;
     has_gestures = major > 2 || minor >= 4;
     x().XRRQueryExtension(display, &randr_events, &ignored);
     x().XFixesQueryExtension(display, &fixes_events, &ignored);

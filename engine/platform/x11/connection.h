@@ -48,6 +48,7 @@ public:
         FENLOW_UNDERSCORED_ATOMS(FENLOW_ATOM_MEMBER)
 #undef FENLOW_ATOM_MEMBER
     } atoms;
+    // 0 where the server has none: remote ones lack any of them, also XInput 2.
     int xinput_opcode = 0, randr_events = 0, fixes_events = 0, xkb_events = 0;
     bool has_gestures = false;  // of touchpads: XInput 2.4
 

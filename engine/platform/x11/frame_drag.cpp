@@ -1,5 +1,6 @@
 #include "platform/x11/frame_drag.h"
 
+#include "platform/x11/input_source.h"
 #include "platform/x11/platform.h"
 
 namespace x11 {
@@ -50,7 +51,7 @@ bool frame_drag::on_motion(window& w, const XIDeviceEvent& e) {
     if (!platform_.has_manager) return moves_ = true;
     dragged_ = nullptr;
     // The window manager can take the pointer only when it is free.
-    x().XIUngrabDevice(platform_.server->display, e.deviceid, CurrentTime);
+    release_pointer(*platform_.server);
     constexpr long move = 8, by_program = 1;
     platform_.server->ask_manager(w.id(), platform_.server->atoms.NET_WM_MOVERESIZE,
                                   {start_.x, start_.y, move, Button1, by_program});

@@ -106,6 +106,7 @@ int key_of_character(uint32_t c) {
 }  // namespace
 
 keyboard::keyboard(connection& c) : connection_(c) {
+    if (!c.xkb_events) return;
     x().XkbSetDetectableAutoRepeat(c.display, true, nullptr);
     x().XkbSelectEventDetails(c.display, XkbUseCoreKbd, XkbMapNotify, XkbAllMapComponentsMask, XkbAllMapComponentsMask);
 }
@@ -137,8 +138,19 @@ void keyboard::read_compositions() {
 
 KeySym keyboard::symbol_of(const key_stroke& k) const {
     KeySym symbol = NoSymbol;
-    x().XkbLookupKeySym(connection_.display, KeyCode(k.scan_code), k.modifiers | k.group << 13, nullptr, &symbol);
+    const unsigned state = k.modifiers | k.group << 13;
+    if (connection_.xkb_events) {
+        x().XkbLookupKeySym(connection_.display, KeyCode(k.scan_code), state, nullptr, &symbol);
+    } else {
+        XKeyEvent e{.type = KeyPress, .display = connection_.display, .state = state, .keycode = unsigned(k.scan_code)};
+        x().XLookupString(&e, nullptr, 0, &symbol, nullptr);
+    }
     return symbol;
+}
+
+KeySym keyboard::plain_symbol_of(int scan_code, unsigned group) const {
+    if (connection_.xkb_events) return x().XkbKeycodeToKeysym(connection_.display, KeyCode(scan_code), int(group), 0);
+    return symbol_of({.scan_code = scan_code, .group = group});
 }
 
 char32_t keyboard::character_of(const key_stroke& k) const {
@@ -147,7 +159,7 @@ char32_t keyboard::character_of(const key_stroke& k) const {
 }
 
 int keyboard::key_of(const key_stroke& k) const {
-    const KeySym plain = x().XkbKeycodeToKeysym(connection_.display, KeyCode(k.scan_code), int(k.group), 0);
+    const KeySym plain = plain_symbol_of(k.scan_code, k.group);
     // On the keypad, Num Lock tells digits and arrows apart.
     const bool on_keypad = plain >= XK_KP_Space && plain <= XK_KP_Equal;
     if (const int key = key_of_symbol(on_keypad ? symbol_of(k) : plain); key != keys::none) return key;
@@ -158,7 +170,7 @@ int keyboard::key_of(const key_stroke& k) const {
 }
 
 tool::string keyboard::name(int scan_code) const {
-    const KeySym symbol = x().XkbKeycodeToKeysym(connection_.display, KeyCode(scan_code), 0, 0);
+    const KeySym symbol = plain_symbol_of(scan_code);
     const char32_t code = x().xkb_keysym_to_utf32(xkb_keysym_t(symbol));
     if (code <= U' ' || code == 127) return {};
     tool::array<tool::byte> text;

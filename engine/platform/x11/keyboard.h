@@ -39,6 +39,7 @@ public:
     void on_layout_event(XkbEvent&);
 
 private:
+    KeySym plain_symbol_of(int scan_code, unsigned group = 0) const;  // without modifiers
     void write(wing::window&, const key_stroke&);
 
     connection& connection_;

@@ -45,7 +45,7 @@ struct libraries : tool::library_functions {
     F(XSelectInput) F(XSendEvent) F(XSetClassHint) F(XSetErrorHandler) F(XSetIOErrorExitHandler) F(XSetIOErrorHandler)
     F(XSetInputFocus) F(XSetSelectionOwner) F(XSetWMHints) F(XSetWMNormalHints) F(XStoreName) F(XSync)
     F(XTranslateCoordinates) F(XUndefineCursor) F(XUngrabPointer) F(XUnmapWindow) F(XWarpPointer)
-    F(XWithdrawWindow) F(XXorRegion) F(XkbKeycodeToKeysym) F(XkbLookupKeySym) F(XkbQueryExtension)
+    F(XWithdrawWindow) F(XXorRegion) F(XLookupString) F(XRefreshKeyboardMapping) F(XkbKeycodeToKeysym) F(XkbLookupKeySym) F(XkbQueryExtension)
     F(XkbRefreshKeyboardMapping) F(XkbSelectEventDetails) F(XkbSetDetectableAutoRepeat) F(XFixesCreateRegion)
     F(XFixesDestroyRegion) F(XFixesQueryExtension) F(XFixesSelectSelectionInput) F(XFixesSetWindowShapeRegion)
     F(XIFreeDeviceInfo) F(XIGetClientPointer) F(XIGetProperty) F(XIGrabDevice) F(XIQueryDevice)

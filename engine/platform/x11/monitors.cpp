@@ -5,6 +5,7 @@
 namespace x11 {
 
 tool::array<tool::handle<wing::monitor>> monitor_list::read() {
+    if (!connection_.randr_events) return {whole_screen()};
     int count = 0;
     XRRMonitorInfo* all = x().XRRGetMonitors(connection_.display, connection_.root, true, &count);
     const gool::rect free_area = read_work_area();
@@ -35,6 +36,19 @@ tool::array<tool::handle<wing::monitor>> monitor_list::read() {
     tool::array<tool::handle<wing::monitor>> list;
     for (const tool::handle<monitor>& m : found) list.push(m);
     return list;
+}
+
+// Without RandR there is but one.
+tool::handle<wing::monitor> monitor_list::whole_screen() {
+    if (known_.empty()) known_.push_back(new monitor(connection_, none));
+    Screen* const screen = DefaultScreenOfDisplay(connection_.display);
+    monitor& m = *known_[0];
+    m.rectangle = {0, 0, WidthOfScreen(screen), HeightOfScreen(screen)};
+    m.work_area = m.rectangle.intersect(read_work_area());
+    m.millimeters = {WidthMMOfScreen(screen), HeightMMOfScreen(screen)};
+    const float scale = read_scale();
+    m.content_scale = {scale, scale};
+    return &m;
 }
 
 // One rectangle for each virtual desktop.

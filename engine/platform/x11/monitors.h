@@ -30,6 +30,7 @@ public:
     tool::array<tool::handle<wing::monitor>> read();
 
 private:
+    tool::handle<wing::monitor> whole_screen();
     gool::rect read_work_area() const;  // of the whole desktop, without its panels
     float read_scale() const;
 

@@ -3,6 +3,7 @@
 #include "foundation/dispatch.h"
 #include "platform/wing/library_state.h"
 #include "platform/x11/ibus.h"
+#include "platform/x11/input_source.h"
 
 namespace x11 {
 
@@ -22,10 +23,7 @@ platform::platform(std::unique_ptr<connection> c)
                                    XFixesSetSelectionOwnerNotifyMask | XFixesSelectionWindowDestroyNotifyMask |
                                        XFixesSelectionClientCloseNotifyMask);
     has_compositor = x().XGetSelectionOwner(server->display, server->atoms.NET_WM_CM_S0) != none;
-    unsigned char bits[XIMaskLen(XI_LASTEVENT)] = {};
-    XISetMask(bits, XI_HierarchyChanged);
-    XIEventMask mask{XIAllDevices, sizeof bits, bits};
-    x().XISelectEvents(server->display, server->root, &mask, 1);
+    select_device_changes(*server);
     pointer.read_devices();
     look_for_manager();
 }
@@ -62,11 +60,7 @@ void platform::forget_window(window& w) {
 void platform::watch_presses() {
     const bool has_popup =
         std::any_of(windows.begin(), windows.end(), [](window* w) { return w->kind() == wing::window_kind::popup; });
-    if (std::exchange(watches_presses_, has_popup) == has_popup) return;
-    unsigned char bits[XIMaskLen(XI_LASTEVENT)] = {};
-    if (has_popup) XISetMask(bits, XI_RawButtonPress);
-    XIEventMask mask{XIAllMasterDevices, sizeof bits, bits};
-    x().XISelectEvents(server->display, server->root, &mask, 1);
+    if (std::exchange(watches_presses_, has_popup) != has_popup) select_presses(*server, has_popup);
 }
 
 void platform::on_raw_press() {
@@ -244,12 +238,15 @@ void platform::pump() {
 }
 
 void platform::handle(XEvent& e) {
-    if (e.type == GenericEvent && e.xcookie.extension == server->xinput_opcode) {
+    if (!server->xinput_opcode) {
+        if (core_input input(*server, e); input.is_input()) return handle_input(input.cookie());
+    } else if (e.type == GenericEvent && e.xcookie.extension == server->xinput_opcode) {
         if (x().XGetEventData(server->display, &e.xcookie)) handle_input(e.xcookie);
         x().XFreeEventData(server->display, &e.xcookie);
         return;
     }
     if (e.type == server->xkb_events) return keyboard.on_layout_event(reinterpret_cast<XkbEvent&>(e));
+    if (e.type == MappingNotify && !server->xkb_events) return void(x().XRefreshKeyboardMapping(&e.xmapping));
     if (e.type == server->randr_events + RRScreenChangeNotify || e.type == server->randr_events + RRNotify) {
         desktop_is_old_ = true;
         return;

@@ -1,6 +1,7 @@
 #include "platform/x11/pointer.h"
 
 #include "platform/wing/library_state.h"
+#include "platform/x11/input_source.h"
 #include "platform/x11/keyboard.h"
 
 #include <cmath>
@@ -115,6 +116,7 @@ void pointer::release_lost_buttons(wing::window& w, const XIButtonState& down) {
 // ---- Wheels and touchpads
 
 void pointer::read_devices() {
+    if (!connection_->xinput_opcode) return;
     int count = 0;
     XIDeviceInfo* all = x().XIQueryDevice(connection_->display, XIAllDevices, &count);
     const Atom tapping = connection_->atom("libinput Tapping Enabled");
@@ -151,7 +153,7 @@ void pointer::read_devices() {
         }
         devices_[info.deviceid] = std::move(device);
     }
-    x().XIFreeDeviceInfo(all);
+    if (all) x().XIFreeDeviceInfo(all);
 }
 
 void pointer::scroll(wing::window& w, const XIDeviceEvent& e) {
@@ -277,11 +279,9 @@ void pointer::hold(Window w, wing::cursor_mode mode, gool::size size, bool raw_m
     }
     held_in_ = holds ? w : none;
     held_mode_ = holds ? mode : wing::cursor_mode::normal;
-    raw_ = disabled && raw_motion;
+    raw_ = disabled && raw_motion && connection_->xinput_opcode;
 
-    int device = 0;
-    x().XIGetClientPointer(display, none, &device);
-    if (was_disabled) x().XIUngrabDevice(display, device, CurrentTime);
+    if (was_disabled) release_pointer(*connection_);
     if (!holds) x().XUngrabPointer(display, CurrentTime);
     if (was_disabled && !disabled) x().XWarpPointer(display, none, w, 0, 0, 0, 0, before_.x, before_.y);
     if (!disabled) {
@@ -289,10 +289,10 @@ void pointer::hold(Window w, wing::cursor_mode mode, gool::size size, bool raw_m
         return;
     }
     // The grab brings the raw events; selected for the root window, they would come twice.
-    unsigned char bits[XIMaskLen(XI_LASTEVENT)] = {};
-    if (raw_) XISetMask(bits, XI_RawMotion);
-    XIEventMask events{device, sizeof bits, bits};
-    x().XIGrabDevice(display, device, w, CurrentTime, none, GrabModeAsync, GrabModeAsync, true, &events);
+    if (raw_)
+        grab_pointer(*connection_, w, none, true, {XI_RawMotion});
+    else
+        grab_pointer(*connection_, w, none, true, {});
     center_ = {size.width / 2, size.height / 2};
     last_ = {double(center_.x), double(center_.y)};
     warp_serial_ = NextRequest(display);

@@ -1,5 +1,6 @@
 #include "platform/x11/windows.h"
 
+#include "platform/x11/input_source.h"
 #include "platform/x11/platform.h"
 
 #include <vector>
@@ -73,27 +74,15 @@ void window::create(Window parent, const gool::rect& place) {
     wanted.bit_gravity = NorthWestGravity;
     wanted.override_redirect = kind() == wing::window_kind::popup;
     wanted.colormap = format_.colormap;
-    wanted.event_mask = StructureNotifyMask | ExposureMask | VisibilityChangeMask | PropertyChangeMask;
+    wanted.event_mask = window_events;
     id_ = x().XCreateWindow(server(), parent, place.left, place.top, unsigned(place.width()), unsigned(place.height()),
                             0, format_.depth, InputOutput, format_.visual,
                             CWBackPixmap | CWBorderPixel | CWBitGravity | CWOverrideRedirect | CWEventMask |
                                 (format_.colormap ? CWColormap : 0),
                             &wanted);
-    select_input();
+    select_input(connection_, id_);
     platform_.windows.push_back(this);
     if (kind() == wing::window_kind::popup) platform_.watch_presses();
-}
-
-void window::select_input() {
-    unsigned char bits[XIMaskLen(XI_LASTEVENT)] = {};
-    for (int event : {XI_KeyPress, XI_KeyRelease, XI_ButtonPress, XI_ButtonRelease, XI_Motion, XI_Enter, XI_Leave,
-                      XI_FocusIn, XI_FocusOut, XI_TouchBegin, XI_TouchUpdate, XI_TouchEnd})
-        XISetMask(bits, event);
-    if (connection_.has_gestures) {
-        for (int event : {XI_GesturePinchBegin, XI_GesturePinchUpdate, XI_GesturePinchEnd}) XISetMask(bits, event);
-    }
-    XIEventMask mask{XIAllMasterDevices, sizeof bits, bits};
-    x().XISelectEvents(server(), id_, &mask, 1);
 }
 
 void window::close_native() {

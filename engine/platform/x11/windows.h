@@ -71,8 +71,6 @@ private:
     void close_native() override;
 
     void create(Window parent, const gool::rect&);
-    void select_input();
-    gool::point find_place() const;
     void ask_for_place(const gool::rect& client);
     Display* server() const;  // for requests
 
