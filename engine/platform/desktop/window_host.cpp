@@ -123,6 +123,7 @@ bool window_host::on_window_event(wing::window_event& e) {
             view_.on_resolution_changed(application::instance().pixels_per_inch(view_));
             return true;
         case wing::event_kind::settings_changed:
+            apply_attributes();  // somebody may draw frames by now
             settings_changed();
             if (e.settings.is_other_desktop) view_.announce(u"spacechange");
             return true;

@@ -118,7 +118,6 @@ private:
     tool::ustring title_;
     int backdrop_ = 0;  // that is shown
     std::unique_ptr<tray_icon> tray_icon_;
-    gool::rect normal_place_;  // with its frame, to which a full-screen window returns
     bool is_closing_ = false, closes_with_value_ = false, is_pointer_locked_ = false;
     bool keeps_caption_ = false;  // when the first title comes
 };

@@ -18,7 +18,7 @@ bool window_host::set_state(state wanted) {
     const tool::handle<wing::window> w = window_;
     const state before = state(int(w->state()));
     if (wanted == before) return true;
-    if (before == state::full_screen) w->set_monitor(nullptr, normal_place_);
+    if (before == state::full_screen) w->set_monitor(nullptr);
     switch (wanted) {
         case state::none: return false;
         case state::hidden: w->hide(); break;
@@ -32,7 +32,6 @@ bool window_host::set_state(state wanted) {
             w->show();
             break;
         case state::full_screen:
-            normal_place_ = w->rectangle();
             w->set_monitor(&w->nearest_monitor());
             if (before == state::hidden) w->focus();
             break;

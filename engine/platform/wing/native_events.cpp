@@ -253,7 +253,7 @@ private:
 
     void set_client(const gool::rect& client) {
         w_.client_ = client;
-        if (w_.state() <= window_state::shown) w_.normal_client_ = client;
+        if (!w_.maximized_ && !w_.monitor_) w_.normal_client_ = client;
         w_.apply_cursor();
     }
 

@@ -183,11 +183,9 @@ void window::restore() {
 }
 
 void window::set_monitor(monitor* wanted, gool::rect with_frame) {
-    if (!wanted && with_frame.is_empty())
-        return report_error(error_code::invalid_value, "Invalid window size %ix%i", with_frame.width(),
-                            with_frame.height());
     tool::handle<window> keep(this);
     const bool leaves = !wanted && monitor_;
+    const gool::rect normal = normal_client_;
     if (wanted != monitor_.get()) {
         if (!monitor_ && !maximized_) normal_client_ = client_;
         monitor_ = wanted;
@@ -195,7 +193,7 @@ void window::set_monitor(monitor* wanted, gool::rect with_frame) {
     }
     if (wanted) return set_client_rectangle(wanted->rectangle);
     const gool::rect before = client_;
-    set_rectangle(with_frame);
+    with_frame.is_empty() ? set_client_rectangle(normal) : set_rectangle(with_frame);
     // The desktop gives it its old place back, unless we ask to stay.
     if (leaves && client_ == before) apply_place(client_);
 }

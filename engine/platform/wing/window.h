@@ -70,7 +70,7 @@ public:
     void maximize();
     void restore();
     monitor* full_screen_monitor() const { return monitor_.get(); }
-    // Fills the monitor. Without one, the window gets its frame back, and this rectangle with it.
+    // Fills the monitor. Without one, the window gets its frame back, and with it this rectangle or its normal place.
     void set_monitor(monitor*, gool::rect with_frame = {});
     // Other windows hide all of it: nothing is painted until it shows again.
     bool is_covered() const { return covered_; }
@@ -122,7 +122,8 @@ protected:
     window_attributes attributes_;
     tool::string title_;
     float opacity_ = 1;
-    gool::rect client_, normal_client_;  // normal: to which a maximised or full-screen window returns
+    // Normal: to which a maximised or full-screen window returns. Nobody else remembers that.
+    gool::rect client_, normal_client_;
     gool::size smallest_{-1, -1}, largest_{-1, -1};
     int ratio_numerator_ = -1, ratio_denominator_ = -1;
     bool visible_ = false, minimized_ = false, maximized_ = false, covered_ = false;

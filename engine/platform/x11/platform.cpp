@@ -151,6 +151,10 @@ void platform::look_for_manager() {
     has_manager = !check.empty() && server->get_property(check[0], a.NET_SUPPORTING_WM_CHECK, XA_WINDOW) == check;
     supported_ =
         has_manager ? server->get_property(server->root, a.NET_SUPPORTED, XA_ATOM) : std::vector<unsigned long>();
+    if (std::exchange(manager_, has_manager ? check[0] : none) == (has_manager ? check[0] : none)) return;
+    had_manager_ = had_manager_ || has_manager;
+    if (!windows.empty()) desktop_is_old_ = true;
+    for (window* w : windows) w->meet_manager();
 }
 
 // What the desktop offers beyond windows is looked for when the user first comes to one of ours, and has seen it.

@@ -26,7 +26,8 @@ public:
     tool::handle<wing::window> adopt_window(wing::native_id) override;
     std::unique_ptr<wing::embedded_window> embed(wing::window& into, wing::native_id) override;
     bool can_be_transparent() const override { return has_compositor; }
-    bool has_frames() const override { return has_manager; }
+    // One that ends is soon followed by another.
+    bool has_frames() const override { return has_manager || had_manager_; }
     tool::handle<wing::cursor> create_cursor(const wing::picture&, gool::point hot_spot) override;
     tool::handle<wing::cursor> create_standard_cursor(wing::cursor_shape) override;
     tool::array<tool::handle<wing::monitor>> find_monitors() override;
@@ -71,6 +72,8 @@ private:
 
     std::vector<unsigned long> supported_;  // by the window manager
     monitor_list monitors_;
+    Window manager_ = none;  // by which it is known
+    bool had_manager_ = false;
     bool watches_presses_ = false;
     bool desktop_is_old_ = false;  // what the layer knows of it
     bool is_other_desktop_ = false;

@@ -39,7 +39,7 @@ void window::set_size_hints(const gool::rect& client, bool resizable) {
     XSizeHints hints{};
     hints.flags = PWinGravity | PMinSize;
     hints.win_gravity = StaticGravity;
-    if (has_position_) hints.flags |= USPosition | PPosition;
+    if (place_.is_chosen) hints.flags |= USPosition | PPosition;
     hints.x = client.left;
     hints.y = client.top;
     hints.min_width = std::max(smallest_.width, 1);
@@ -50,7 +50,7 @@ void window::set_size_hints(const gool::rect& client, bool resizable) {
         hints.max_width = largest_.width >= 0 ? largest_.width : any;
         hints.max_height = largest_.height >= 0 ? largest_.height : any;
     }
-    if (!resizable) {
+    if (!resizable && !fills_) {
         hints.flags |= PMaxSize;
         hints.min_width = hints.max_width = client.width();
         hints.min_height = hints.max_height = client.height();
@@ -63,14 +63,15 @@ void window::set_size_hints(const gool::rect& client, bool resizable) {
     x().XSetWMNormalHints(server(), id_, &hints);
 }
 
-void window::apply_size_limits() { set_size_hints(client_, attributes_.resizable); }
+void window::apply_size_limits() { set_size_hints(normal_client_, attributes_.resizable); }
 
 // A frame, and what its buttons and edges may do.
 void window::set_decorations(const wing::window_attributes& wanted) {
     enum : unsigned long { functions_count = 1, decorations_count = 2 };
     enum : unsigned long { resize = 2, move = 4, minimize = 8, maximize = 16, close = 32 };
-    const unsigned long functions = move | (wanted.resizable ? resize : 0) | (wanted.minimizable ? minimize : 0) |
-                                    (wanted.maximizable ? maximize : 0) | (wanted.closable ? close : 0);
+    const unsigned long functions = move | (wanted.resizable || fills_ ? resize : 0) |
+                                    (wanted.minimizable ? minimize : 0) | (wanted.maximizable ? maximize : 0) |
+                                    (wanted.closable ? close : 0);
     const Atom name = connection_.atoms.MOTIF_WM_HINTS;
     connection_.set_property(
         id_, name, name,
@@ -79,15 +80,20 @@ void window::set_decorations(const wing::window_attributes& wanted) {
 }
 
 void window::apply_attributes(const wing::window_attributes& wanted) {
-    set_size_hints(client_, wanted.resizable);
+    set_size_hints(normal_client_, wanted.resizable);
     set_decorations(wanted);
     if (wanted.floating != attributes_.floating) switch_state(wanted.floating, connection_.atoms.NET_WM_STATE_ABOVE);
-    // Without an input shape, clicks go to what lies below.
-    XserverRegion nothing = wanted.mouse_passthrough ? x().XFixesCreateRegion(server(), nullptr, 0) : none;
-    x().XFixesSetWindowShapeRegion(server(), id_, ShapeInput, 0, 0, nothing);
-    if (nothing) x().XFixesDestroyRegion(server(), nothing);
+    if (wanted.mouse_passthrough != attributes_.mouse_passthrough) let_mouse_through(wanted.mouse_passthrough);
     XWMHints hints{.flags = InputHint, .input = !wanted.no_activate};
     x().XSetWMHints(server(), id_, &hints);
+}
+
+// Without an input shape, clicks go to what lies below. Only who needs it sets one: some window managers then forget to
+// let it grow with the window.
+void window::let_mouse_through(bool on) {
+    const XserverRegion nothing = on ? x().XFixesCreateRegion(server(), nullptr, 0) : none;
+    x().XFixesSetWindowShapeRegion(server(), id_, ShapeInput, 0, 0, nothing);
+    if (nothing) x().XFixesDestroyRegion(server(), nothing);
 }
 
 // ---- State
@@ -106,24 +112,30 @@ void window::apply_state(const wing::native::state_changed& wanted) {
     answer_due_ = tool::async::clock_ms() + answer_time;
     if (!wanted.visible) {
         x().XWithdrawWindow(display, id_, DefaultScreen(display));
+        place_.is_chosen = place_.is_chosen || visible_;  // it comes back where it was
         return;
     }
+    let_fill(wanted.maximized || is_full_screen_);
     // It fills the monitor on which it lies.
-    if (monitor_ && !was_full_screen && !monitor_->rectangle.contains(client_.origin())) {
-        XWindowChanges place{.x = monitor_->rectangle.left, .y = monitor_->rectangle.top};
-        x().XConfigureWindow(display, id_, CWX | CWY, &place);
-    }
+    const bool is_elsewhere = is_full_screen_ && !monitor_->rectangle.contains(normal_client_.origin());
     if (!visible_) {
         set_initial_state(wanted);
-        // One place, since the window manager would tell of each that it has been asked for.
-        if (asked_place_) ask_for_place(*std::exchange(asked_place_, {}));
+        // Where it belongs, also when it is to fill the screen first: the window manager gives it back that place.
+        ask_for_place(is_elsewhere ? monitor_->rectangle : normal_client_);
         x().XMapWindow(display, id_);
         return;
     }
+    if (is_elsewhere && !was_full_screen) {
+        XWindowChanges place{.x = monitor_->rectangle.left, .y = monitor_->rectangle.top};
+        x().XConfigureWindow(display, id_, CWX | CWY, &place);
+    }
     const auto& a = connection_.atoms;
-    if (wanted.maximized != maximized_)
-        switch_state(wanted.maximized, a.NET_WM_STATE_MAXIMIZED_VERT, a.NET_WM_STATE_MAXIMIZED_HORZ);
+    // First the last one that came. Some window managers bring back then what was below it, and don't tell of that
+    // before.
+    const bool leaves_full_screen = was_full_screen && !is_full_screen_;
     if (is_full_screen_ != was_full_screen) switch_state(is_full_screen_, a.NET_WM_STATE_FULLSCREEN);
+    if (wanted.maximized != maximized_ || leaves_full_screen)
+        switch_state(wanted.maximized, a.NET_WM_STATE_MAXIMIZED_VERT, a.NET_WM_STATE_MAXIMIZED_HORZ);
     if (wanted.minimized == minimized_) return;
     if (wanted.minimized)
         x().XIconifyWindow(display, id_, DefaultScreen(display));
@@ -131,8 +143,27 @@ void window::apply_state(const wing::native::state_changed& wanted) {
         x().XMapWindow(display, id_);
 }
 
+void window::let_fill(bool on) {
+    if (std::exchange(fills_, on) == on || attributes_.resizable) return;
+    set_size_hints(normal_client_, false);
+    set_decorations(attributes_);
+}
+
 // Before it is mapped, a window writes its state itself.
 void window::set_initial_state(const wing::native::state_changed& wanted) {
+    write_state(wanted);
+    XWMHints hints{.flags = InputHint | StateHint,
+                   .input = !attributes_.no_activate,
+                   .initial_state = wanted.minimized ? IconicState : NormalState};
+    x().XSetWMHints(server(), id_, &hints);
+    const Atom user_time = connection_.atoms.NET_WM_USER_TIME;
+    if (takes_focus_)
+        x().XDeleteProperty(server(), id_, user_time);
+    else
+        connection_.set_property(id_, user_time, XA_CARDINAL, {0});  // a time that asks for no focus
+}
+
+void window::write_state(const wing::native::state_changed& wanted) {
     const auto& a = connection_.atoms;
     std::vector<unsigned long> states;
     if (wanted.maximized) states = {a.NET_WM_STATE_MAXIMIZED_VERT, a.NET_WM_STATE_MAXIMIZED_HORZ};
@@ -140,14 +171,18 @@ void window::set_initial_state(const wing::native::state_changed& wanted) {
     if (attributes_.floating) states.push_back(a.NET_WM_STATE_ABOVE);
     if (kind() == wing::window_kind::dialog && owner()) states.push_back(a.NET_WM_STATE_MODAL);
     connection_.set_property(id_, a.NET_WM_STATE, XA_ATOM, {states.data(), states.size()});
-    XWMHints hints{.flags = InputHint | StateHint,
-                   .input = !attributes_.no_activate,
-                   .initial_state = wanted.minimized ? IconicState : NormalState};
-    x().XSetWMHints(server(), id_, &hints);
-    if (takes_focus_)
-        x().XDeleteProperty(server(), id_, a.NET_WM_USER_TIME);
-    else
-        connection_.set_property(id_, a.NET_WM_USER_TIME, XA_CARDINAL, {0});  // a time that asks for no focus
+}
+
+// It reads what is written on a window when it takes care of it, which it may have done already.
+void window::meet_manager() {
+    knows_frame_ = false;
+    if (!id_ || !is_managed()) return;
+    set_decorations(attributes_);
+    if (!visible_) return;
+    write_state({true, minimized_, maximized_});
+    const auto& a = connection_.atoms;
+    if (maximized_) switch_state(true, a.NET_WM_STATE_MAXIMIZED_VERT, a.NET_WM_STATE_MAXIMIZED_HORZ);
+    if (is_full_screen_) switch_state(true, a.NET_WM_STATE_FULLSCREEN);
 }
 
 void window::switch_state(bool on, Atom first, Atom second) {
@@ -177,9 +212,12 @@ void window::read_state() {
     const bool granted = now.minimized == minimized_ && now.maximized == maximized_ && full_screen == is_full_screen_;
     if (granted) answer_due_ = 0;
     if (answer_due_) return;
-    // It gives the window its old place back first, on a busy machine long after the answer was due.
-    if (asked_place_ && !now.maximized && !full_screen) ask_for_place(*std::exchange(asked_place_, {}));
+    if (!now.maximized && !full_screen) {
+        if (const auto wanted = place_.take_kept()) ask_for_place(*wanted);
+    }
     if (granted) return;
+    place_.doubt();
+    let_fill(now.maximized || full_screen);
     is_full_screen_ = full_screen;
     monitor_ = full_screen ? &nearest_monitor() : nullptr;
     wing::handle_native_event(*this, now);

@@ -29,7 +29,7 @@ window::window(platform& p, const wing::window_hints& hints, wing::window* owner
       platform_(p),
       connection_(*p.server),
       format_(choose_format(connection_.display, hints.transparent && p.has_compositor)),
-      has_position_(hints.position.has_value()) {
+      place_(connection_, hints.position.has_value()) {
     gool::size size = hints.size;
     if (hints.scale_to_monitor) {
         const gool::sizef scale = nearest_monitor().content_scale;
@@ -39,7 +39,7 @@ window::window(platform& p, const wing::window_hints& hints, wing::window* owner
     client_ = normal_client_ = gool::rect::at(hints.position.value_or(free), size);
     create(connection_.root, client_);
     introduce();
-    if (attributes_.mouse_passthrough) apply_attributes(attributes_);
+    if (attributes_.mouse_passthrough) let_mouse_through(true);
 }
 
 window::window(platform& p, Window host)
@@ -47,7 +47,8 @@ window::window(platform& p, Window host)
       platform_(p),
       connection_(*p.server),
       format_(choose_format(connection_.display, false)),
-      host_(host) {
+      host_(host),
+      place_(connection_, true) {
     XWindowAttributes its{};
     if (!x().XGetWindowAttributes(connection_.display, host, &its)) return;
     x().XSelectInput(connection_.display, host, StructureNotifyMask);
@@ -55,7 +56,7 @@ window::window(platform& p, Window host)
     create(host, client_);
     x().XMapWindow(server(), id_);
     visible_ = true;
-    client_ = gool::rect::at(find_place(), client_.size());
+    client_ = gool::rect::at(place_.find_position(id_), client_.size());
 }
 
 window::~window() {
@@ -96,52 +97,42 @@ bool window::is_transparent() const { return format_.depth == 32 && platform_.ha
 // ---- Place
 
 void window::apply_place(const gool::rect& client) {
-    has_position_ = has_position_ || client.origin() != client_.origin();
-    // The window manager knows where maximised windows lie. What was asked for before they show is their normal place.
-    const bool waits = is_managed() && !visible_;
-    if (!waits) asked_place_.reset();
-    if (is_managed() && (maximized_ || monitor_)) return;
-    if (answer_due_ || waits) asked_place_ = client;
-    if (!waits) ask_for_place(client);
+    if (client.origin() != client_.origin()) place_.is_chosen = true;
+    if (is_managed()) {
+        // A hidden window is placed when it shows, and the window manager knows where maximised ones lie.
+        if (!visible_) return;
+        if (maximized_ || monitor_) {
+            if (!answer_due_) place_.doubt();
+            return;
+        }
+        answer_due_ ? place_.keep(client) : place_.forget_kept();
+    }
+    ask_for_place(client);
 }
 
 void window::ask_for_place(const gool::rect& client) {
     set_size_hints(client, attributes_.resizable);
-    XWindowChanges wanted{.x = client.left, .y = client.top, .width = client.width(), .height = client.height()};
-    place_serial_ = NextRequest(server());
-    told_place_.reset();
-    needs_place_ = false;
-    x().XConfigureWindow(server(), id_, CWX | CWY | CWWidth | CWHeight, &wanted);
+    place_.ask(id_, client);
+    connection_.touch();
 }
 
-// Of several places that have come together, only the last still holds.
+// Where the window manager leaves a hidden window is no place that anybody has chosen.
 void window::on_configure(const XConfigureEvent& e) {
-    if (e.serial < place_serial_ || host_) return;
-    told_place_ = e;
-    // Inside a frame, the place counts from the frame's corner, unless the window manager has written the event.
-    needs_place_ = is_framed_ && !e.send_event;
+    if (!host_ && (visible_ || !is_managed())) place_.on_configure(e);
 }
 
 void window::on_host_configure(const XConfigureEvent& e) {
     tool::handle<window> keep(this);
     x().XResizeWindow(server(), id_, unsigned(e.width), unsigned(e.height));
     wing::handle_native_event(*this, wing::native::resized{{e.width, e.height}});
-    needs_place_ = true;
-}
-
-gool::point window::find_place() const {
-    gool::point place = position();
-    Window child;
-    x().XTranslateCoordinates(connection_.display, id_, connection_.root, 0, 0, &place.x, &place.y, &child);
-    return place;
+    place_.doubt_position();
 }
 
 void window::check_place() {
-    if (const auto told = std::exchange(told_place_, {})) {
-        if (!needs_place_) wing::handle_native_event(*this, wing::native::moved{{told->x, told->y}});
-        wing::handle_native_event(*this, wing::native::resized{{told->width, told->height}});
-    }
-    if (std::exchange(needs_place_, false)) wing::handle_native_event(*this, wing::native::moved{find_place()});
+    if (!id_) return;
+    const window_place::answer now = place_.take_answer(id_);
+    if (now.position) wing::handle_native_event(*this, wing::native::moved{*now.position});
+    if (now.size) wing::handle_native_event(*this, wing::native::resized{*now.size});
 }
 
 void window::on_mapping(bool mapped) {

@@ -3,6 +3,7 @@
 
 #include "platform/wing/window.h"
 #include "platform/x11/connection.h"
+#include "platform/x11/window_place.h"
 
 namespace x11 {
 
@@ -48,11 +49,13 @@ public:
     void on_host_configure(const XConfigureEvent&);
     void on_mapping(bool mapped);
     void on_visibility(const XVisibilityEvent& e) { covered_ = e.state == VisibilityFullyObscured; }
-    void on_reparent(Window parent) { is_framed_ = parent != connection_.root; }
+    void on_reparent(Window parent) { place_.on_reparent(parent); }
     void on_property(Atom);
     void on_destroyed() { id_ = none; }
     void check_place();  // once all events that tell it are read
 
+    // There is a window manager, or another one: it hasn't heard yet what the window wants.
+    void meet_manager();
     // Once the desktop has had the time to answer a request, what it says counts again.
     void check_answer(int64_t now);
     int64_t answer_due() const { return answer_due_; }
@@ -80,6 +83,9 @@ private:
     void set_size_hints(const gool::rect& client, bool resizable);
     void set_decorations(const wing::window_attributes&);
     void set_initial_state(const wing::native::state_changed&);
+    void write_state(const wing::native::state_changed&);
+    void let_fill(bool);
+    void let_mouse_through(bool);
     void switch_state(bool on, Atom first, Atom second = none);
     void read_state();
 
@@ -89,15 +95,10 @@ private:
     Window id_ = none;
     const Window host_ = none;
     Cursor shown_cursor_ = none;
-    bool is_mapped_ = false, is_framed_ = false, is_full_screen_ = false;
-    bool has_position_ = false;  // that somebody has asked for
-    std::optional<XConfigureEvent> told_place_;
-    bool needs_place_ = false;        // as no event has told it
-    unsigned long place_serial_ = 0;  // of the last request for a place: what was before it doesn't count
-    int64_t answer_due_ = 0;          // 0 when no answer is awaited
-    // Asked for before the window shows, or while the window manager was still changing the state, which may bring back
-    // an old place.
-    std::optional<gool::rect> asked_place_;
+    bool is_mapped_ = false, is_full_screen_ = false;
+    bool fills_ = false;  // its monitor, or what panels leave of it: also a window whose size is fixed may do that
+    window_place place_;
+    int64_t answer_due_ = 0;  // 0 when no answer is awaited
     mutable gool::insets frame_;
     mutable bool knows_frame_ = false;
 };

@@ -1,0 +1,54 @@
+// Where windows lie, and where they return to, whatever the desktop makes of it.
+#include "platform/wing/wing.h"
+#include "tests/platform/page_windows.h"
+
+namespace {
+
+using enum html::iwindow::state;
+
+class WindowPlace : public tests::page_windows {
+protected:
+    // With all that comes late.
+    static void set_state(tests::page_view& v, html::iwindow::state wanted) {
+        v.host().set_state(wanted);
+        tests::pump_for(600);
+        EXPECT_EQ(v.get_window_state(), wanted);
+    }
+};
+
+TEST_F(WindowPlace, ReturnsFromWhateverItWas) {
+    constexpr gool::rect normal{100, 100, 400, 300};
+    const struct {
+        const char *name, *page;
+        html::iwindow::state first;
+        std::vector<html::iwindow::state> then;
+    } rows[] = {
+        {"opened maximized", "<body>", maximized, {shown}},
+        {"maximized, then on the whole screen", "<body>", shown, {maximized, full_screen, shown}},
+        {"of a fixed size", "<html window-resizable=false><body>", shown, {maximized, shown}},
+        {"hidden", "<body>", shown, {hidden, shown, hidden, shown}},
+    };
+    for (const auto& row : rows) {
+        const tool::handle<tests::page_view> view = open(row.page, {100, 100}, {.state = row.first});
+        tests::pump_for(600);
+        if (row.first == maximized) EXPECT_GT(view->host().window()->size().width, 1000) << row.name;
+        for (const html::iwindow::state s : row.then) set_state(*view, s);
+        EXPECT_EQ(gool::rect::at(view->host().window()->position(), view->host().window()->size()), normal) << row.name;
+        view->host().close(true);
+    }
+}
+
+// As one that the session starts.
+TEST(WindowManager, FramesWindowsThatWereThereBefore) {
+    wing::terminate();
+    tests::x11_desktop desktop(false);
+    const tool::handle<tests::page_view> view = new tests::page_view;
+    ASSERT_TRUE(view->host().open({.url = "file:///page.html"}));
+    view->host().show();
+    EXPECT_EQ(view->host().window()->frame_insets(), gool::insets());
+    const tests::child_process manager({"openbox", "--sm-disable"});
+    EXPECT_TRUE(tests::wait_until([&] { return view->host().window()->frame_insets().top > 0; }));
+    view->host().close(true);
+}
+
+}  // namespace
