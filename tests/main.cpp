@@ -5,6 +5,7 @@
 
 #include <malloc.h>
 #include <algorithm>
+#include <clocale>
 #include <cstdlib>
 #include <filesystem>
 #include <iostream>
@@ -39,7 +40,8 @@ private:
 }  // namespace
 
 int main(int count, char** arguments) {
-    mallopt(M_PERTURB, 0xA5);  // whoever uses freed memory is seen
+    std::setlocale(LC_ALL, "");  // as most programs do
+    mallopt(M_PERTURB, 0xA5);    // whoever uses freed memory is seen
     const own_folder files;
     testing::InitGoogleTest(&count, arguments);
     std::vector<std::string> words;

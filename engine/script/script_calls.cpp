@@ -78,7 +78,9 @@ hvalue xcontext::get(JSValueConst object, const char* key) const {
 hvalue xcontext::global(name key) const { return get(hvalue(JS_GetGlobalObject(engine_)).get(), key); }
 
 bool xcontext::is_path(tool::chars text) {
-    auto is_of_name = [](char c) { return c == '.' || c == '_' || c == '$' || std::isalnum(uint8_t(c)); };
+    auto is_of_name = [](char c) {
+        return c == '.' || c == '_' || c == '$' || (uint8_t(c) < 0x80 && tool::uchar::is_letter_or_digit(char32_t(c)));
+    };
     return !text.is_empty() && std::all_of(text.begin(), text.end(), is_of_name);
 }
 

@@ -68,8 +68,10 @@ picture_choice best_of(view& v, const element& e, chars candidates, chars widths
         }
         float density = 1;
         if (!measure.empty()) {
-            const float number = float(std::atof(tool::utf8::from_wchars(tool::wchars(measure)).c_str()));
-            density = measure.back() == u'w' ? number / shown_width(v, e, widths) : number;
+            tool::wchars rest(measure);
+            double number = 0;
+            tool::parse_double(rest, number);
+            density = float(measure.back() == u'w' ? number / shown_width(v, e, widths) : number);
         }
         if (density <= 0) continue;
         const bool is_better =

@@ -1,6 +1,7 @@
 #include "layout/svg/svg_text.h"
 
 #include "foundation/text_convert.h"
+#include "foundation/text_format.h"
 #include "layout/layout_record.h"
 #include "layout/svg/svg_lengths.h"
 #include "layout/svg/svg_shapes.h"
@@ -258,7 +259,7 @@ private:
         tool::handle<element> made = element::create_synthetic(tag::text);
         made->set_owner(&text_);
         made->fix_style(look);
-        auto text_of = [](float n) { return tool::utf8::to_wide_string(std::to_string(n)); };
+        auto text_of = [](float n) { return tool::wformat("%f", double(n)); };
         made->set_attribute(names().x, text_of(at.x));
         made->set_attribute(names().y, text_of(at.y));
         made->append_child(new text(p.text));

@@ -27,8 +27,8 @@ struct variant_builder {
 tool::string any_case(const tool::string& pattern) {
     std::string either;
     for (const char c : pattern.view()) {
-        const char upper = char(std::toupper(c)), lower = char(std::tolower(c));
-        either += upper == lower ? std::string(1, c) : std::string{'[', lower, upper, ']'};
+        const bool is_letter = (c | 32) >= 'a' && (c | 32) <= 'z';
+        either += is_letter ? std::string{'[', char(c | 32), char(c & ~32), ']'} : std::string(1, c);
     }
     return either;
 }

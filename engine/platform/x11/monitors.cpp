@@ -1,5 +1,7 @@
 #include "platform/x11/monitors.h"
 
+#include "foundation/text_convert.h"
+
 #include <cstring>
 
 namespace x11 {
@@ -64,9 +66,11 @@ gool::rect monitor_list::read_work_area() const {
 float monitor_list::read_scale() const {
     const tool::string resources =
         connection_.get_text_property(connection_.root, connection_.atoms.RESOURCE_MANAGER, XA_STRING);
-    const char* dpi = std::strstr(resources.c_str(), "Xft.dpi:");
-    const double value = dpi ? std::atof(dpi + std::strlen("Xft.dpi:")) : 0;
-    return value > 0 ? float(value / 96) : 1;
+    constexpr std::string_view name = "Xft.dpi:";
+    const char* dpi = std::strstr(resources.c_str(), name.data());
+    tool::chars rest(dpi ? dpi + name.size() : "");
+    double value = 0;
+    return tool::parse_double(rest, value) && value > 0 ? float(value / 96) : 1;
 }
 
 void monitor::read_modes(RROutput output) {

@@ -18,7 +18,7 @@ using html::element;
 tool::ustring escaped(tool::wchars text) {
     tool::ustring out;
     for (char16_t c : text) {
-        const bool is_plain = c >= 0x80 || c == '-' || c == '_' || (c < 0x80 && std::isalnum(c));
+        const bool is_plain = c >= 0x80 || c == '-' || c == '_' || tool::uchar::is_letter_or_digit(c);
         const bool is_leading_digit = out.is_empty() && c >= '0' && c <= '9';
         if (is_plain && !is_leading_digit)
             out += c;

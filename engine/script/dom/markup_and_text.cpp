@@ -19,7 +19,9 @@ using html::element;
 tool::string tag_name(element& e) { return html::tag::name_of_id(e.tag); }
 tool::string upper_tag_name(element& e) {
     tool::string name = tag_name(e);
-    for (char* c = name.mutable_chars(); *c; ++c) *c = char(std::toupper(uint8_t(*c)));
+    for (char* c = name.mutable_chars(); *c; ++c) {
+        if (*c >= 'a' && *c <= 'z') *c = char(*c - 'a' + 'A');
+    }
     return name;
 }
 int uid(element& e) { return e.uid(); }

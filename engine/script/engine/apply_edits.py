@@ -40,6 +40,13 @@ EDITS = {
         edit('typedef struct JSFunctionDef {\n    JSContext *ctx;\n', AFTER,
              '    ScriptNote note; /* the last one in this function */\n'),
 
+        # ---- Numbers ask nothing of the C library, which follows the language of the host
+        edit('        d = strtod(str, NULL);\n', INSTEAD, '        d = script_read_number(str);\n'),
+        edit('            js_fcvt(buf, JS_DTOA_BUF_SIZE, d, n_digits);\n', INSTEAD,
+             '            script_write_fixed(d, n_digits, buf, JS_DTOA_BUF_SIZE);\n'),
+        edit('            k = js_ecvt(d, n_digits, &decpt, &sign, buf1, is_fixed);\n', INSTEAD,
+             '            sign = d < 0;\n            k = script_write_digits(fabs(d), is_fixed ? n_digits : 0, buf1, &decpt);\n'),
+
         # ---- Numbers with a unit: 10px, 45deg, 2s. They come before the suffixes n, l and m.
         edit('            s->token.u.num.exponent = 0;\n', AFTER,
              '            if (!script_scan_quantity(s, &p, flags, &ret))\n'),

@@ -1,0 +1,25 @@
+// Numbers as texts, in whatever language the tests run.
+#include "tests/script/script_page.h"
+
+namespace {
+
+TEST(Numbers, BecomeTextsAndBack) {
+    tests::script_page page;
+    page.expect({
+        {"[19.99 * 3, 0.1 + 0.2, 1 / 3, 5e-324, 1.7976931348623157e308, 1e21, -1e-7, 123456789012345680000].join(' ')",
+         "59.97 0.30000000000000004 0.3333333333333333 5e-324 1.7976931348623157e+308 1e+21 -1e-7 "
+         "123456789012345680000"},
+        {"JSON.stringify(JSON.parse('{\"price\": 19.99, \"tax\": [-0.19, 1.5e3, 1e400, 1e-400]}'))",
+         "{\"price\":19.99,\"tax\":[-0.19,1500,null,0]}"},
+        {"[parseFloat('2.5px'), Number(' .5 '), Number('1,5'), 12345678901234567890123].join(' ')",
+         "2.5 0.5 NaN 1.2345678901234568e+22"},
+        // Halves go up, but 1.005 is a little less than it looks.
+        {"[0.5, 2.5, 99.5, -2.5].map(n => n.toFixed()).join(' ')", "1 3 100 -3"},
+        {"[1.005, 1.125, 9.995, 0.994999].map(n => n.toFixed(2)).join(' ')", "1.00 1.13 9.99 0.99"},
+        {"[25, 9.5, 0.00015, 1.25e30].map(n => n.toPrecision(1)).join(' ')", "3e+1 1e+1 0.0001 1e+30"},
+        {"[(1.25).toPrecision(2), (95).toExponential(0), (1e21).toFixed(2), (0).toFixed(2)].join(' ')",
+         "1.3 1e+2 1e+21 0.00"},
+    });
+}
+
+}  // namespace
