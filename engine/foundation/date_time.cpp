@@ -104,6 +104,20 @@ int64_t date_time::local_offset() const {
     return platform::system().utc_offset_minutes(when) * ticks_per_minute;
 }
 
+date_time date_time::as_local() const {
+    if (ticks_ < first_dated_tick) return date_time(ticks_, local_offset());
+    return date_time(ticks_, offset_of_clock(floor_div(ticks_ - ticks_at_1970, ticks_per_ms)) * ticks_per_minute);
+}
+
+int offset_of_clock(int64_t shown_ms) {
+    constexpr int64_t day = 24 * 60 * 60'000;
+    const auto offset_at = [](int64_t ms) { return platform::system().utc_offset_minutes(ms); };
+    // No clock is set twice in these days.
+    const int before = offset_at(shown_ms - day), after = offset_at(shown_ms + day);
+    if (before == after || offset_at(shown_ms - before * 60'000) == before) return before;
+    return offset_at(shown_ms - after * 60'000) == after ? after : before;
+}
+
 date_time::fields date_time::split() const {
     using namespace std::chrono;
     int64_t day = floor_div(ticks_, ticks_per_day), left = ticks_ - day * ticks_per_day;

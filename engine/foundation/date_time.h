@@ -51,6 +51,8 @@ public:
     date_time to_offset(int64_t offset) const { return date_time(utc_ticks() + offset, offset); }
     date_time to_utc() const { return to_offset(0); }
     date_time to_local() const { return to_offset(local_offset()); }
+    // When the local clock shows what this one does now.
+    date_time as_local() const;
 
     fields split() const;
     // Fields beyond their range carry: 32 January is 1 February. False, with nothing changed, when the year is too far.
@@ -70,5 +72,10 @@ private:
     int64_t ticks_ = 0;
     int64_t offset_ = 0;
 };
+
+// By how many minutes the local clock is ahead of UTC when it shows this time, in milliseconds since 1970. What it
+// shows twice, as it is set back, is the first of both; what it leaves out, as it is set forward, counts on from
+// before.
+int offset_of_clock(int64_t shown_ms);
 
 }  // namespace tool

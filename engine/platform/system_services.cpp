@@ -117,6 +117,11 @@ public:
         return duration_cast<milliseconds>(system_clock::now().time_since_epoch()).count();
     }
     int utc_offset_minutes(int64_t unix_ms) const override {
+        // Whoever travels changes the zone. The system's file is looked at again after a second.
+        static std::atomic<int64_t> last_look;
+        if (const int64_t now = int64_t(monotonic_ms() / 1000);
+            last_look.exchange(now, std::memory_order_relaxed) != now)
+            tzset();
         std::time_t seconds = std::time_t(unix_ms / 1000);
         std::tm local{};
         localtime_r(&seconds, &local);

@@ -57,8 +57,7 @@ JSValue null_to_js(JSContext* c, uint32_t keyword) {
 JSValue date_to_js(JSContext* c, const value& v) {
     tool::date_time moment(v);
     const bool is_local = !(v.units() & tool::date_time::has_zone);
-    return script_new_date(
-        c, double((is_local ? tool::date_time(moment.ticks(), moment.local_offset()) : moment).unix_ms()));
+    return script_new_date(c, double((is_local ? moment.as_local() : moment).unix_ms()));
 }
 
 JSValue resource_to_js(JSContext* c, const value& v) {

@@ -17,8 +17,7 @@ tool::date_time in_zone_of(const element& e, const tool::date_time& time) {
     const tool::string zone = tool::utf8::from_wchars(e.get_attribute(timezone));
     if (zone.is_empty()) return time;
     // Locales write the local time: it gets the hands of the other clock.
-    const tool::date_time there = time.to_offset(tool::date_time::parse_utc_offset(zone));
-    return tool::date_time(there.ticks(), there.local_offset());
+    return time.to_offset(tool::date_time::parse_utc_offset(zone)).as_local();
 }
 
 // Nothing when the value isn't of a kind that can be shown so.

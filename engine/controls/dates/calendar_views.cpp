@@ -65,8 +65,7 @@ public:
             .year = page_.today.year, .month = page_.today.month, .day = page_.today.day, .hour = 12};
         tool::date_time noon;
         noon.set(today);
-        const tool::date_time local(noon.ticks(), noon.local_offset());  // written as it stands
-        add(page_.language.format_date(local, medium));
+        add(page_.language.format_date(noon.as_local(), medium));
         out_ += "</div></footer>";
         return std::move(out_);
     }

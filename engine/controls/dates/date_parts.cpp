@@ -63,11 +63,10 @@ date_time::fields control_clock::now() const {
 
 date_parts control_clock::today() const { return date_of(now()); }
 
-// What the clock shows then is known, but the offset only for an instant: the second guess is right.
 tool::value control_clock::to_value(const date_time::fields& shown, uint32_t parts) const {
-    const int64_t ticks = make_time(shown).ticks();
-    const int64_t guess = ticks - offset_at(date_time(ticks));
-    return tool::value::make_date(ticks - offset_at(date_time(guess)), parts | date_time::has_zone);
+    const date_time time = make_time(shown);
+    const date_time then = offset_ ? date_time(time.ticks(), *offset_) : time.as_local();
+    return tool::value::make_date(then.utc_ticks(), parts | date_time::has_zone);
 }
 
 date_time::fields control_clock::from_value(const tool::value& v) const {

@@ -40,12 +40,15 @@ EDITS = {
         edit('typedef struct JSFunctionDef {\n    JSContext *ctx;\n', AFTER,
              '    ScriptNote note; /* the last one in this function */\n'),
 
-        # ---- Numbers ask nothing of the C library, which follows the language of the host
+        # ---- Numbers and dates ask nothing of the C library: it follows the language of the host, and clocks are changed
         edit('        d = strtod(str, NULL);\n', INSTEAD, '        d = script_read_number(str);\n'),
         edit('            js_fcvt(buf, JS_DTOA_BUF_SIZE, d, n_digits);\n', INSTEAD,
              '            script_write_fixed(d, n_digits, buf, JS_DTOA_BUF_SIZE);\n'),
         edit('            k = js_ecvt(d, n_digits, &decpt, &sign, buf1, is_fixed);\n', INSTEAD,
              '            sign = d < 0;\n            k = script_write_digits(fabs(d), is_fixed ? n_digits : 0, buf1, &decpt);\n'),
+        edit('        localtime_r(&ti, &tm);\n        res = -tm.tm_gmtoff / 60;\n', INSTEAD,
+             '        res = -script_utc_offset(ti);\n'),
+        edit('        d += getTimezoneOffset(d) * 60000;\n', INSTEAD, '        d = script_time_of_clock(d);\n'),
 
         # ---- Numbers with a unit: 10px, 45deg, 2s. They come before the suffixes n, l and m.
         edit('            s->token.u.num.exponent = 0;\n', AFTER,

@@ -1,5 +1,7 @@
-// Numbers as texts, in whatever language the tests run.
+// Numbers as texts, in whatever language the tests run, and dates by a clock that is changed twice a year.
 #include "tests/script/script_page.h"
+
+#include <ctime>
 
 namespace {
 
@@ -20,6 +22,30 @@ TEST(Numbers, BecomeTextsAndBack) {
         {"[(1.25).toPrecision(2), (95).toExponential(0), (1e21).toFixed(2), (0).toFixed(2)].join(' ')",
          "1.3 1e+2 1e+21 0.00"},
     });
+}
+
+TEST(Dates, StandWhenClocksAreChanged) {
+    const char* before = std::getenv("TZ");
+    const std::string zone = before ? before : "";
+    setenv("TZ", "AEST-10AEDT,M10.1.0,M4.1.0/3", true);  // Sydney's
+    tzset();
+    tests::script_page page("<input type=date lang=en-US>");
+    page.eval(
+        "globalThis.at = (...parts) => new Date(...parts).toISOString().slice(5, 16);"
+        "globalThis.field = document.querySelector('input')");
+    page.expect({
+        {"at(2026, 9, 4)", "10-03T14:00"},
+        {"at(2026, 9, 4, 1, 59)", "10-03T15:59"},
+        {"at(2026, 9, 4, 2, 30)", "10-03T16:30"},  // no clock shows it: half an hour after 2
+        {"at(2026, 9, 4, 3)", "10-03T16:00"},
+        {"at(2026, 3, 5, 2, 30)", "04-04T15:30"},  // the first of two
+        {"at(2026, 3, 5, 3)", "04-04T17:00"},
+        {"at('2026-10-04T09:00')", "10-03T22:00"},
+        {"field.value = new Date(2026, 9, 4); field.innerText", "10/04/2026"},
+        {"field.value = '2026-04-05'; field.value.getHours()", "0"},
+    });
+    zone.empty() ? unsetenv("TZ") : setenv("TZ", zone.c_str(), true);
+    tzset();
 }
 
 }  // namespace
