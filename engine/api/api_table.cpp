@@ -1,5 +1,7 @@
 #include "api/api_table.h"
 
+#include "foundation/standard_streams.h"
+
 // Weak, so that a function which nobody has defined yet is null.
 #define FENLOW_EMPTY(slot) static_assert(true)
 #define FENLOW_FUNCTION(slot, result, name, arguments) extern "C" __attribute__((weak)) result name##Imp arguments
@@ -39,4 +41,7 @@ constinit const request_api_table request_functions = [] {
 
 }  // namespace api
 
-extern "C" const api_table* FenlowAPI() { return &api::functions; }
+extern "C" const api_table* FenlowAPI() {
+    [[maybe_unused]] static const bool held = (tool::hold_standard_streams(), true);
+    return &api::functions;
+}

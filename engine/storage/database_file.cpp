@@ -1,5 +1,7 @@
 #include "storage/database_file.h"
 
+#include "foundation/standard_streams.h"
+
 #include <fcntl.h>
 #include <sys/file.h>
 #include <sys/stat.h>
@@ -19,11 +21,12 @@ tool::string folder_of(const tool::string& path) {
     return slash == std::string_view::npos ? "." : path.view().substr(0, slash + 1);
 }
 
-// A new file is safe when its folder is, too.
+// A new file is safe when its folder is, too. Some file systems can't do that, and some folders can't be opened.
 bool synchronize_folder(const tool::string& path) {
     const int opened = ::open(folder_of(path).c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
-    const bool is_safe = opened >= 0 && ::fsync(opened) == 0;
-    if (opened >= 0) ::close(opened);
+    if (opened < 0) return errno == EACCES;
+    const bool is_safe = ::fsync(opened) == 0 || errno == EINVAL || errno == ENOTSUP;
+    ::close(opened);
     return is_safe;
 }
 
@@ -50,6 +53,7 @@ std::unique_ptr<dbFile> dbFile::open(const tool::string& path, bool is_writable,
     if (!key.is_empty() && !dbPageCipher::takes(key))
         throw dbException(dbException::opening, "The key of a database has 4 to 56 bytes");
     if (is_writable && !make_folder(folder_of(path))) refuse(path, is_writable, errno);
+    tool::hold_standard_streams();
     const int file = ::open(path.c_str(), O_CLOEXEC | O_NONBLOCK | (is_writable ? O_RDWR | O_CREAT : O_RDONLY), 0666);
     std::unique_ptr<dbFile> opened(new dbFile(file));
     struct stat known;
