@@ -1,11 +1,14 @@
 #include "foundation/system_environment.h"
 
+#include "foundation/file_names.h"
 #include "foundation/text_convert.h"
 #include "platform/system_services.h"
 
 #include <netdb.h>
+#include <pwd.h>
 #include <unistd.h>
 
+#include <cstdlib>
 #include <filesystem>
 #include <mutex>
 
@@ -20,8 +23,16 @@ ustring get_home_path(wchars path) {
 
 ustring get_full_path(wchars path) {
     std::error_code error;
-    std::filesystem::path full = std::filesystem::absolute(utf8::from_wchars(path).view(), error);
-    return error ? ustring(path) : utf8::to_wide_string(chars(full.lexically_normal().string()));
+    std::filesystem::path full = std::filesystem::absolute(file_name_of_text(path).view(), error);
+    return error ? ustring(path) : text_of_file_name(full.lexically_normal().string());
+}
+
+string get_user_folder() {
+    if (const char* home = std::getenv("HOME"); home && *home) return home;
+    char texts[4096];
+    passwd about, *user = nullptr;
+    getpwuid_r(geteuid(), &about, texts, sizeof texts, &user);
+    return user && user->pw_dir ? user->pw_dir : "/";
 }
 
 ustring get_computer_name(bool with_domain) {

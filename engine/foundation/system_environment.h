@@ -11,6 +11,8 @@ ustring get_home_path(wchars path);
 // From the root, without "." and ".."; a slash at the end stays.
 ustring get_full_path(wchars path);
 
+// $HOME, or what the system has for the user who runs the program.
+string get_user_folder();
 // Empty when the system doesn't tell.
 ustring get_computer_name(bool with_domain = false);
 // "en" and "US", of the user or of the whole system; false when there is no language.

@@ -1,5 +1,6 @@
 #include "foundation/url.h"
 
+#include "foundation/file_names.h"
 #include "foundation/system_environment.h"
 #include "foundation/text_convert.h"
 #include "foundation/text_format.h"
@@ -264,7 +265,7 @@ string url::combine(chars base, chars relative) {
 }
 
 string url::path_to_file_url(wchars path) {
-    string text = utf8::from_wchars(path);
+    string text = file_name_of_text(path);
     if (text.like("file://*")) return text;
     text.replace_char('\\', '/');
     bool absolute = text.to_slice().starts_with("/") || is_drive_path(text);
@@ -281,7 +282,7 @@ ustring url::file_url_to_path(chars text) {
         ustring home = platform::system().folder_path(platform::folder::program);
         // Normalised as a path from the root, so that it can't climb out of the folder.
         string inside = normalize_path("/" + unescape(rest));
-        return home + utf8::to_wide_string(inside.to_slice());
+        return home + text_of_file_name(inside);
     }
     if (text.starts_with("file://localhost/"))
         rest = text.skip(16);
@@ -290,8 +291,8 @@ ustring url::file_url_to_path(chars text) {
     else if (text.starts_with("file://"))
         rest = text.skip(text.starts_with("file:///") && is_drive_path(text.skip(8)) ? 8 : 7);
     else
-        return utf8::to_wide_string(text);
-    ustring path = unescape_wide(rest);
+        return text_of_file_name(text);
+    ustring path = text_of_file_name(unescape(rest));
     return is_drive_path(rest) || path.is_empty() ? path : get_full_path(path);
 }
 

@@ -2,6 +2,7 @@
 
 #include "foundation/base64.h"
 #include "foundation/encodings.h"
+#include "foundation/file_names.h"
 #include "foundation/mapped_file.h"
 #include "foundation/text_convert.h"
 #include "foundation/url.h"
@@ -49,7 +50,7 @@ int read_file(const tool::string& path, tool::array<tool::byte>& out) {
 
 // "style.css?v=2" beside a local page may be a file of that name; mostly it is one without the tail.
 int read_local_file(const tool::string& url, tool::array<tool::byte>& out) {
-    tool::string path = tool::utf8::from_wchars(tool::url::file_url_to_path(url));
+    tool::string path = tool::file_at(url);
     int error = read_file(path, out);
     if (error != ENOENT) return error;
     tool::chars bare = url;
@@ -57,7 +58,7 @@ int read_local_file(const tool::string& url, tool::array<tool::byte>& out) {
         if (int at = bare.index_of(mark); at > 0) bare = {bare.data(), size_t(at)};
     }
     if (bare.length() == size_t(url.length())) return error;
-    return read_file(tool::utf8::from_wchars(tool::url::file_url_to_path(bare)), out);
+    return read_file(tool::file_at(bare), out);
 }
 
 void read_data_url(request& r) {

@@ -1,5 +1,6 @@
 #include "platform/file_icons.h"
 
+#include "foundation/system_environment.h"
 #include "foundation/text_convert.h"
 #include "graphics/decoded_image.h"
 #include "platform/dbus/glib.h"
@@ -60,7 +61,7 @@ std::vector<fs::path> icon_folders() {
         const char* value = std::getenv(name);
         return value && *value ? std::string(value) : otherwise;
     };
-    const std::string home = variable("HOME", "/");
+    const std::string home = tool::get_user_folder().c_str();
     std::vector<fs::path> all = {variable("XDG_DATA_HOME", home + "/.local/share") + "/icons", home + "/.icons"};
     std::string shared = variable("XDG_DATA_DIRS", "/usr/local/share:/usr/share") + ":";
     for (size_t colon; (colon = shared.find(':')) != shared.npos; shared.erase(0, colon + 1))

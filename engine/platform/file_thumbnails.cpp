@@ -2,6 +2,7 @@
 
 #include "foundation/digests.h"
 #include "foundation/encodings.h"
+#include "foundation/system_environment.h"
 #include "foundation/text_convert.h"
 #include "foundation/url.h"
 #include "graphics/decoded_image.h"
@@ -60,8 +61,7 @@ tool::handle<gool::bitmap> decode(const std::string& bytes, const tool::string& 
 
 fs::path cache_folder() {
     if (const char* cache = std::getenv("XDG_CACHE_HOME"); cache && *cache) return fs::path(cache) / "thumbnails";
-    const char* home = std::getenv("HOME");
-    return fs::path(home ? home : "/") / ".cache/thumbnails";
+    return fs::path(tool::get_user_folder().c_str()) / ".cache/thumbnails";
 }
 
 // Its PNG says of which time the file was.

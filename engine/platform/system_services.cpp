@@ -3,6 +3,8 @@
 #include "platform/engine_options.h"
 
 #include "foundation/environment_variables.h"
+#include "foundation/file_names.h"
+#include "foundation/system_environment.h"
 #include "foundation/text_convert.h"
 #include "foundation/text_format.h"
 #include "style/length.h"
@@ -129,7 +131,7 @@ public:
     }
 
     tool::ustring folder_path(folder f) const override {
-        const std::string home = from_environment("HOME", "/");
+        const std::string home = tool::get_user_folder().c_str();
         // The user's own choice is in a file of the desktop; programs seldom have it in their environment.
         auto user_folder = [&](const char* variable, const char* otherwise) {
             std::string settings = from_environment("XDG_CONFIG_HOME", home + "/.config") + "/user-dirs.dirs";
@@ -155,7 +157,7 @@ public:
             }
             return {};
         }();
-        return tool::utf8::to_wide_string(tool::chars(path));
+        return tool::text_of_file_name(path);
     }
 
     bool open(const tool::string& address) override {

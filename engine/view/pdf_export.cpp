@@ -1,5 +1,6 @@
 #include "view/pdf_export.h"
 
+#include "foundation/file_names.h"
 #include "foundation/file_writing.h"
 #include "foundation/text_convert.h"
 #include "foundation/text_format.h"
@@ -33,7 +34,7 @@ tool::value write(const tool::string& path, tool::bytes pdf) {
 }  // namespace
 
 tool::value export_pdf(gool::size page, int pages, const tool::value& options, const page_producer& draw) {
-    const tool::string path = tool::utf8::from_wchars(tool::url::file_url_to_path(text_in(options, "filePath", "")));
+    const tool::string path = tool::file_at(text_in(options, "filePath", ""));
     const bool may_write = platform::options().script_features & platform::engine_options::files;
     if (!path.is_empty() && !may_write) return tool::value::make_error("file I/O is disabled");
     if (pages < 1 || page.width < 1 || page.height < 1) return false;

@@ -24,19 +24,21 @@ static int find_notes(char* path, size_t size) {
     return length > 0 && (size_t)length < size;
 }
 
-// Scripts read it as the variable `notesFile`.
-static void tell_scripts(const char* path) {
+// Scripts read it as the variable `notesFile`. It must be UTF-8, as all texts that the engine gets.
+static int tell_scripts(const char* path) {
     char16_t text[4096];
     char *from = (char*)path, *to = (char*)text;
     size_t left = strlen(path), room = sizeof text;
     const iconv_t converter = iconv_open("UTF-16LE", "UTF-8");
-    iconv(converter, &from, &left, &to, &room);
+    const int is_whole = iconv(converter, &from, &left, &to, &room) != (size_t)-1;
     iconv_close(converter);
+    if (!is_whole) return 0;
     fenlow_value value;
     fenlow->ValueInit(&value);
     fenlow->ValueStringDataSet(&value, text, (uint32_t)((char16_t*)to - text), 0);
     fenlow->FenlowSetVariable(NULL, "notesFile", &value);
     fenlow->ValueClear(&value);
+    return 1;
 }
 
 // ---- Messages of the engine and of scripts
@@ -84,7 +86,7 @@ int main(int count, char** arguments) {
     fenlow = FenlowAPI();
     fenlow->FenlowSetupDebugOutput(NULL, NULL, print_message);
     if (!find_notes(path, sizeof path)) return fprintf(stderr, "There is no folder for the notes.\n"), 1;
-    tell_scripts(path);
+    if (!tell_scripts(path)) return fprintf(stderr, "The name of the folder for the notes isn't UTF-8.\n"), 1;
     fenlow->FenlowSetOption(NULL, FENLOW_SCRIPT_FEATURES, 1);  // files that people drop into the window
     if (count > 1) return draw_into(arguments[1]) ? 0 : 1;
 

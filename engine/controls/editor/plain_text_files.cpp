@@ -1,6 +1,7 @@
 // Plain text comes from files, and goes back into them.
 #include "controls/editor/plain_text_editor.h"
 #include "foundation/encodings.h"
+#include "foundation/file_names.h"
 #include "foundation/file_writing.h"
 #include "foundation/text_convert.h"
 #include "net/request.h"
@@ -28,7 +29,7 @@ tool::value plaintext_ctl::save(view& v, element& e, const tool::string& url) {
     if (!may_write_files(e)) return tool::value::make_error("file I/O is disabled");
     const tool::string address = tool::url::combine(e.base_url(), url);
     if (!tool::url(address).is_local_file()) return false;
-    const tool::string path = tool::utf8::from_wchars(tool::url::file_url_to_path(address));
+    const tool::string path = tool::file_at(address);
     if (!tool::write_file(path, write_text_file(joined_lines(true), form_))) return false;
     history.set_saved(v);
     return true;

@@ -4,6 +4,7 @@
 #include "dom/document_events.h"
 #include "dom/markup.h"
 #include "foundation/encodings.h"
+#include "foundation/file_names.h"
 #include "foundation/file_writing.h"
 #include "foundation/text_convert.h"
 #include "view/events/script_members.h"
@@ -84,7 +85,7 @@ tool::value htmlarea_ctl::bytes_to_content(view& v, element& e, arguments given)
 
 tool::value htmlarea_ctl::save(view& v, element& e, arguments given) {
     if (!may_write_files(e)) return tool::value::make_error("file I/O is disabled");
-    const tool::string path = tool::utf8::from_wchars(tool::url::file_url_to_path(argument(given, 0).to_string_utf8()));
+    const tool::string path = tool::file_at(argument(given, 0).to_string_utf8());
     if (!tool::write_file(path, bytes_of("\xEF\xBB\xBF" + whole_markup(e)))) return false;
     history.set_saved(v);
     return true;

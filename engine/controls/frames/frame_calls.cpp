@@ -4,6 +4,7 @@
 #include "controls/shared/control_codes.h"
 #include "dom/markup.h"
 #include "foundation/encodings.h"
+#include "foundation/file_names.h"
 #include "foundation/file_writing.h"
 #include "foundation/text_convert.h"
 #include "view/events/script_members.h"
@@ -51,7 +52,7 @@ tool::value frame_ctl::load_empty(view& v, element& e, tool::slice<tool::value>)
 tool::value frame_ctl::save_file(view&, element& e, tool::slice<tool::value> arguments) {
     if (!may_write_files(e)) return tool::value::make_error(no_files);
     if (!arguments.size() || !arguments[0].is_string()) return tool::value::make_error("path is not a string");
-    const tool::string path = tool::utf8::from_wchars(tool::url::file_url_to_path(arguments[0].to_string_utf8()));
+    const tool::string path = tool::file_at(arguments[0].to_string_utf8());
     return tool::write_file(path, bytes_of(saved_markup(e))) ? tool::value(true) : tool::value::make_error(not_written);
 }
 

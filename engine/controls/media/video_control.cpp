@@ -3,6 +3,7 @@
 #include "controls/media/host_video.h"
 #include "controls/media/video_events.h"
 #include "dom/document.h"
+#include "foundation/file_names.h"
 #include "foundation/text_convert.h"
 #include "layout/layout_record.h"
 #include "view/direct_loading.h"
@@ -67,7 +68,7 @@ std::vector<tool::string> sources_of(const element& e) {
 bool is_missing(const tool::string& address) {
     if (!tool::url(address).is_local_file()) return false;
     std::error_code none;
-    return !std::filesystem::exists(tool::utf8::from_wchars(tool::url::file_url_to_path(address)).c_str(), none);
+    return !std::filesystem::exists(tool::file_at(address).c_str(), none);
 }
 
 }  // namespace

@@ -1,5 +1,6 @@
 // Films by libvlc, which is bound when the first film asks for it.
 #include "controls/media/video_control.h"
+#include "foundation/file_names.h"
 #include "foundation/shared_libraries.h"
 #include "foundation/text_convert.h"
 #include "foundation/url.h"
@@ -109,10 +110,8 @@ bool vlc_player::open(const tool::string& address) {
     libvlc_instance* const instance = shared_instance();
     if (!instance) return false;
     const tool::url source(address);
-    libvlc_media* const media =
-        source.is_local_file()
-            ? media_of_path.get()(instance, tool::utf8::from_wchars(tool::url::file_url_to_path(address)).c_str())
-            : media_of_address.get()(instance, address.c_str());
+    libvlc_media* const media = source.is_local_file() ? media_of_path.get()(instance, tool::file_at(address).c_str())
+                                                       : media_of_address.get()(instance, address.c_str());
     if (!media) return false;
     player_ = make_player.get()(media);
     release_media.get()(media);

@@ -1,6 +1,7 @@
 #include "graphics/skia/font_answers.h"
 
 #include "foundation/mapped_file.h"
+#include "foundation/system_environment.h"
 
 #include <sys/stat.h>
 #include <unistd.h>
@@ -27,7 +28,7 @@ std::string variable(const char* name) {
 
 fs::path user_folder(const char* name, const char* usual) {
     const std::string chosen = variable(name);
-    return chosen.empty() ? fs::path(variable("HOME")) / usual : fs::path(chosen);
+    return chosen.empty() ? fs::path(tool::get_user_folder().c_str()) / usual : fs::path(chosen);
 }
 
 // Fontconfig's rules may ask for each of these.
@@ -124,7 +125,8 @@ void font_answers::come_from(FcConfig* config, const timespec& since) {
         paths.insert(fs::path(reinterpret_cast<char*>(file)).parent_path());
         FcStrFree(file);
     }
-    for (const char* name : {".fonts.conf", ".fonts.conf.d"}) paths.insert(fs::path(variable("HOME")) / name);
+    for (const char* name : {".fonts.conf", ".fonts.conf.d"})
+        paths.insert(fs::path(tool::get_user_folder().c_str()) / name);
     paths.insert(user_folder("XDG_CONFIG_HOME", ".config") / "fontconfig");
     sources_.clear();
     for (const std::string& path : paths) {

@@ -1,5 +1,6 @@
 #include "platform/x11/ibus.h"
 
+#include "foundation/system_environment.h"
 #include "foundation/text_convert.h"
 #include "platform/dbus/bus.h"
 #include "platform/dbus/glib.h"
@@ -24,8 +25,8 @@ tool::string find_address() {
     if (colon == display.npos) return {};
     const std::string host = colon ? display.substr(0, colon) : "unix",
                       number = display.substr(colon + 1, display.find('.', colon) - colon - 1);
-    const char *config = getenv("XDG_CONFIG_HOME"), *home = getenv("HOME");
-    const std::string folder = config && *config ? config : std::string(home ? home : "") + "/.config";
+    const char* config = getenv("XDG_CONFIG_HOME");
+    const std::string folder = config && *config ? config : tool::get_user_folder().c_str() + std::string("/.config");
     std::ifstream file(folder + "/ibus/bus/" + machine + "-" + host + "-" + number);
     constexpr std::string_view key = "IBUS_ADDRESS=";
     for (std::string line; std::getline(file, line);) {

@@ -108,7 +108,7 @@ file_work stat(script_file& f) {
 
 int descriptor(script_file& f) { return f.descriptor; }
 hvalue path(const xcontext& c, script_file& f) {
-    return hvalue(f.descriptor < 0 ? JS_UNDEFINED : make_string_utf8(c, f.path));
+    return f.descriptor < 0 ? hvalue(JS_UNDEFINED) : file_name_text(c, f.path);
 }
 
 constinit const auto file_members = members(

@@ -28,7 +28,7 @@ private:
                 const context& c = *held->page();
                 reported(c, [&] {
                     c.call((*held)[1].get(), (*held)[0].get(),
-                           {hvalue(make_string_utf8(c, name)), hvalue(JS_NewInt32(c, events)),
+                           {file_name_text(c, name), hvalue(JS_NewInt32(c, events)),
                             hvalue(JS_NewInt32(c, documented_error(status)))});
                 });
             });

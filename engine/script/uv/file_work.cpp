@@ -1,5 +1,6 @@
 #include "script/uv/file_work.h"
 
+#include "foundation/file_names.h"
 #include "foundation/stream_connection.h"
 #include "foundation/text_convert.h"
 #include "foundation/url.h"
@@ -101,11 +102,15 @@ JSValue result<file_work>::make(call& c, file_work work) {
     return job->answer_now(c.context).release();
 }
 
+hvalue file_name_text(const xcontext& c, tool::chars name) {
+    return hvalue(make_string(c, tool::text_of_file_name(name)));
+}
+
 argument<file_path>::argument(call& c, JSValueConst given) {
     if (!JS_IsString(given)) throw om::type_error("path expected");
-    const tool::string text = to_string(c.context, given);
+    const tool::string text = tool::file_name_of_text(to_wstring(c.context, given));
     const bool is_address = text.to_slice().starts_with("file://") || text.to_slice().starts_with("home://");
-    path.text = is_address ? tool::utf8::from_wchars(tool::url::file_url_to_path(text)) : text;
+    path.text = is_address ? tool::file_at(text) : text;
     if (path.text.is_empty() || path.text.to_slice().contains('\0')) throw om::type_error("path expected");
 }
 

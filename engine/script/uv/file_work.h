@@ -40,6 +40,8 @@ struct result<file_work> {
     static JSValue make(call&, file_work);
 };
 
+// A name or a path, as scripts get it: also one that isn't UTF-8 leads them back to its file.
+hvalue file_name_text(const xcontext&, tool::chars);
 // A path or an address of a file, from a script's text.
 struct file_path {
     tool::string text;

@@ -66,7 +66,7 @@ int script_folder::read(folder_entry& out) {
 
 hvalue entry_object(const xcontext& c, const folder_entry& e) {
     hvalue made(JS_NewObjectProto(c, JS_NULL));
-    JS_DefinePropertyValueStr(c, made.get(), "name", make_string_utf8(c, e.name), JS_PROP_C_W_E);
+    JS_DefinePropertyValueStr(c, made.get(), "name", file_name_text(c, e.name).release(), JS_PROP_C_W_E);
     JS_DefinePropertyValueStr(c, made.get(), "type", JS_NewInt32(c, e.type), JS_PROP_C_W_E);
     return made;
 }
@@ -118,7 +118,7 @@ file_work remove_folder(file_path path) {
 }
 file_work make_temporary(tool::string pattern) {
     return {[=](uv_fs_t* r) { return uv_fs_mkdtemp(nullptr, r, pattern.c_str(), nullptr); },
-            [](const xcontext& c, const uv_fs_t& r) { return hvalue(make_string_utf8(c, r.path)); }};
+            [](const xcontext& c, const uv_fs_t& r) { return file_name_text(c, r.path); }};
 }
 
 constinit const auto both =
@@ -142,9 +142,7 @@ hvalue next(call& c, script_folder& f) {
 file_work close(script_folder& f) {
     return {[&f](uv_fs_t*) { return f.close(); }, {}, &f};
 }
-hvalue path(const xcontext& c, script_folder& f) {
-    return hvalue(f.stream ? make_string_utf8(c, f.path) : JS_UNDEFINED);
-}
+hvalue path(const xcontext& c, script_folder& f) { return f.stream ? file_name_text(c, f.path) : hvalue(JS_UNDEFINED); }
 same_object iterate(script_folder&) { return {}; }
 
 constinit const auto folder_members = members(tag("Dir"), method<next>("next", 0), method<close>("close", 0),

@@ -17,9 +17,8 @@ file_work stat(file_path path) { return {ask<uv_fs_stat>(path), stat_object, nul
 file_work lstat(file_path path) { return {ask<uv_fs_lstat>(path), stat_object, nullptr, true}; }
 
 file_work real_path(file_path path) {
-    return {ask<uv_fs_realpath>(path), [](const xcontext& c, const uv_fs_t& r) {
-                return hvalue(make_string_utf8(c, static_cast<const char*>(r.ptr)));
-            }};
+    return {ask<uv_fs_realpath>(path),
+            [](const xcontext& c, const uv_fs_t& r) { return file_name_text(c, static_cast<const char*>(r.ptr)); }};
 }
 
 file_work unlink(file_path path) { return {ask<uv_fs_unlink>(path)}; }

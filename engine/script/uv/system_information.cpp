@@ -1,6 +1,7 @@
 #include "script/uv/system_information.h"
 
 #include "foundation/environment_variables.h"
+#include "foundation/file_names.h"
 #include "script/uv/error_numbers.h"
 #include "script/uv/native_handles.h"
 
@@ -10,9 +11,9 @@ namespace qjs {
 
 namespace {
 
-// Asks libuv for a text, which says how much room it needs.
+// Asks libuv for a path, which says how much room it needs.
 template <auto Ask>
-tool::string text() {
+tool::ustring path() {
     tool::string found;
     size_t size = 4096;
     for (int status = UV_ENOBUFS; status == UV_ENOBUFS;) {
@@ -22,7 +23,7 @@ tool::string text() {
         if (status != UV_ENOBUFS) checked(status);
     }
     found.set_length(int(size));
-    return found;
+    return tool::text_of_file_name(found);
 }
 
 hvalue high_resolution_time(const xcontext& c) { return hvalue(JS_NewBigUint64(c, uv_hrtime())); }
@@ -74,8 +75,8 @@ constinit const auto rows = functions(
     method<high_resolution_time>("hrtime", 0), method<time_of_day>("gettimeofday", 0),
     method<names_of_system>("uname", 0), method<is_terminal>("isatty", 1), method<variables>("environ", 0),
     method<variable>("getenv", 0), method<set_variable>("setenv", 2), method<tool::remove_variable>("unsetenv", 1),
-    method<text<uv_cwd>>("cwd", 0), method<text<uv_os_homedir>>("homedir", 0), method<text<uv_os_tmpdir>>("tmpdir", 0),
-    method<text<uv_exepath>>("exepath", 0), method<fill_randomly>("random", 3));
+    method<path<uv_cwd>>("cwd", 0), method<path<uv_os_homedir>>("homedir", 0), method<path<uv_os_tmpdir>>("tmpdir", 0),
+    method<path<uv_exepath>>("exepath", 0), method<fill_randomly>("random", 3));
 
 }  // namespace
 
@@ -90,9 +91,9 @@ hvalue with_variables(const xcontext& c, hvalue made) {
     return made;
 }
 
-tool::string current_folder() {
+tool::ustring current_folder() {
     try {
-        return text<uv_cwd>();
+        return path<uv_cwd>();
     } catch (const system_error&) {
         return {};  // it was removed
     }

@@ -11,6 +11,6 @@ extern const member_rows system_information;
 hvalue with_variables(const xcontext&, hvalue object);
 
 // Where the process looks for files; empty when that can't be said.
-tool::string current_folder();
+tool::ustring current_folder();
 
 }  // namespace qjs

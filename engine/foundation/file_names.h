@@ -1,0 +1,14 @@
+// Names of files as texts. They are bytes, and those from old disks and archives need not be UTF-8: a byte that means
+// nothing becomes a lone surrogate, U+DC80 to U+DCFF, by which the name leads back to its file.
+#pragma once
+
+#include "foundation/text.h"
+
+namespace tool {
+
+ustring text_of_file_name(chars);
+string file_name_of_text(wchars);
+// What a path or a "file:" address leads to.
+string file_at(chars path_or_url);
+
+}  // namespace tool
