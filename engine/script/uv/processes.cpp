@@ -2,6 +2,7 @@
 
 #include "foundation/environment_variables.h"
 #include "script/object_properties.h"
+#include "script/uv/child_signal.h"
 #include "script/uv/streams.h"
 
 #include <sys/wait.h>
@@ -28,6 +29,7 @@ public:
         options.exit_cb = [](uv_process_t* p, int64_t status, int signal) {
             static_cast<child_process&>(owner_of(p)).ended(int(status), signal);
         };
+        share_child_signal();
         const int status = open([&](uv_loop_t* l, uv_process_t* p) { return uv_spawn(l, p, &options); }, true);
         runs_ = status == 0;
         if (status) close();
