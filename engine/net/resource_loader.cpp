@@ -12,6 +12,7 @@
 #include "net/system_client.h"
 #include "platform/application.h"
 
+#include <unistd.h>
 #include <cerrno>
 #include <climits>
 #include <mutex>
@@ -32,7 +33,11 @@ tool::handle<network_client> network() {
     if (get_network_options().uses_own_client || !curl().are_there()) return own;
     static const struct ending_client {
         const tool::handle<system_client> client = new system_client;
-        ~ending_client() { client->end(); }
+        const pid_t process = getpid();
+        ~ending_client() {
+            // The child of a fork hasn't got its thread: there it stays.
+            getpid() == process ? client->end() : void(new tool::handle<system_client>(client));
+        }
     } system;
     return system.client;
 }

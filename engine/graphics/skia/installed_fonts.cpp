@@ -1,5 +1,7 @@
 #include "graphics/skia/installed_fonts.h"
 
+#include "foundation/lasting_thread.h"
+
 #include "include/core/SkData.h"
 #include "include/core/SkFontStyle.h"
 #include "include/core/SkStream.h"
@@ -16,7 +18,6 @@
 #include <condition_variable>
 #include <ctime>
 #include <system_error>
-#include <thread>
 
 namespace xskia {
 
@@ -230,7 +231,7 @@ FcConfig* installed_fonts::config() const {
 
 // Once the program shows its first page, and again at its end: it may be killed.
 void installed_fonts::keep_answers_soon() const try {
-    static const std::jthread keeper([this](const std::stop_token& end) {
+    static const tool::lasting_thread keeper([this](const std::stop_token& end) {
         constexpr std::chrono::seconds until_shown{2};
         std::mutex own;
         std::unique_lock lock(own);
