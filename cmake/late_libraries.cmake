@@ -4,10 +4,12 @@
 
 # late_libraries(NAME…): makes the target "late_libraries". Only what the program calls stays of it.
 function(late_libraries)
+  set(files "")
   # Sanitizers ask for more than functions, and the stubs are written for one kind of processor.
   if(FENLOW_SANITIZE OR NOT CMAKE_SYSTEM_PROCESSOR STREQUAL x86_64)
     add_library(late_libraries INTERFACE)
     target_link_libraries(late_libraries INTERFACE ${ARGN})
+    file(CONFIGURE OUTPUT ${CMAKE_BINARY_DIR}/late_libraries/late_libraries.inc CONTENT "")
     return()
   endif()
   foreach(name ${ARGN})
@@ -22,7 +24,9 @@ function(late_libraries)
     set(stubs ${CMAKE_BINARY_DIR}/late_libraries/${name}.S)
     file(CONFIGURE OUTPUT ${stubs} CONTENT "#define LIBRARY \"${file}\"\n#include \"foundation/late_functions.inc\"\n${functions}\n")
     list(APPEND all_stubs ${stubs})
+    string(APPEND files "{\"${name}\", \"${file}\"},\n")
   endforeach()
+  file(CONFIGURE OUTPUT ${CMAKE_BINARY_DIR}/late_libraries/late_libraries.inc CONTENT "${files}")
   add_library(late_libraries STATIC ${all_stubs})
   target_include_directories(late_libraries PRIVATE ${PROJECT_SOURCE_DIR}/engine)
   target_link_options(late_libraries INTERFACE -Wl,--gc-sections)

@@ -1,5 +1,6 @@
 #include "foundation/locale_format.h"
 
+#include "foundation/late_libraries.h"
 #include "foundation/system_environment.h"
 #include "foundation/text_convert.h"
 
@@ -13,6 +14,12 @@
 namespace tool {
 
 namespace {
+
+// Without the library, dates and numbers are written as scripts have them, and texts are sorted by their codes.
+bool knows_languages() {
+    static const bool is_there = has_library("icui18n");
+    return is_there;
+}
 
 // With plain spaces, and without the marks that only order mixed scripts.
 ustring from_icu(const icu::UnicodeString& text) {
@@ -75,6 +82,7 @@ icu::UnicodeString pattern_of(const icu::SimpleDateFormat& format) {
 }
 
 date_format open_date_format(const ustring& name, locale::length length) {
+    if (!knows_languages()) return {};
     using enum icu::DateFormat::EStyle;
     const auto style = length == locale::length::full ? kFull : length == locale::length::medium ? kMedium : kShort;
     date_format format = as<icu::SimpleDateFormat>(icu::DateFormat::createDateInstance(style, open_locale(name)));
@@ -87,6 +95,7 @@ date_format open_date_format(const ustring& name, locale::length length) {
 }
 
 date_format open_time_format(const ustring& name, locale::length length) {
+    if (!knows_languages()) return {};
     using enum icu::DateFormat::EStyle;
     date_format format = as<icu::SimpleDateFormat>(
         icu::DateFormat::createTimeInstance(length == locale::length::brief ? kShort : kMedium, open_locale(name)));
@@ -106,14 +115,15 @@ date_format with_calendar(date_format format) {
     return format;
 }
 
-ustring format_local(const icu::SimpleDateFormat* format, const date_time& when) {
-    if (!format) return {};
+ustring format_local(const icu::SimpleDateFormat* format, const date_time& when, date_time::part otherwise) {
+    if (!format) return when.to_local().to_string(otherwise);
     int64_t shown = when.ticks() + (when.local_offset() - when.offset());
     icu::UnicodeString text;
     return from_icu(format->format(double((shown - date_time::ticks_at_1970) / date_time::ticks_per_ms), text));
 }
 
 std::unique_ptr<icu::DecimalFormat> open_number_format(const ustring& name, bool money) {
+    if (!knows_languages()) return nullptr;
     UErrorCode status = U_ZERO_ERROR;
     auto decimal = as<icu::DecimalFormat>(
         icu::NumberFormat::createInstance(open_locale(name), money ? UNUM_CURRENCY : UNUM_DECIMAL, status));
@@ -176,7 +186,7 @@ locale::locale(const ustring& name) : name_(name) {
     static thread_local ustring last_known;
     if (!name.is_empty() && name == last_known) return;
     UErrorCode status = U_ZERO_ERROR;
-    if (!name.is_empty()) {
+    if (!name.is_empty() && knows_languages()) {
         icu::DateFormatSymbols symbols(open_locale(name), status);
         if (U_SUCCESS(status) && status != U_USING_DEFAULT_WARNING) {
             last_known = name;
@@ -187,6 +197,7 @@ locale::locale(const ustring& name) : name_(name) {
 }
 
 ustring locale::month_name(int month, length length) const {
+    if (!knows_languages()) return widen_ascii(std::to_string(month));
     UErrorCode status = U_ZERO_ERROR;
     icu::DateFormatSymbols symbols(open_locale(name_), status);
     int count = 0;
@@ -197,6 +208,7 @@ ustring locale::month_name(int month, length length) const {
 }
 
 ustring locale::day_name(int day, length length) const {
+    if (!knows_languages()) return {};
     UErrorCode status = U_ZERO_ERROR;
     icu::DateFormatSymbols symbols(open_locale(name_), status);
     static constexpr icu::DateFormatSymbols::DtWidthType widths[] = {
@@ -208,6 +220,7 @@ ustring locale::day_name(int day, length length) const {
 }
 
 ustring locale::half_of_day_name(bool second) const {
+    if (!knows_languages()) return second ? u"PM" : u"AM";
     UErrorCode status = U_ZERO_ERROR;
     const icu::DateFormatSymbols symbols(open_locale(name_), status);
     int count = 0;
@@ -216,6 +229,7 @@ ustring locale::half_of_day_name(bool second) const {
 }
 
 int locale::first_day_of_week() const {
+    if (!knows_languages()) return 0;
     UErrorCode status = U_ZERO_ERROR;
     icu::GregorianCalendar calendar(open_locale(name_), status);
     int day = calendar.getFirstDayOfWeek(status);  // 1 is Sunday
@@ -224,7 +238,7 @@ int locale::first_day_of_week() const {
 
 ustring locale::date_pattern(length length) const {
     date_format format = open_date_format(name_, length == length::full ? length : length::brief);
-    if (!format) return {};
+    if (!format) return u"yyyy-MM-dd";
     icu::UnicodeString pattern = pattern_of(*format);
     pattern.findAndReplace(u"EEEE", u"dddd").findAndReplace(u"E", u"ddd").findAndReplace(u"L", u"M");
     return from_icu(pattern);
@@ -232,7 +246,7 @@ ustring locale::date_pattern(length length) const {
 
 ustring locale::time_pattern(length length) const {
     date_format format = open_time_format(name_, length == length::full ? length : length::brief);
-    return format ? from_icu(pattern_of(*format)) : ustring();
+    return format ? from_icu(pattern_of(*format)) : ustring(u"HH:mm");
 }
 
 locale::clock locale::hour_cycle() const {
@@ -256,12 +270,12 @@ ustring locale::time_separator() const { return first_but(time_pattern(length::b
 ustring locale::format_date(const date_time& when, length length) const {
     static thread_local kept_formats<icu::SimpleDateFormat> kept;
     return format_local(kept.get(name_, int(length), [&] { return with_calendar(open_date_format(name_, length)); }),
-                        when);
+                        when, date_time::has_date);
 }
 ustring locale::format_time(const date_time& when, length length) const {
     static thread_local kept_formats<icu::SimpleDateFormat> kept;
     return format_local(kept.get(name_, int(length), [&] { return with_calendar(open_time_format(name_, length)); }),
-                        when);
+                        when, date_time::has_time);
 }
 
 ustring locale::format_number(const ustring& text, std::optional<int> most_digits) const {
@@ -308,6 +322,8 @@ ustring locale::currency_symbol() const { return symbol(name_, true, icu::Decima
 ustring locale::currency_code() const { return symbol(name_, true, icu::DecimalFormatSymbols::kIntlCurrencySymbol); }
 
 int locale::compare(sensitivity wanted, wchars a, wchars b) const {
+    const auto by_codes = [&] { return a.view().compare(b.view()) < 0 ? -1 : a != b; };
+    if (!knows_languages()) return by_codes();
     // Sorting asks again and again; opening a collator takes much longer than using it.
     static thread_local struct {
         ustring name;
@@ -317,7 +333,7 @@ int locale::compare(sensitivity wanted, wchars a, wchars b) const {
     UErrorCode status = U_ZERO_ERROR;
     if (!last.collator || last.is != wanted || last.name != name_) {
         last.collator.reset(icu::Collator::createInstance(open_locale(name_), status));
-        if (U_FAILURE(status)) return a.view().compare(b.view()) < 0 ? -1 : a != b;
+        if (U_FAILURE(status)) return by_codes();
         last.name = name_;
         last.is = wanted;
         // Letter cases are a level of their own: the one above them also tells widths and kinds of kana apart.

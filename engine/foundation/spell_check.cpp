@@ -1,12 +1,12 @@
 #include "foundation/spell_check.h"
 
 #include "foundation/encodings.h"
+#include "foundation/late_libraries.h"
 #include "foundation/text_convert.h"
 
 #include <unicode/ubrk.h>
 #include <hunspell.hxx>
 
-#include <cctype>
 #include <filesystem>
 #include <memory>
 #include <optional>
@@ -82,7 +82,7 @@ class spell_checker_factory_impl final : public spell_checker_factory {
         std::string name(utf8::from_wchars(language).view());
         std::replace(name.begin(), name.end(), '-', '_');
         // Files have the country in capitals; pages needn't.
-        for (size_t i = name.find('_'); i < name.size(); ++i) name[i] = char(std::toupper(name[i]));
+        for (size_t i = name.find('_'); i < name.size(); ++i) name[i] = char(uchar::to_upper(uint8_t(name[i])));
         if (name.empty() || name.find('/') != name.npos) return nullptr;
         std::error_code error;
         for (const char* folder : folders) {
@@ -106,6 +106,7 @@ class spell_checker_factory_impl final : public spell_checker_factory {
 }  // namespace
 
 handle<spell_checker_factory> create_spell_checker_factory() {
+    if (!has_library("hunspell")) return nullptr;
     std::error_code error;
     for (const char* folder : folders) {
         if (std::filesystem::exists(folder, error)) return new spell_checker_factory_impl;

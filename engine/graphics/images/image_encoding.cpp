@@ -1,3 +1,4 @@
+#include "foundation/late_libraries.h"
 #include "graphics/image_codec.h"
 #include "graphics/images/flat_png.h"
 
@@ -73,9 +74,9 @@ tool::array<tool::byte> encode(const bitmap& picture, image::file_format format,
     bool written = false;
     if (format == image::file_format::png) {
         written = SkPngEncoder::Encode(&out, pixels, png_options(is_flat));
-    } else if (format == image::file_format::jpeg) {
+    } else if (format == image::file_format::jpeg && tool::has_library("jpeg")) {
         written = encode_jpeg(out, pixels, quality);
-    } else if (format == image::file_format::webp) {
+    } else if (format == image::file_format::webp && tool::has_library("webp") && tool::has_library("webpmux")) {
         SkWebpEncoder::Options options;
         options.fCompression = quality ? SkWebpEncoder::Compression::kLossy : SkWebpEncoder::Compression::kLossless;
         // For lossless files the quality is the effort to make them small.

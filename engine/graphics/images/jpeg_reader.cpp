@@ -1,3 +1,4 @@
+#include "foundation/late_libraries.h"
 #include "graphics/images/image_readers.h"
 
 #include <csetjmp>
@@ -79,8 +80,12 @@ bool read_pixels(jpeg_file& file, uint32_t* pixels) {
 
 }  // namespace
 
+static bool is_jpeg(tool::bytes data) {
+    return data.size() >= 2 && data[0] == 0xFF && data[1] == 0xD8 && tool::has_library("jpeg");
+}
+
 std::optional<still_picture> find_still_jpeg(tool::bytes data) {
-    if (data.size() < 2 || data[0] != 0xFF || data[1] != 0xD8) return {};
+    if (!is_jpeg(data)) return {};
     decoding_budget budget;
     jpeg_file file;
     file.budget = &budget;
@@ -89,7 +94,7 @@ std::optional<still_picture> find_still_jpeg(tool::bytes data) {
 }
 
 tool::handle<image> read_jpeg(tool::bytes data, decoding_budget& budget) {
-    if (data.size() < 2 || data[0] != 0xFF || data[1] != 0xD8) return nullptr;
+    if (!is_jpeg(data)) return nullptr;
     jpeg_file file;
     file.budget = &budget;
     if (!read_header(file, data.data(), data.size())) return nullptr;

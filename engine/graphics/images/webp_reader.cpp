@@ -1,3 +1,4 @@
+#include "foundation/late_libraries.h"
 #include "graphics/animated_image.h"
 #include "graphics/images/image_readers.h"
 
@@ -10,6 +11,12 @@
 namespace gool {
 
 namespace {
+
+bool is_webp(tool::bytes file) {
+    constexpr size_t name_at = 8;
+    return file.size() > name_at + 4 && !std::memcmp(file.data(), "RIFF", 4) &&
+           !std::memcmp(file.data() + name_at, "WEBP", 4) && tool::has_library("webp");
+}
 
 tool::handle<image> read_still(tool::bytes file, WebPDecoderConfig& config, const decoding_budget& budget) {
     const int reduction = budget.reduction;
@@ -59,7 +66,7 @@ tool::handle<image> read_animation(tool::bytes file, decoding_budget& budget) {
 std::optional<still_picture> find_still_webp(tool::bytes file) {
     constexpr size_t length_at = 4, counted_from = 8;
     uint32_t length;
-    if (file.size() < counted_from) return {};
+    if (!is_webp(file)) return {};
     std::memcpy(&length, file.data() + length_at, sizeof length);
     if (file.size() - counted_from < length) return {};
     WebPBitstreamFeatures about;
@@ -69,10 +76,12 @@ std::optional<still_picture> find_still_webp(tool::bytes file) {
 
 tool::handle<image> read_webp(tool::bytes file, decoding_budget& budget) {
     WebPDecoderConfig config;
-    if (!WebPInitDecoderConfig(&config) || WebPGetFeatures(file.data(), file.size(), &config.input) != VP8_STATUS_OK ||
+    if (!is_webp(file) || !WebPInitDecoderConfig(&config) ||
+        WebPGetFeatures(file.data(), file.size(), &config.input) != VP8_STATUS_OK ||
         !is_possible_size(config.input.width, config.input.height))
         return nullptr;
-    return config.input.has_animation ? read_animation(file, budget) : read_still(file, config, budget);
+    if (!config.input.has_animation) return read_still(file, config, budget);
+    return tool::has_library("webpdemux") ? read_animation(file, budget) : nullptr;
 }
 
 }  // namespace gool

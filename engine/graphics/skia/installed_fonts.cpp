@@ -1,5 +1,6 @@
 #include "graphics/skia/installed_fonts.h"
 
+#include "foundation/debug_output.h"
 #include "foundation/lasting_thread.h"
 
 #include "include/core/SkData.h"
@@ -335,7 +336,13 @@ sk_sp<SkTypeface> installed_fonts::onMatchFamilyStyle(const char name[], const S
 sk_sp<SkTypeface> installed_fonts::onLegacyMakeTypeface(const char name[], SkFontStyle style) const {
     sk_sp<SkTypeface> found = name ? onMatchFamilyStyle(name, style) : nullptr;
     if (!found) found = onMatchFamilyStyle(nullptr, style);
-    return found ? found : SkTypeface::MakeEmpty();  // of a system without fonts
+    if (found) return found;
+    static std::once_flag is_told;
+    std::call_once(is_told, [] {
+        html::debug_printf(html::debug_subsystem::css, html::debug_severity::rejected,
+                           "The system has no fonts: pages show no text\n");
+    });
+    return SkTypeface::MakeEmpty();
 }
 
 sk_sp<SkTypeface> installed_fonts::onMatchFamilyStyleCharacter(const char family[], const SkFontStyle& style,
