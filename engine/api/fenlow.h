@@ -7,7 +7,8 @@
 //
 // The same functions are exported with the ending "Imp", for programs that link with the library: FenlowLoadFileImp.
 //
-// - A window belongs to the thread that creates it, and its elements and nodes do so, too.
+// - A window belongs to the thread that creates it, and its elements and nodes do so, too. That thread needs a stack of
+//   512 KB, or more for pages with hundreds of elements in one another: with less, it gets no window.
 //   - From any thread: functions that take a window, that change an element, or ask for its place, its style or its
 //     value. They wait until the window's thread has done it, and fail after 20 seconds. FenlowPostCallback,
 //     FenlowDataReadyAsync, the request functions, and those that hold a node or let go of it never wait.

@@ -3,6 +3,7 @@
 #include "api/host_addresses.h"
 #include "api/window_call.h"
 #include "foundation/text_convert.h"
+#include "foundation/thread_stack.h"
 #include "net/resource_loader.h"
 #include "platform/desktop/engine_window.h"
 #include "platform/engine_options.h"
@@ -21,6 +22,7 @@ window_view* find_engine_window(fenlow_window window) {
 }
 
 fenlow_window create(uint32_t flags, const fenlow_rect* frame, fenlow_window parent) {
+    if (!tool::has_stack_for_pages()) return nullptr;
     html::window_params params;
     params.kind = flags & FENLOW_POPUP_WINDOW ? html::window_kind::popup : html::window_kind::frame;
     params.parent = find_engine_window(parent);

@@ -2,12 +2,12 @@
 
 #include "foundation/dispatch.h"
 #include "foundation/process_names.h"
+#include "foundation/thread_stack.h"
 #include "script/document_context.h"
 #include "script/dom/wrapper_cache.h"
 #include "script/module_loading.h"
 #include "script/script_calls.h"
 
-#include <pthread.h>
 #include <algorithm>
 #include <mutex>
 #include <stdexcept>
@@ -26,14 +26,7 @@ thread_local bool is_left;               // by its last user; it ends when no sc
 // What scripts may take of the stack, from here on. The last quarter is for the native functions that they call.
 size_t stack_for_scripts() {
     constexpr size_t most = 64 << 20;  // of a stack without a limit
-    pthread_attr_t attributes;
-    void* end = nullptr;
-    size_t size = 0;
-    pthread_getattr_np(pthread_self(), &attributes);
-    pthread_attr_getstack(&attributes, &end, &size);
-    pthread_attr_destroy(&attributes);
-    const size_t left = size_t(static_cast<char*>(__builtin_frame_address(0)) - static_cast<char*>(end));
-    return std::min(left, most) / 4 * 3;
+    return std::min(tool::stack_left(), most) / 4 * 3;
 }
 
 }  // namespace

@@ -1,5 +1,6 @@
 #include "platform/windowless/records.h"
 
+#include "foundation/thread_stack.h"
 #include "platform/exchange/system_clipboard.h"
 #include "platform/windowless/windowless_view.h"
 #include "script/script_view.h"
@@ -15,7 +16,7 @@ namespace {
 using windowless_view = lite::view<qjs::xview>;
 
 int32_t create(void* handle, const fenlow_view_create& r) try {
-    if (html::window_registry::find_window(handle)) return 0;
+    if (html::window_registry::find_window(handle) || !tool::has_stack_for_pages()) return 0;
     tool::handle<windowless_view> v = new windowless_view(lite::surface_kind(r.surface_kind), r.host_device);
     v->set_native_handle(handle);
     v->setup({});
