@@ -77,4 +77,19 @@ TEST(Architecture, RoomsIncludeOnlyWhatTheyMay) {
     }
 }
 
+// A host sets the language of the C library: then these read "1.5" as 1, and make "İ" of "i".
+TEST(Architecture, NumbersAndLettersFollowNoLanguage) {
+    for (const auto& entry : std::filesystem::recursive_directory_iterator(SOURCE_FOLDER "/engine")) {
+        if (entry.path().extension() != ".cpp" && entry.path().extension() != ".h") continue;
+        std::ifstream file(entry.path());
+        const std::string text((std::istreambuf_iterator<char>(file)), {});
+        for (const char* name : {"atof(", "strtod(", "strtof(", "std::stod(", "std::stof(", "toupper(", "tolower(",
+                                 "isalpha(", "isalnum(", "isspace("}) {
+            size_t at = text.find(name);  // not as a part of another name
+            while (at != text.npos && (std::isalnum(text[at - 1]) || text[at - 1] == '_')) at = text.find(name, at + 1);
+            EXPECT_EQ(at, text.npos) << entry.path() << " calls " << name << ")";
+        }
+    }
+}
+
 }  // namespace
