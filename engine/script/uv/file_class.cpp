@@ -88,12 +88,27 @@ file_work read(script_file& f, std::optional<byte_count> most, std::optional<int
             [=](const xcontext& c, const uv_fs_t&) { return byte_block::to_script(c, content); }, &f};
 }
 
+// The system may take a part and say so, as on a disk that gets full: then the rest tells what is wrong.
+int write_all(uv_fs_t* r, int descriptor, tool::bytes data, std::optional<int64_t> position) {
+    constexpr size_t most_at_once = 1 << 30;
+    int64_t written = 0;
+    do {
+        const tool::bytes rest = data.skip(size_t(written));
+        const uv_buf_t buffer = uv_buf_init(reinterpret_cast<char*>(const_cast<tool::byte*>(rest.data())),
+                                            unsigned(std::min(rest.size(), most_at_once)));
+        uv_fs_req_cleanup(r);
+        const int count = uv_fs_write(nullptr, r, descriptor, &buffer, 1, position ? *position + written : -1, nullptr);
+        if (count < 0) return count;
+        if (count == 0 && !rest.is_empty()) return UV_EIO;
+        written += count;
+    } while (size_t(written) < data.size());
+    r->result = ssize_t(written);
+    return 0;
+}
+
 file_work write(script_file& f, sent_bytes data, std::optional<int64_t> position) {
     const auto copy = std::make_shared<tool::array<tool::byte>>(data);
-    return {[=, &f](uv_fs_t* r) {
-                const uv_buf_t buffer = uv_buf_init(reinterpret_cast<char*>(copy->data()), unsigned(copy->size()));
-                return uv_fs_write(nullptr, r, f.descriptor, &buffer, 1, position.value_or(-1), nullptr);
-            },
+    return {[=, &f](uv_fs_t* r) { return write_all(r, f.descriptor, copy->to_slice(), position); },
             [](const xcontext&, const uv_fs_t& r) { return hvalue(make_number(int64_t(r.result))); }, &f};
 }
 

@@ -10,6 +10,11 @@
 
 #include <gtest/gtest.h>
 
+#include <sys/resource.h>
+#include <unistd.h>
+
+#include <csignal>
+#include <filesystem>
 #include <fstream>
 #include <sstream>
 
@@ -51,6 +56,22 @@ TEST_P(SystemModule, DoesWhatProgramsWant) {
 
 INSTANTIATE_TEST_SUITE_P(, SystemModule,
                          testing::Values("bytes", "files", "machine", "programs", "sockets", "windows"));
+
+TEST(SystemModuleFeatures, SayWhenADiskIsFull) {
+    const std::string path = testing::TempDir() + "fenlow-full-" + std::to_string(getpid());
+    rlimit before{};
+    getrlimit(RLIMIT_FSIZE, &before);
+    const rlimit small{65536, before.rlim_max};
+    const auto old = std::signal(SIGXFSZ, SIG_IGN);
+    setrlimit(RLIMIT_FSIZE, &small);
+    const std::string writes = "data:text/javascript,import { fs } from '@sys'; const f = fs.$open('" + path +
+                               "', 'w'); console.log(f.$write('x'.repeat(65000)));"
+                               "try { f.$write('x'.repeat(65000)) } catch (e) { console.log(e.message) }";
+    EXPECT_EQ(program(~0u).run(writes), "65000\nfile too large\n");
+    setrlimit(RLIMIT_FSIZE, &before);
+    std::signal(SIGXFSZ, old);
+    std::filesystem::remove(path);
+}
 
 TEST(SystemModuleFeatures, AreThereWhenTheHostAllowsThem) {
     const std::string names = "data:text/javascript,import * as s from '@sys'; console.log(Object.keys(s).join())";
