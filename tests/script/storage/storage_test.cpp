@@ -194,6 +194,15 @@ TEST_F(Storage, SaysThatItsFileWasReplaced) {
                  {"db = open(file); [db.root.n, r.n].join()", "1,2"}});
 }
 
+// Nobody holds the list between two steps. Read again each time, it would take seconds.
+TEST_F(Storage, ReadsAListOnce) {
+    tests::script_page page(markup);
+    page.expect(
+        {{"again().root = {list: Array.from({length: 4000}, (_, n) => ({n}))}; again(); start = Date.now();"
+          "for (let i = 0; i < 4000; ++i) db.root.list[i].n; Date.now() - start < 1000",
+          "true"}});
+}
+
 TEST_F(Storage, SavesWhenThePageCloses) {
     // Nobody holds the storage itself, and nobody commits.
     {
