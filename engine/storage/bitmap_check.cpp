@@ -33,24 +33,32 @@ private:
 
 }  // namespace
 
+// The file has whole pages. The object that begins last also ends last.
+bool dbEngine::lacks_end() const {
+    const auto has_page_of = [&](uint32_t place) {
+        tool::byte page[page_size];
+        return file_->read_page(place / page_size * page_size, page) == int(page_size);
+    };
+    if (!has_page_of(committed().index + committed().index_used * 4 - 1)) return true;
+    uint32_t last = 0;
+    for (oid o = first_bitmap; o < committed().index_used; ++o) {
+        const uint32_t e = entry(committed(), o);
+        if (!(e & is_free) && place_of(e) < committed().file_size) last = std::max(last, e);
+    }
+    return !has_page_of(last) || !has_page_of(place_of(last) + find_size(last).value_or(1) - 1);
+}
+
 uint32_t dbEngine::mend_bitmap() {
     const uint32_t pages = working().bitmap_end - first_bitmap;
     space_map used(pages);
     used.add(0, page_size);
     used.add(working().index, size_t(working().index_size) * 4);
     used.add(working().shadow_index, size_t(working().shadow_index_size) * 4);
-    uint32_t end = committed().index + committed().index_used * 4;
     for (oid o = first_bitmap; o < working().index_used; ++o) {
         const uint32_t e = entry(o);
-        const auto size = e == 0 || e & is_free ? std::nullopt : find_size(e);
-        if (!size) continue;
-        used.add(place_of(e), *size);
-        end = std::max(end, place_of(e) + *size);
+        if (const auto size = e == 0 || e & is_free ? std::nullopt : find_size(e)) used.add(place_of(e), *size);
     }
     shared_ = std::move(used.shared);
-    tool::byte last[page_size];
-    if (file_->read_page((end - 1) / page_size * page_size, last) <= 0)
-        throw dbException(dbException::opening, "The end of the database file is missing");
 
     uint32_t missing = 0;
     used_quanta_ = 0;

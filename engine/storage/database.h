@@ -91,8 +91,7 @@ public:
     void set_class_list(oid);
     oid end_of_objects() const { return working().index_used; }
 
-    // Marks the space of all objects as used where that was lost, and answers how much it was. Writers begin with it,
-    // and refuse a file that lacks its end.
+    // Marks the space of all objects as used where that was lost, and answers how much it was. Writers begin with it.
     uint32_t mend_bitmap();
     size_t used_space() const { return used_quanta_ * quantum; }
 
@@ -121,6 +120,7 @@ private:
     const root_record& working() const { return header_.roots[1 - header_.current_root]; }
     const root_record& committed() const { return header_.roots[header_.current_root]; }
     void check_header() const;
+    bool lacks_end() const;  // as a file that was copied in part
     void create();
     void match_indexes();
     void write_header(const file_header&, const char* failure);

@@ -73,8 +73,20 @@ TEST_F(StorageDamage, TakesNoMoreThanThePageHeld) {
 
 TEST_F(StorageDamage, IsToldWhenTheEndIsMissing) {
     write_notes(100);
-    on.content.resize(on.content.size() / 2 / page_size * page_size);
-    EXPECT_THROW(dbEngine(on.open(), true), dbException);
+    const auto count = [&](const dbEngine& database) {
+        return std::ranges::count_if(notes, [&](oid o) { return has(database, o); });
+    };
+    for (const size_t size : {1, 4095, 4096, 20000, 40000}) {
+        disk cut;
+        cut.content = on.content;
+        cut.content.resize(on.content.size() - 8192 - size);  // what comes last is a spare copy
+        const auto whole = cut.content;
+        EXPECT_THROW(dbEngine(cut.open(), true), dbException) << size;
+        EXPECT_TRUE(cut.content == whole) << "nothing is overwritten";
+        const auto left = count(dbEngine(cut.open(), false));
+        EXPECT_GE(left, 80 - long(size) / 600) << "the rest can be read";
+        EXPECT_LE(left, 100);
+    }
 }
 
 // As earlier versions left them when they had lost marks.
