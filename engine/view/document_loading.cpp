@@ -201,8 +201,8 @@ bool view::set_element_html(element& e, tool::bytes markup, tool::chars base_url
 
 namespace {
 
-// The pages in its frames end before it does.
-void end_frames(view& v, document& page) {
+// The pages in its frames, but not in theirs.
+tool::array<tool::handle<document>> pages_within(document& page) {
     tool::array<tool::handle<document>> inner;
     element_walker walk(page);
     while (element* e = walk.next()) {
@@ -210,7 +210,12 @@ void end_frames(view& v, document& page) {
         inner.push(e->get_document());
         walk.skip_content();
     }
-    for (const tool::handle<document>& one : inner) v.end_document(*one);
+    return inner;
+}
+
+// They end before it does.
+void end_frames(view& v, document& page) {
+    for (const tool::handle<document>& one : pages_within(page)) v.end_document(*one);
 }
 
 }  // namespace
@@ -223,6 +228,7 @@ bool view::unload_document(bool force) {
     run_posted_work();
     if (root() != page.get()) return true;
     if (!force && !may_close(*page)) return false;
+    if (root() != page.get()) return true;
     if (!parts_->framed_pages.is_empty()) end_frames(*this, *page);
     send_document_event(*page, behavior_code::document_before_unload);
     finish_all_animations();  // their ends are told while there is somebody to hear it
@@ -242,8 +248,15 @@ bool view::unload_document(bool force) {
     return true;
 }
 
+// From the inside out. A stranger hears of it, too, but can't hold the pages around him.
 bool view::may_close(document& page, int reason) {
     current_view_scope scope(*this);
+    const tool::handle<document> keep(&page);
+    if (!parts_->framed_pages.is_empty()) {
+        for (const tool::handle<document>& one : pages_within(page)) {
+            if (one->view() == this && !may_close(*one, reason) && !frame_of_stranger(*one)) return false;
+        }
+    }
     event_behavior question(&page, &page, behavior_code::document_close_request, reason);
     if (&page == root()) question.data = close_value();
     send_event(question);

@@ -3,6 +3,7 @@
 #include "source_folder.h"
 #include "tests/controls/control_page.h"
 #include "tests/net/served_pages.h"
+#include "tests/script/script_page.h"
 #include "view/scrolling/scroll_context.h"
 
 namespace html {
@@ -192,6 +193,29 @@ TEST(Frames, TellTheirPagesOfTheEnd) {
     inner->heard.clear();
     p.view->load_markup({reinterpret_cast<const tool::byte*>("<p>"), 3}, "");
     EXPECT_EQ(inner->heard, (tool::array<int>{behavior_code::document_before_unload, behavior_code::document_close}));
+}
+
+// From the inside out, and nobody who stays.
+TEST(Frames, AskThePagesThatGo) {
+    tests::script_page p("<iframe id=f></iframe><iframe sandbox srcdoc='<p>'></iframe>");
+    p.settle();
+    p.eval(
+        "var heard = '', keeper; const tell = (page, name) => page.on('closerequest', e => {"
+        "  heard += name; if (keeper == name) e.preventDefault() });"
+        "const f = document.$('#f').frame; tell(document, 'o'); tell(Window.this, 'w');"
+        "const load = () => { f.loadHtml('<iframe srcdoc=\"<p>\">'); tell(f.document, 'f') }; load()");
+    p.settle();
+    p.eval("tell(f.document.$('iframe').frame.document, 'i'); tell(document.$('[sandbox]').frame.document, 's')");
+    const auto may_close = [&](const char* who) {
+        p.eval((std::string("heard = ''; keeper = '") + who + "'").c_str());
+        return p.view->may_close(*p.view->root()) ? "goes " + p.eval("heard") : "stays " + p.eval("heard");
+    };
+    EXPECT_EQ(may_close("i"), "stays i");
+    EXPECT_EQ(may_close("f"), "stays if");
+    EXPECT_EQ(may_close("s"), "goes ifsow") << "strangers hold nobody";
+    p.expect(
+        {{"heard = ''; keeper = 'i'; load(); heard + f.document.$$('iframe').length", "i1"},
+         {"heard = ''; keeper = ''; f.loadHtml('<p>'); heard[0] + heard[1] + f.document.$$('iframe').length", "if0"}});
 }
 
 TEST(Frames, StandForThemselvesOutsideOfAPage) {

@@ -14,7 +14,8 @@ element* event_parent(const element&);
 element* common_event_parent(element*, element*);
 bool is_inside_in_view(const element&, const element& container);  // or the container itself
 
-// What a stranger's page sends ends at its frame; null for all other events. What people do in it goes on.
+// What a stranger's page sends ends at its frame, and the question whether a framed page may go ends with that page;
+// null for all other events. What people do in it goes on.
 element* last_to_hear(const event&);
 
 // Whoever is around the frame of a stranger's page takes that frame for the target, and knows nothing of what lies in
