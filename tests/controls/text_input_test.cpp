@@ -90,14 +90,21 @@ TEST(TextInput, TakesItBack) {
         {u"abc{Backspace}{Backspace}", "a[bc]", "|"},
         {u"abc{Ctrl+KeyA}xy", "[abc]", "|"},
         {u"abcd{Home}{Delete}{Delete}{End}{Backspace}", "c[d]", "[ab]cd"},
+        {u"ab{Enter}cd", "ab\n|", "|"},
+        {u"ab{ArrowLeft}{ArrowRight}cd", "ab|", "|"},
     };
     for (const auto& c : cases) {
-        field_page page("<input id=f>");
+        field_page page("<textarea id=f></textarea>");
         page.write(c.keys);
+        const std::string all = page.now();
         page.write(u"{Ctrl+KeyZ}");
         EXPECT_EQ(page.now(), c.once);
         page.write(u"{Ctrl+KeyZ}");
         EXPECT_EQ(page.now(), c.twice);
+        page.write(u"{Ctrl+KeyY}{Ctrl+Shift+KeyZ}");
+        EXPECT_EQ(page.now(), all);
+        page.write(u"{Ctrl+KeyZ}x{Ctrl+KeyY}");
+        EXPECT_NE(page.now(), all) << "somebody has written something else since";
     }
 }
 
@@ -132,7 +139,7 @@ TEST(TextInput, TellsOfEachEditBeforeAndAfter) {
     const tool::handle<editor> hearing = new editor;
     page.find(u"body")->attach_behavior(*page.view, hearing);
     page.write(u"{End}b{Backspace}{Shift+Home}{Delete}{Ctrl+KeyZ}");
-    EXPECT_EQ(hearing->heard, " ?0a !0ab+ ?2ab+ !2ab ?3ab !3 ?4 !4ab+");
+    EXPECT_EQ(hearing->heard, " ?0a !0ab+ ?2ab+ !2ab ?3ab !3 ?4 !4ab");
     hearing->heard.clear();
     page.field->set_value(page.view.get(), tool::value(u"new"));
     page.write(u"{Ctrl+KeyZ}");
@@ -247,7 +254,8 @@ TEST(TextInput, SelectsWithTheMouse) {
 }
 
 TEST(TextInput, HasItsSelectionDragged) {
-    field_page page("<input id=f value='one two'><input id=other>");
+    field_page page(
+        "<input id=f value='one two'><input id=other><input id=number filter=5~9><input id=full value=1 maxlength=2>");
     // A window that lets go at once, at that place.
     gool::point target;
     page.view->mouse().drags.run_in_window = [&](html::drag_request& request) {
@@ -264,9 +272,21 @@ TEST(TextInput, HasItsSelectionDragged) {
     };
     drag(1, page.place_of(7));
     EXPECT_EQ(page.now(), " twoone|");
+    page.write(u"{Ctrl+KeyZ}");
+    EXPECT_EQ(page.now(), "[one] two") << "one step";
+    page.write(u"{Ctrl+KeyY}");
+    EXPECT_EQ(page.now(), " twoone|");
     drag(3, page.middle(u"#other"));
     EXPECT_EQ(page.find(u"#other")->get_text_content(), u" twoone");
     EXPECT_EQ(page.find(u"#f")->get_text_content(), u"") << "it has moved";
+    // What the other one doesn't take stays.
+    for (const char16_t* other : {u"#number", u"#full"}) {
+        page.view->set_focus(page.field);
+        page.write(u"{Ctrl+KeyA}a1{Home}");
+        drag(1, page.middle(other));
+        EXPECT_EQ(page.find(u"#f")->get_text_content(), u"a1");
+    }
+    EXPECT_EQ(page.find(u"#full")->get_text_content(), u"1a");
 }
 
 TEST(TextInput, ShowsCaretAndSelection) {

@@ -60,8 +60,13 @@ bool text_input::handle_focus(view& v, element& e, event_focus& f) {
 
 // ---- Its way
 
-// Places beside the value, such as before a hint that the page shows in its stead, are its ends.
 bool text_input::select(view& v, const bookmark& to, const bookmark& from) {
+    history_.end_step();
+    return show_selection(v, to, from);
+}
+
+// Places beside the value, such as before a hint that the page shows in its stead, are its ends.
+bool text_input::show_selection(view& v, const bookmark& to, const bookmark& from) {
     if (!element_ || (to.is_valid() && !to.is_inside(*element_))) return false;
     const node* own = &value_node();
     auto place_of = [&](const bookmark& at) { return !at.is_valid() || at.node == own ? at : place(position(at)); };

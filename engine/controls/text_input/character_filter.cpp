@@ -1,6 +1,20 @@
 #include "controls/text_input/character_filter.h"
 
+#include "foundation/array.h"
+
 namespace html::behavior {
+
+tool::ustring with_own_line_ends(tool::wchars all, bool has_lines) {
+    tool::array<char16_t> text;
+    for (size_t i = 0; i < all.length(); ++i) {
+        const char16_t c = all[i];
+        if (c != '\r' && c != '\n')
+            text.push(c);
+        else if (has_lines && !(c == '\n' && i && all[i - 1] == '\r'))
+            text.push(u'\n');
+    }
+    return tool::ustring(text.to_slice());
+}
 
 bool passes_filter(tool::wchars filter, char16_t c) {
     const bool is_inverted = filter.starts_with(u"^");

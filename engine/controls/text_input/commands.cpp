@@ -34,8 +34,8 @@ constexpr struct {
 
 bool text_input::can(action a) const {
     switch (a) {
-        case action::undo: return is_editable() && !history_.is_empty();
-        case action::redo: return false;  // fields keep nothing that was taken back
+        case action::undo: return is_editable() && history_.can_undo();
+        case action::redo: return is_editable() && history_.can_redo();
         case action::cut: return is_editable() && is_range() && !is_secret();
         case action::copy: return is_range() && !is_secret();
         case action::paste: return is_editable() && clipboard::has_format(clipboard::clipboard_format::text);
@@ -46,8 +46,8 @@ bool text_input::can(action a) const {
 
 bool text_input::run(view& v, action a) {
     switch (a) {
-        case action::undo: return undo(v);
-        case action::redo: return false;
+        case action::undo: return walk_history(v, true);
+        case action::redo: return walk_history(v, false);
         case action::cut: return (is_secret() || is_editable()) && run(v, action::copy) && delete_selection(v);
         case action::copy: return is_secret() ? refuse() : is_range() && clipboard::put_text(selected());
         case action::paste: {

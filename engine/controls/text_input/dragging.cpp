@@ -1,5 +1,6 @@
 // Text that is dragged out of a field, and dropped into one.
 #include "controls/shared/dropped_files.h"
+#include "controls/text_input/character_filter.h"
 #include "controls/text_input/text_input.h"
 #include "platform/exchange/clipboard_items.h"
 #include "view/input/mouse.h"
@@ -21,6 +22,7 @@ void text_input::drag_selection(view& v) {
         delete_selection(v);
 }
 
+// Whoever it comes from keeps what the field doesn't take.
 bool text_input::drop(view& v, event_exchange& x, const bookmark& at) {
     const tool::handle<clipboard::text_item> dropped = x.exchanged->find_text();
     const bool is_own = x.from == element_;
@@ -33,7 +35,14 @@ bool text_input::drop(view& v, event_exchange& x, const bookmark& at) {
         has_moved_within_ = delete_selection(v);
     }
     if (!element_ || !select_range(v, place, place)) return false;
+    const int before = int(text().length());
     insert(v, dropped->text, edit_reason::inserted);
+    const int taken = element_ ? int(text().length()) - before : 0;
+    if (taken <= 0) return has_moved_within_ && element_ && walk_history(v, true);
+    if (has_moved_within_)
+        history_.link_last_two();
+    else if (taken < with_own_line_ends(dropped->text, is_multiline()).length())
+        x.effect = drag_effect::copy;
     v.set_focus(element_, focus_cause::mouse);
     return true;
 }

@@ -7,24 +7,6 @@
 
 namespace html::behavior {
 
-namespace {
-
-// Line breaks become one character each, or none. Other control characters have no place in a text.
-tool::ustring clean(tool::wchars typed, bool with_lines) {
-    tool::array<char16_t> text;
-    for (size_t i = 0; i < typed.length(); ++i) {
-        const char16_t c = typed[i];
-        if (c == '\r' || c == '\n') {
-            if (with_lines && !(c == '\n' && i && typed[i - 1] == '\r')) text.push(u'\n');
-        } else if (c >= ' ' || c == '\t') {
-            text.push(c);
-        }
-    }
-    return tool::ustring(text.to_slice());
-}
-
-}  // namespace
-
 // ---- What may be typed
 
 bool text_input::is_editable() const { return element_ && !element_->is_disabled() && !element_->is_read_only(); }
@@ -43,7 +25,7 @@ int text_input::length_limit() const {
 
 tool::ustring text_input::acceptable(tool::wchars typed, int room) const {
     static const int by_attribute = attr::id_of_name("filter"), by_style = attr::id_of_name("-filter");
-    tool::ustring text = clean(typed, is_multiline()), filter;
+    tool::ustring text = with_own_line_ends(typed, is_multiline()), filter;
     if (read_setting(by_attribute, filter) || read_setting(by_style, filter)) {
         tool::array<char16_t> passed;
         for (char16_t c : text.to_slice()) {
@@ -93,7 +75,7 @@ bool text_input::insert(view& v, tool::wchars typed, int reason) {
     history_.add_insertion(at, accepted, has_made_room);
     replace_text(v, at, at, accepted);
     text_changed(v);
-    select(v, place(at + accepted.length()));
+    show_selection(v, place(at + accepted.length()), {});
     tell(v, reason);
     return true;
 }
@@ -105,7 +87,7 @@ bool text_input::delete_range(view& v, int from, int to, int reason) {
     history_.add_removal(from, text().sub_range(from, to));
     replace_text(v, from, to, {});
     text_changed(v);
-    select(v, place(from));
+    show_selection(v, place(from), {});
     check_spelling_soon();
     tell(v, reason);
     return true;
@@ -134,17 +116,21 @@ bool text_input::delete_word(view& v, bool forwards) {
     return delete_range(v, std::min(here, there), std::max(here, there), edit_reason::selection_deleted);
 }
 
-bool text_input::undo(view& v) {
+// Who hears of it may set another text, which has no history.
+bool text_input::walk_history(view& v, bool back) {
     const tool::handle<ctl> keep(this);
-    if (!is_editable() || history_.is_empty()) return false;
+    const auto can_walk = [&] { return is_editable() && (back ? history_.can_undo() : history_.can_redo()); };
+    if (!can_walk()) return false;
     drop_composition(v);
-    const edit_step step = history_.take_last();
-    if (!ask(v, edit_reason::undone)) return false;
-    replace_text(v, step.at, step.at + step.inserted.length(), step.removed);
-    text_changed(v);
-    select_range(v, step.at, step.at + step.removed.length());
-    check_spelling_soon();
-    tell(v, edit_reason::undone);
+    for (bool is_last = false; !is_last && can_walk() && ask(v, edit_reason::undone) && can_walk();) {
+        const edit_step step = history_.walk(back, is_last);
+        const tool::ustring &before = back ? step.inserted : step.removed, &now = back ? step.removed : step.inserted;
+        replace_text(v, step.at, step.at + before.length(), now);
+        text_changed(v);
+        select_range(v, back ? step.at : step.at + now.length(), step.at + now.length());
+        check_spelling_soon();
+        tell(v, edit_reason::undone);
+    }
     return true;
 }
 

@@ -101,6 +101,7 @@ private:
     int selection_end() const { return std::max(position(anchor), position(caret)); }
     tool::wchars selected() const { return text().sub_range(selection_start(), selection_end()); }
     bool select_range(view& v, int from, int to) { return select(v, place(to), place(from)); }
+    bool show_selection(view&, const bookmark& to, const bookmark& from);
 
     // caret.cpp
     bool has_focus() const;
@@ -127,7 +128,7 @@ private:
     bool delete_selection(view&);
     bool delete_character(view&, bool forwards);
     bool delete_word(view&, bool forwards);
-    bool undo(view&);
+    bool walk_history(view&, bool back);
 
     // composition.cpp
     bool uses_input_method() const;

@@ -80,11 +80,11 @@ void undo_history::close_transaction(view& v, bool stands) {
         entry->revert_to(v, 0);
 }
 
-// A step goes on only while it is the last one, and nobody needs it as it is: to come back to what was saved, or to
-// redo what was built on it.
+// A step goes on only while nobody pauses, it is the last one, and nobody needs it as it is: to come back to what was
+// saved, or to redo what was built on it.
 void undo_history::push_history(view& v, tool::handle<range_action> entry) {
     if (!entry->size()) return;
-    const bool was_modified = is_modified(), may_go_on = position_ && !can_redo() && was_modified;
+    const bool was_modified = is_modified(), may_go_on = pace_.goes_on() && position_ && !can_redo() && was_modified;
     v.flush_updates();
     entry->finish(v, editor_);
     const bool goes_on = may_go_on && current_history_entry()->join(*entry);

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "controls/editor/core/transaction.h"
+#include "controls/shared/typing_pace.h"
 
 #include <functional>
 
@@ -52,6 +53,7 @@ private:
     int position_ = 0;  // how many of them are done
     int last_revision_ = 0, base_revision_ = 0, saved_revision_ = 0;
     tool::handle<range_action> open_;
+    typing_pace pace_;
 };
 
 }  // namespace html::behavior
