@@ -1,16 +1,14 @@
 #include "controls/editor/core/text_actions.h"
 
 #include "controls/editor/core/tree_actions.h"
+#include "controls/editor/core/white_space.h"
 #include "foundation/error.h"
 #include "layout/text/text_editing.h"
-#include "style/computed_style.h"
 #include "view/view.h"
 
 namespace html::behavior {
 
 namespace {
-
-constexpr char16_t no_break_space = 0xA0;
 
 // Some characters take the place of others.
 class text_action final : public tool::resource_x<text_action, atomic_action> {
@@ -58,49 +56,11 @@ private:
     tool::ustring removed_, inserted_;
 };
 
-bool is_collapsible(char16_t c) { return c == ' ' || (c >= 9 && c <= 13); }
-bool is_blank(char16_t c) { return is_collapsible(c) || c == no_break_space; }
-
-bool collapses(view& v, const node& n) { return n.parent() && n.parent()->used_style(v).collapses_white_space(); }
-
-// Whether nothing stands beside a node in its paragraph.
-bool is_at_edge(const node& n, bool at_end) {
-    const element* block = n.text_block();
-    if (!block || n.parent() != block) return false;
-    return at_end ? !n.next_sibling() : !n.prev_sibling();
-}
-
-// The white space around what is new, so that all of it shows: beside other white space, and at the edges of the
-// paragraph, it must not break.
-void show_spaces(std::u16string& text, const node& n, bool starts_node, bool ends_node) {
-    for (size_t i = 0; i < text.size(); ++i) {
-        if (!is_blank(text[i])) continue;
-        const bool is_first = !i && starts_node && is_at_edge(n, false);
-        const bool is_last = i + 1 == text.size() && ends_node && is_at_edge(n, true);
-        text[i] = is_first || is_last || (i && is_collapsible(text[i - 1])) ? no_break_space : u' ';
-    }
-}
-
-// Replaces a part, with the white space beside it rewritten where that needs to be.
-void write(view& v, range_action& entry, text& node, int from, int to, std::u16string_view with) {
-    const std::u16string_view all = node.chars();
-    if (!collapses(v, node)) return replace_text(v, entry, node, from, to, with);
-    int first = from, last = to;
-    while (first > 0 && is_blank(all[size_t(first - 1)])) --first;
-    while (last < int(all.size()) && is_blank(all[size_t(last)])) ++last;
-    if (first > 0) --first;  // what the white space stands behind
-    std::u16string text(all.substr(size_t(first), size_t(from - first)));
-    text += with;
-    text += all.substr(size_t(to), size_t(last - to));
-    show_spaces(text, node, !first, last == int(all.size()));
-    // Only what is another one now.
-    std::u16string_view now = text, old = all.substr(size_t(first), size_t(last - first));
-    while (!now.empty() && !old.empty() && now.front() == old.front() && first < from)
-        now.remove_prefix(1), old.remove_prefix(1), ++first;
-    while (!now.empty() && !old.empty() && now.back() == old.back() && last > to)
-        now.remove_suffix(1), old.remove_suffix(1), --last;
-    const std::u16string changed(now);
-    replace_text(v, entry, node, first, last, changed);
+// Answers where it begins.
+int write(view& v, range_action& entry, text& node, int from, int to, tool::wchars with) {
+    const text_change change = write_visibly(v, node, from, to, with);
+    replace_text(v, entry, node, change.from, change.to, change.with);
+    return change.place;
 }
 
 // A text that the position stands in or beside, made where there is none.
@@ -138,14 +98,14 @@ bookmark insert_text(view& v, range_action& entry, const bookmark& where, tool::
     bookmark at = where;
     const tool::handle<text> node = &find_text(v, entry, at);
     const int from = std::clamp(at.normalized().linear(), 0, int(node->chars().length()));
-    write(v, entry, *node, from, from, inserted);
-    return {node.get(), from + int(inserted.length()) - 1, true};
+    const int place = write(v, entry, *node, from, from, inserted);
+    return {node.get(), place + int(inserted.length()) - 1, true};
 }
 
 bookmark delete_text_range(view& v, range_action& entry, text& node, int from, int to) {
     const tool::handle<text> keep(&node);
     from = std::max(from, 0), to = std::min(to, int(node.chars().length()));
-    if (from < to) write(v, entry, node, from, to, {});
+    if (from < to) from = write(v, entry, node, from, to, {});
     return from < int(node.chars().length()) ? bookmark(&node, from) : node.end_position();
 }
 
