@@ -161,10 +161,12 @@ void write_range(ostream& out, const bookmark& start, const bookmark& end, const
     limits all{from.data(), from.data() + from.size(), to.data(), to.data() + to.size()};
     range_writer writer(out);
     if (!fragment_root) return writer.write_content(*top, all);
-    bool is_one_text = start.node == end.node && start.node->is_text();
-    bool is_wrapped = !is_one_text && top != fragment_root && top->is_descendant_of(*fragment_root);
+    const bool from_first = start.node->is_at_start(start), to_last = end.node->is_at_end(end);
+    // A word doesn't say where it has stood. Lines of a PRE do, or nobody could read them.
+    bool is_part_of_text = start.node == end.node && start.node->is_text() && !(from_first && to_last);
+    bool is_wrapped = (!is_part_of_text || top->tag == tag::pre) && top->is_descendant_of(*fragment_root);
     if (is_wrapped) write_start_tag(out, *top);
-    writer.write_marked(*top, all, start.node->is_at_start(start), end.node->is_at_end(end));
+    writer.write_marked(*top, all, from_first, to_last);
     if (is_wrapped) write_end_tag(out, *top);
 }
 

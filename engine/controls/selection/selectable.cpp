@@ -11,6 +11,7 @@
 #include "layout/text/caret_geometry.h"
 #include "platform/application.h"
 #include "platform/exchange/html_clipboard.h"
+#include "platform/exchange/own_copies.h"
 #include "platform/exchange/system_clipboard.h"
 #include "style/computed_style.h"
 #include "view/events/event_way.h"
@@ -146,7 +147,9 @@ tool::handle<clipboard::data> html_selection_ctl::selected_data(view& v) {
 
 bool html_selection_ctl::copy(view& v) {
     const tool::handle<clipboard::data> data = selected_data(v);
-    return data && clipboard::put(*data);
+    if (!data || !clipboard::put(*data)) return false;
+    clipboard::note_own_copy(clipboard::copied_by::clipboard, *data, *root());
+    return true;
 }
 
 // The part of the page that shows the selection follows the mouse.
@@ -162,7 +165,10 @@ bool html_selection_ctl::drag_selection(view& v) {
     int effects = drag_effects();
     v.release_capture(*element_);
     tool::auto_state dragging(is_dragged_, true);
-    if (!v.mouse().drags.start(*picture, *data, effects, v.mouse().pressed_at() - area.origin())) return false;
+    clipboard::note_own_copy(clipboard::copied_by::mouse, *data, *root());
+    const bool is_done = v.mouse().drags.start(*picture, *data, effects, v.mouse().pressed_at() - area.origin());
+    clipboard::forget_own_copy(clipboard::copied_by::mouse);
+    if (!is_done) return false;
     if (effects == drag_effect::move && element_) dragged_away(v);
     return true;
 }

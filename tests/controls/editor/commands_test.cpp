@@ -260,6 +260,10 @@ TEST(EditorCommands, PasteOnlyWhatBelongsIntoAText) {
          paste("<span style='font-weight:700; font-style:italic'>a</span><span style='font-weight:400'>b</span>"
                "<a href='http://h/'><span style='text-decoration:underline line-through'>c</span></a>"),
          "<p><i><b>a</b></i>b<a href=\"http://h/\"><s>c|</s></a></p>"},
+        {"<p>a|</p>", paste("<!--StartFragment--><html><body lang=en><p>b</p></body></html><!--EndFragment-->"),
+         "<p>a</p><p>b|</p>"},
+        {"<p>a|</p>", paste("<pre><!--StartFragment-->if b:\n  c<!--EndFragment--></pre>"),
+         "<p>aif b:<br/>&nbsp;&nbsp;c|</p>"},
         {"<p>|</p>", paste("<a href='http://h/'>a <ul> <li>b</ul></a>"),
          "<p><a href=\"http://h/\">a </a></p><ul><li><a href=\"http://h/\">b|</a></li></ul>"},
         {"<p>|</p>",

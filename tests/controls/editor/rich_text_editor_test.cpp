@@ -8,6 +8,7 @@
 #include "foundation/dispatch.h"
 #include "foundation/encodings.h"
 #include "layout/text/caret_geometry.h"
+#include "platform/exchange/own_copies.h"
 #include "tests/controls/control_page.h"
 #include "tests/controls/editor/editor_page.h"
 #include "view/input/mouse.h"
@@ -60,6 +61,45 @@ TEST(RichTextEditor, TakesWhatIsWritten) {
     EXPECT_EQ(page.content(), "");
     EXPECT_TRUE(page.order(u"edit:redo"));
     EXPECT_EQ(page.content(), "one two\U0001F600");
+}
+
+TEST(RichTextEditor, MovesItsOwnMarkupWhole) {
+    area_page page(
+        "<htmlarea><p class=a>See <img src=plan.png> <a href=plan.html>the plan</a>: <span "
+        "style='color:red'>5</span></p>"
+        "</htmlarea>");
+    const std::string letter = page.content();
+    page.write(u"{Ctrl+KeyA}{Ctrl+KeyX}");
+    EXPECT_EQ(page.content(), "");
+    page.write(u"{Ctrl+KeyV}");
+    EXPECT_EQ(page.content(), letter);
+    // As from another program.
+    html::clipboard::forget_own_copy(html::clipboard::copied_by::clipboard);
+    page.write(u"{Ctrl+KeyA}{Ctrl+KeyV}");
+    EXPECT_EQ(page.content(), "See  the plan: 5");
+}
+
+// Of the line ends and the indentation of markup, nothing shows, whatever is written beside them.
+TEST(RichTextEditor, LeavesTheWhiteSpaceOfMarkup) {
+    const struct {
+        const char* markup;
+        const char16_t* keys;
+        const char* expected;
+    } cases[] = {
+        {"<p>\n  a b\n  c</p>", u"{Ctrl+Home}x", "<p>\n  xa b\n  c</p>"},
+        {"<p>\n  a b\n  c</p>", u"{Ctrl+Home}{Delete}", "<p>&nbsp;b\n  c</p>"},
+        {"<p>\n  a b\n  c</p>", u"{Ctrl+End}{ArrowLeft}{ArrowLeft}x", "<p>\n  a bx\n  c</p>"},
+        {"<p>\n  a b\n  c</p>", u"{Ctrl+End}{ArrowLeft}{Backspace}", "<p>\n  a bc</p>"},
+        {"<p>a</p>", u"{Ctrl+End} ", "<p>a&nbsp;</p>"},
+        {"<p>a</p>", u"{Ctrl+End} b", "<p>a b</p>"},
+        {"<p>10&nbsp;km</p>", u"{Ctrl+Home}{ArrowRight}{ArrowRight}0", "<p>100&nbsp;km</p>"},
+        {"<p>one two</p>", u"{Ctrl+Home}{ArrowRight}{ArrowRight}{ArrowRight}{Enter}x", "<p>one</p><p>x two</p>"},
+    };
+    for (const auto& c : cases) {
+        area_page page(("<htmlarea>" + std::string(c.markup) + "</htmlarea>").c_str());
+        page.write(c.keys);
+        EXPECT_EQ(page.content(), c.expected) << tool::utf8::from_wchars(c.keys).c_str();
+    }
 }
 
 TEST(RichTextEditor, HoldsWhatProgramsGiveIt) {

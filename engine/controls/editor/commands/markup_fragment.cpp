@@ -38,6 +38,39 @@ tool::array<tool::handle<node>> take_children(element& around, int from, int to)
     return nodes;
 }
 
+// What is seen of a PRE in other texts, too: its lines, and all white space.
+void keep_lines(tool::array<tool::handle<node>>& nodes) {
+    constexpr char16_t no_break_space = 0xA0;
+    tool::array<tool::handle<node>> all;
+    for (const tool::handle<node>& n : nodes) {
+        if (element* e = n->as_element()) {
+            tool::array<tool::handle<node>> inner = take_children(*e, 0, e->child_count());
+            keep_lines(inner);
+            e->insert_children_at(0, inner);
+        }
+        if (!n->is_text()) {
+            all.push(n);
+            continue;
+        }
+        std::u16string line;
+        const auto end_line = [&] {
+            if (!line.empty()) all.push(new html::text(std::exchange(line, {})));
+        };
+        for (const char16_t c : n->chars()) {
+            const bool is_white = c == ' ' || c == '\t';
+            const bool is_firm = line.empty() || line.back() == ' ' || line.back() == no_break_space;
+            if (c == '\n') {
+                end_line();
+                all.push(new element(tag::br));
+            } else if (c != '\r') {
+                line += !is_white ? c : is_firm ? no_break_space : u' ';
+            }
+        }
+        end_line();
+    }
+    nodes = std::move(all);
+}
+
 }  // namespace
 
 bool is_inline_node(const node& n) {
@@ -46,15 +79,16 @@ bool is_inline_node(const node& n) {
     return kind == tag::kind::inline_ || kind == tag::kind::inline_block || kind == tag::kind::custom;
 }
 
-tool::array<tool::handle<node>> take_fragment(element& page, bool for_list) {
+tool::array<tool::handle<node>> take_fragment(element& page, fragment_place place) {
     fragment_marks marks;
     find_marks(page, marks);
-    if (!marks.end) {
-        element* body = page.find_by_tag(tag::body);
+    // Some programs mark their whole page.
+    element* body = page.find_by_tag(tag::body);
+    tool::handle<element> around = marks.end ? node::common_ancestor(*marks.start, *marks.end) : nullptr;
+    if (!around || (body && body->is_descendant_of(*around))) {
         element& all = body ? *body : page;
         return take_children(all, 0, all.child_count());
     }
-    tool::handle<element> around = node::common_ancestor(*marks.start, *marks.end);
     const node *first = cut_beside(*marks.start, *around, true), *last = cut_beside(*marks.end, *around, false);
     tool::array<tool::handle<node>> nodes = take_children(*around, first->index(), last->index() + 1);
     for (const tool::handle<node>& mark : {marks.start, marks.end}) {
@@ -62,12 +96,20 @@ tool::array<tool::handle<node>> take_fragment(element& page, bool for_list) {
         nodes.remove_if([&](const tool::handle<node>& n) { return n == mark; });
     }
     const bool is_blank = std::all_of(nodes.begin(), nodes.end(), [](const auto& n) { return n->is_space(); });
+    const bool is_paragraph = tag::get_kind(around->tag) == tag::kind::block &&
+                              tag::get_content_model(around->tag) == tag::content_model::inlines;
+    if (place.in_empty_text && is_paragraph && !is_blank) {
+        const tool::handle<element> copy = around->clone_element(false, true);
+        copy->insert_children_at(0, nodes);
+        return {copy};
+    }
+    if (around->tag == tag::pre && !place.in_pre) keep_lines(nodes);
     for (; !is_blank && around; around = around->parent()) {
         const tag::kind kind = tag::get_kind(around->tag);
         const bool holds_items = is_list(*around) || around->tag == tag::dl;
         const bool holds_cells =
             kind == tag::kind::table || kind == tag::kind::table_body || kind == tag::kind::table_row;
-        if ((!holds_items || for_list) && !holds_cells) break;
+        if ((!holds_items || place.in_list) && !holds_cells) break;
         const tool::handle<element> copy = around->clone_element(false, true);
         copy->insert_children_at(0, nodes);
         nodes = {copy};

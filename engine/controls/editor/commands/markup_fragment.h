@@ -5,10 +5,15 @@
 
 namespace html::behavior {
 
+// Where it is to stand. Items stay on their own in a list. Elsewhere than in a PRE, the lines of one end with a BR.
+struct fragment_place {
+    bool in_list = false, in_pre = false;
+    bool in_empty_text = false;  // which takes the paragraph, too
+};
+
 // What programs have marked by the comments StartFragment and EndFragment, or else the whole body. The nodes are taken
-// out of their tree, but for copies of the lists and tables around them, without which they would make no sense. Items
-// stay on their own for a place in a list.
-tool::array<tool::handle<node>> take_fragment(element& page, bool for_list);
+// out of their tree, but for copies of the lists and tables around them, without which they would make no sense.
+tool::array<tool::handle<node>> take_fragment(element& page, fragment_place);
 
 bool is_inline_node(const node&);  // by its kind, as nodes without a view know it
 

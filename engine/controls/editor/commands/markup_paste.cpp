@@ -9,9 +9,11 @@
 #include "controls/editor/core/positions.h"
 #include "controls/editor/core/tree_actions.h"
 #include "dom/edited_text.h"
+#include "dom/element_walker.h"
 #include "dom/markup.h"
 #include "foundation/text_convert.h"
 #include "graphics/image.h"
+#include "platform/exchange/own_copies.h"
 #include "view/events/event_records.h"
 #include "view/view.h"
 
@@ -194,7 +196,11 @@ bool insert_page(view& v, editing_ctx& editor, range_action& entry, const bookma
     const bool in_list =
         start.is_valid() &&
         find_item_around(around ? const_cast<element&>(*around) : *start.node->parent(), *editor.root());
-    node_list nodes = take_fragment(page, in_list);
+    const element& root = *editor.root();
+    const element* only = root.child_count() == 1 ? root.children()[0]->as_element() : nullptr;
+    node_list nodes = take_fragment(page, {.in_list = in_list,
+                                           .in_pre = start.is_valid() && is_in_pre(v, start),
+                                           .in_empty_text = only && only->is_synthetic() && is_empty_paragraph(*only)});
     auto ends_nothing = [](const node& n) {
         return n.is_space() || (n.as_element() && n.as_element()->tag == tag::br);
     };
@@ -212,6 +218,21 @@ tool::handle<element> element_at(const editing_ctx& editor, const bookmark& at) 
     return at.node->as_element() ? at.node->as_element() : at.node->parent();
 }
 
+// Everything stays as it was written but for scripts, and addresses lead where they led.
+void take_over(element& page, const tool::string& from, const tool::string& to) {
+    tool::array<tool::handle<element>> scripts;
+    element_walker walk(page);
+    while (element* e = walk.next()) {
+        if (e->tag == tag::script) scripts.push(e);
+        for (const int address : {attr::href, attr::src}) {
+            if (from != to && e->has_attribute(address))
+                e->set_attribute(address, tool::utf8::to_wide_string(tool::url::combine(
+                                              from, tool::utf8::from_wchars(e->get_attribute(address)))));
+        }
+    }
+    for (const tool::handle<element>& script : scripts) script->remove();
+}
+
 }  // namespace
 
 bool insert_html(view& v, editing_ctx& editor, range_action& entry, const bookmark_range& selected, tool::bytes utf8) {
@@ -222,11 +243,16 @@ bool insert_html(view& v, editing_ctx& editor, range_action& entry, const bookma
 
 bool paste_html(view& v, editing_ctx& editor, range_action& entry, const bookmark_range& selected,
                 const clipboard::html_item& item) {
-    const clipboard::cf_html_header header = clipboard::read_cf_html_header(item.content);
-    const tool::chars markup = item.content.to_slice().skip(header.is_valid ? size_t(header.start_html) : 0);
+    const clipboard::own_copy* own = clipboard::find_own_copy(item, *editor.root()->get_document());
+    const tool::string content = own ? own->markup : item.content;
+    const clipboard::cf_html_header header = clipboard::read_cf_html_header(content);
+    const tool::chars markup = content.to_slice().skip(header.is_valid ? size_t(header.start_html) : 0);
     const tool::handle<document> page =
         read_page({reinterpret_cast<const tool::byte*>(markup.data()), markup.length()}, item.url);
-    clean_markup(*page, markup_origin::outside, item.url);
+    if (own)
+        take_over(*page, own->base_url, editor.root()->base_url());
+    else
+        clean_markup(*page, markup_origin::outside, item.url);
 
     event_behavior question(page.get(), element_at(editor, selected.start), paste_html_code);
     question.data = tool::value::make_map();

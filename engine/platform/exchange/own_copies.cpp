@@ -1,0 +1,33 @@
+#include "platform/exchange/own_copies.h"
+
+#include "dom/document.h"
+#include "view/page_rights.h"
+
+namespace html::clipboard {
+
+static thread_local own_copy copies[2];
+
+void forget_own_copy(copied_by how) { copies[int(how)] = {}; }
+
+void note_own_copy(copied_by how, data& all, const element& from) {
+    forget_own_copy(how);
+    const document* page = from.get_document();
+    const tool::handle<item> markup = all.resolve_item(clipboard_format::html);
+    if (!markup || !page || is_in_sandbox(page)) return;
+    copies[int(how)] = {static_cast<const html_item&>(*markup).content, from.base_url(), origin_of(*page),
+                        may_see_all(*page)};
+}
+
+// On its way through the desktop, the markup may have got another header and frame. What is in them stays the same.
+const own_copy* find_own_copy(const html_item& pasted, const document& into) {
+    for (const own_copy& own : copies) {
+        const auto start = size_t(read_cf_html_header(own.markup).start_html);
+        const bool may_see = own.sees_all || own.origin.server == origin_of(into).server;
+        if (!own.markup.is_empty() && may_see &&
+            pasted.content.view().find(own.markup.view().substr(start)) != std::string_view::npos)
+            return &own;
+    }
+    return nullptr;
+}
+
+}  // namespace html::clipboard

@@ -1,0 +1,27 @@
+// Markup that this program has copied or drags itself. Where it is put again, nothing needs to be cleaned away.
+#pragma once
+
+#include "dom/page_origin.h"
+#include "platform/exchange/html_clipboard.h"
+
+namespace html {
+class document;
+}
+
+namespace html::clipboard {
+
+struct own_copy {
+    tool::string markup;    // with its header
+    tool::string base_url;  // of the addresses in it
+    page_origin origin;
+    bool sees_all = false;  // its page does
+};
+
+enum class copied_by { clipboard, mouse };
+// The last one of each is known. Each thread knows its own.
+void note_own_copy(copied_by, data&, const element& from);
+void forget_own_copy(copied_by);
+// Null for what comes from elsewhere, or from a page that may not see this one.
+const own_copy* find_own_copy(const html_item& pasted, const document& into);
+
+}  // namespace html::clipboard
