@@ -24,7 +24,8 @@ public:
     bool is_empty(element&, bool&) override;
 
     // ---- plain_text_files.cpp
-    void load(view&, element&, const tool::string& url);
+    // False when there is nothing. What a server has comes later: the element hears of it as "load" or "error".
+    bool load(view&, element&, const tool::string& url);
     // False, or an error text, when the file is as it was.
     tool::value save(view&, element&, const tool::string& url);
     bool on_data_arrived(view&, element&, request&) override;

@@ -10,19 +10,23 @@
 
 namespace html::behavior {
 
-void plaintext_ctl::load(view& v, element& e, const tool::string& url) {
+// What lies on this machine is there when this returns.
+bool plaintext_ctl::load(view& v, element& e, const tool::string& url) {
     const tool::handle<request> r = new request(tool::url::combine(e.base_url(), url), request::data_type::data);
     r->initiator = &e;
     load_ = r;
-    v.issue_request(r);
+    v.issue_request(r, tool::url(r->url).is_local_file());
+    return r->get_progress() != request::progress::failed;
 }
 
-// When nothing came, the text stays.
+// When nothing came, the text stays. The page hears of both.
 bool plaintext_ctl::on_data_arrived(view& v, element& e, request& r) {
     if (&r != load_) return htmlarea_ctl::on_data_arrived(v, e, r);
     load_ = nullptr;
-    if (r.get_progress() != request::progress::succeeded) return false;
-    return set_text(v, e, read_text_file(r.data_bytes(), form_).to_slice());
+    const bool is_there = r.get_progress() == request::progress::succeeded;
+    if (is_there) set_text(v, e, read_text_file(r.data_bytes(), form_).to_slice());
+    v.post_event(event_behavior(&e, &e, is_there ? behavior_code::image_load : behavior_code::image_error));
+    return is_there;
 }
 
 tool::value plaintext_ctl::save(view& v, element& e, const tool::string& url) {

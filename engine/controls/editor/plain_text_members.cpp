@@ -100,8 +100,7 @@ void plaintext_ctl::set_content(view& v, element& e, const tool::value& value) {
 }
 
 tool::value plaintext_ctl::load_file(view& v, element& e, arguments given) {
-    if (given.size()) load(v, e, given[0].to_string_utf8());
-    return true;
+    return !given.size() || load(v, e, given[0].to_string_utf8());
 }
 
 tool::value plaintext_ctl::save_file(view& v, element& e, arguments given) {

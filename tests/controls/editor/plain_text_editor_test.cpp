@@ -127,8 +127,7 @@ TEST(PlainTextEditor, KeepsFilesAsTheyAre) {
         if (geteuid() == 0) EXPECT_EQ(chown(path.c_str(), 1234, 1234), 0);
         EXPECT_EQ(chmod(path.c_str(), 0640), 0);
         EXPECT_EQ(stat(path.c_str(), &as_before), 0);
-        page.editor().load(*page.view, page.element(), url.c_str());
-        page.view->update();
+        EXPECT_TRUE(page.editor().load(*page.view, page.element(), url.c_str()));
         page.editor().select(*page.view, page.editor().find_first_place(*page.view));
         page.write(u"X");
         EXPECT_TRUE(page.editor().history.is_modified());
@@ -141,8 +140,7 @@ TEST(PlainTextEditor, KeepsFilesAsTheyAre) {
     }
 
     // What fails leaves the text and the file alone.
-    page.editor().load(*page.view, page.element(), "file:///none/such");
-    page.view->update();
+    EXPECT_FALSE(page.editor().load(*page.view, page.element(), "file:///none/such"));
     EXPECT_EQ(page.text(), files[4].changed);
     rlimit before{};
     getrlimit(RLIMIT_FSIZE, &before);
