@@ -96,7 +96,7 @@ TEST(Pager, CutsLongTextsBetweenTheirLines) {
     page.eval(
         "globalThis.sheets = tag => { p.loadHtml(`<style>body { white-space: pre; line-height: 0.3in }</style>` +"
         "  `<${tag}>a</${tag}>`.repeat(900), 'http://h/'); return p.pages + ' ' + p.savePDF({}).byteLength }");
-    page.expect({{"sheets('text') == sheets('div')", "true"}, {"p.pages", "150"}});
+    page.expect({{"sheets('text') == sheets('div')", "true"}, {"p.pages", "113"}});
 }
 
 TEST(Pager, SavesSheetsAsPdf) {

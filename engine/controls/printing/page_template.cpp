@@ -2,6 +2,7 @@
 
 #include "controls/frames/document_replacement.h"
 #include "dom/early_files.h"
+#include "dom/element_walker.h"
 #include "foundation/debug_output.h"
 #include "layout/layout_record.h"
 #include "layout/used_sizes.h"
@@ -48,14 +49,43 @@ document* page_template::content() const {
     return holder ? page_of(*holder) : nullptr;
 }
 
+// What is laid out may ask for more.
+static bool is_loading(view& v, const document& page) {
+    v.flush_updates();
+    return page.is_loading() || find_below(page, [&](element& e) {
+               const document* framed = page_of(e);
+               return framed && is_loading(v, *framed);
+           });
+}
+
+void page_template::await_pictures() {
+    constexpr int longest_wait_ms = 60'000, step_ms = 10;
+    const tool::handle<view> paper = paper_;
+    const int64_t patience_ends = tool::async::clock_ms() + longest_wait_ms;
+    for (;;) {
+        const tool::handle<document> page = content();
+        if (!page || !is_loading(*paper, *page) || tool::async::clock_ms() >= patience_ends) return;
+        if (!paper->update()) paper->dispatch().wait(step_ms);
+    }
+}
+
+// Receipts and letters have neither title nor address: their sheets show nothing else than them.
 int page_template::cut() {
+    static const int has_title = attr::id_of_name("has-title"), has_address = attr::id_of_name("has-address");
     document* page = content();
     if (!page) return pages_ = 0;
+    const element* title = page->find_by_tag(tag::title);
+    const tool::ustring name = title ? title->get_text_content() : tool::ustring();
+    const tool::url& address = page->url();
+    const bool is_made_up = address.scheme == "fenlow" || address.scheme == "about" || address.scheme == "data";
+    const std::pair<int, bool> known[] = {{has_title, !name.to_slice().trim().is_empty()}, {has_address, !is_made_up}};
+    for (const auto& [attribute, is_there] : known)
+        is_there ? paper_->root()->set_attribute(attribute, {}, paper_.get())
+                 : paper_->root()->remove_attribute(attribute, paper_.get());
+    fill_in(u"document-title", name);
+    fill_in(u"document-url", is_made_up ? tool::value(u"") : tool::value::make_utf8(address.source));
     prepare(1);  // its room may depend on the sheet
     pages_ = printer_->cut_into_pages(*page, frame()->layout().height);
-    const element* title = page->find_by_tag(tag::title);
-    if (title) fill_in(u"document-title", title->get_text_content());
-    fill_in(u"document-url", tool::value::make_utf8(page->url().source));
     fill_in(u"total-pages", pages_);
     return pages_;
 }

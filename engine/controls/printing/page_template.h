@@ -24,6 +24,7 @@ public:
     view& paper() const { return *paper_; }
     element* frame() const;
     document* content() const;  // null until it is there
+    void await_pictures();      // those of a server, too, for a while
 
     // Once for all sheets, until the document or the paper is another one.
     int cut();

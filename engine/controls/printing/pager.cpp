@@ -63,7 +63,9 @@ void pager_ctl::detached(view* v, element& e) {
 }
 
 void pager_ctl::on_attribute_change(view& v, element& e, int attribute) {
+    static const int size = attr::id_of_name("page-size");
     if (attribute == attr::src && sheets_) load(v, e, {}, e.get_url_attribute(attr::src));
+    if (const auto paper = attribute == size ? parse_page_size(e.get_attribute(size)) : std::nullopt) set_paper(*paper);
 }
 
 // ---- The template, and the document in it

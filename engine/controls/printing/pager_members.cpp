@@ -59,6 +59,7 @@ tool::value pager_ctl::load_html(view& v, element& e, arguments given) {
 }
 
 tool::value pager_ctl::save_pdf(view& v, element& e, arguments given) {
+    if (sheets_) sheets_->await_pictures();
     cut_if_due(v);
     if (!sheets_) return false;
     const tool::array<int> pages = pages_in(argument(given, 1), sheets_->page_count());
