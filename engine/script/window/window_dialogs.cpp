@@ -99,6 +99,15 @@ hvalue choose(call& c, xview& v, const xwing::file_dialog& dialog, bool is_alway
     return hvalue(is_one ? to_script(c, chosen.front()) : to_script(c, chosen));
 }
 
+// That of the first type, if it has one: whoever saves a "Makefile" among all files means that.
+tool::ustring usual_extension(const xwing::file_dialog& dialog) {
+    const tool::array<xwing::file_dialog::file_type> types = dialog.file_types();
+    const tool::string pattern = types.is_empty() ? tool::string() : types[0].patterns[0];
+    const bool is_one =
+        pattern.view().starts_with("*.") && pattern.view().find_first_of("*?", 2) == std::string_view::npos;
+    return is_one ? tool::utf8::to_wide_string(pattern.to_slice().skip(2)) : tool::ustring();
+}
+
 hvalue select_file(call& c, xview& v, JSValueConst options) {
     using purpose = xwing::file_dialog::purpose;
     const tool::string mode = option(c, options, "mode", tool::string("open"));
@@ -108,8 +117,8 @@ hvalue select_file(call& c, xview& v, JSValueConst options) {
                                                          : purpose::open,
                               .caption = option(c, options, "caption", tool::ustring(u"Select file:")),
                               .path = path_in(option(c, options, "path", tool::ustring())),
-                              .extension = option(c, options, "extension", tool::ustring(u"html")),
                               .filter = option(c, options, "filter", tool::ustring(u"All Files (*.*)|*.*"))};
+    dialog.extension = option(c, options, "extension", usual_extension(dialog));
     return dialog.filter.is_empty() ? hvalue(JS_NULL) : choose(c, v, dialog, false);
 }
 
