@@ -43,6 +43,7 @@ library_state::~library_state() {
 
 bool init(platform_id wanted) {
     library_state& library = library_state::instance();
+    if (wanted == platform_id::null) library.why_unseen.clear();  // as it is asked for
     if (library.platform) return true;
     if (wanted != platform_id::any && wanted != platform_id::x11 && wanted != platform_id::null) {
         report_error(error_code::platform_unavailable, "The requested platform is not supported");
