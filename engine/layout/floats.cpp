@@ -113,7 +113,7 @@ float_space::float_space(view& v, element& block) : view_(v), root_(find_formatt
         offset_ = offset_ + gool::point{e->layout().x, e->layout().y};
     const layout_record& l = block.layout();
     const gool::insets inner = l.inner_insets();
-    limits_ = {offset_.x + inner.left, offset_.x + l.width - inner.right - l.scrollbar_room.right};
+    limits_ = {offset_.x + inner.left, offset_.x + l.width - inner.right - l.scrollbar_room.horizontal()};
 }
 
 float_space::band float_space::free_band(int y, int height) const {
