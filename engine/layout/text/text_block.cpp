@@ -157,10 +157,16 @@ public:
         return height;
     }
 
-    int layout_height(view&, element& e, int height) const override {
+    int layout_height(view& v, element& e, int height) const override {
         layout_record& l = e.layout();
         l.height = height;
         l.laid_out_height = height;
+        if (const int room = l.text ? find_shared_height(v, e, *l.text) : 0) {
+            tool::auto_state shared(l.text->shared_height, room);
+            const int content = l.min_content_height;
+            layout_width(v, e, l.width);
+            l.min_content_height = l.max_content_height = content;  // which hasn't asked for that height
+        }
         return l.width;
     }
 

@@ -62,6 +62,7 @@ public:
     // text until somebody has broken it into lines.
     int first_line_end = 0;
 
+    int shared_height = 0;              // what percentages refer to that the style alone doesn't tell; 0 while unknown
     uint32_t forced_color = 0;          // 0xAARRGGBB for all of the text; 0 leaves each element its own
     bool in_layout = false;             // while a pass runs here, all others do nothing
     bool is_empty_placeholder = false;  // a space that cannot be seen holds the line of an empty block
@@ -84,6 +85,8 @@ bool is_blank_text(view&, element&);
 
 // Breaks the text into lines between the floats, and places what stands in it. Answers the height.
 int place_lines(view&, element&, text_flow&);
+// Where a box in the text takes a share of the height around it, which only the height pass knows; 0 otherwise.
+int find_shared_height(view&, const element&, const text_flow&);
 
 // The text between two forced breaks, or ends, has become another one, up to a new end.
 struct text_change {
