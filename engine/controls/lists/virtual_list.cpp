@@ -81,7 +81,7 @@ bool vlist_ctl::request_items(view& v, element& list, int count, where place, to
     request.data.set_item("length", count);
     request.data.set_item("start", std::move(start));
     request.data.set_item("where", int(place));
-    const bool is_handled = list.handle_event(v, request), has_more = list.element_count() > had;
+    const bool is_handled = v.send_event(request), has_more = list.element_count() > had;
     if (!is_handled && !has_more) return false;
     auto read = [&](const char* name, int& counter, bool is_beyond) {
         const tool::value n = request.data.get_item(name);
@@ -151,6 +151,9 @@ int vlist_ctl::height_of(view& v, element& list, int items) const {
 void vlist_ctl::show_surroundings(view& v, element& list) {
     set_surroundings(v, list, height_of(v, list, before_), height_of(v, list, after_));
 }
+
+// Before it has a size, nobody knows how high its items are.
+void vlist_ctl::on_size(view& v, element& list) { show_surroundings(v, list); }
 
 // ---- Scrolling
 

@@ -15,6 +15,7 @@ public:
     bool is_focusable(element&) override { return true; }
 
     bool attached(view&, element&) override;
+    void on_size(view&, element&) override;
     bool scroll_by(view&, element&, gool::point) override;
     bool on_scroll_range(view&, element&, int& ends) override;
     bool handle_scroll(view&, element&, event_scroll&) override;

@@ -37,6 +37,7 @@ const script_members* vlist_ctl::members() const { return &list_members; }
 
 tool::value vlist_ctl::navigate(view& v, element& e, arguments a) {
     if (a.is_empty()) return false;
+    v.flush_updates();  // a script may have filled the list just now
     if (a[0].is_number()) return go_to(v, e, a[0].get_int());
     const tool::ustring where = a[0].get_string();
     if (where == u"position")
@@ -57,6 +58,7 @@ tool::value vlist_ctl::navigate(view& v, element& e, arguments a) {
 }
 
 tool::value vlist_ctl::advance_to(view& v, element& e, arguments a) {
+    v.flush_updates();
     bool is_anew = false;
     const tool::handle<element> item = a.is_empty() ? nullptr : bring_in(v, e, a[0].get_int(-1), is_anew);
     if (item) v.request_into_view(*item);
@@ -90,10 +92,12 @@ tool::value vlist_ctl::get_last_buffer_index(view&, element& e) {
 }
 
 void vlist_ctl::set_items_before(view& v, element& e, const tool::value& count) {
+    v.flush_updates();
     before_ = read_count(count);
     show_surroundings(v, e);
 }
 void vlist_ctl::set_items_after(view& v, element& e, const tool::value& count) {
+    v.flush_updates();
     after_ = read_count(count);
     show_surroundings(v, e);
 }
