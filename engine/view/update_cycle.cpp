@@ -15,6 +15,7 @@
 #include "view/accessibility/notices.h"
 #include "view/events/event_way.h"
 #include "view/page_rights.h"
+#include "view/scrolling/kept_places.h"
 #include "view/view.h"
 #include "view/view_parts.h"
 
@@ -324,6 +325,7 @@ bool view::update() {
     if (is_closing()) return false;
     tool::handle<view> keep(this);
     run_step();
+    if (!is_closing()) keep_places(*this);
     return !is_closing() && has_ready_work();
 }
 

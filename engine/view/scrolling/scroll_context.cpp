@@ -6,6 +6,7 @@
 #include "layout/used_sizes.h"
 #include "layout/width_pass.h"
 #include "style/style_codes.h"
+#include "view/scrolling/kept_places.h"
 #include "view/scrolling/scroll_animator.h"
 #include "view/view.h"
 
@@ -145,7 +146,8 @@ void apply_position(element& e, gool::point at, bool elastic) {
     move(scroll.horizontal, at.x), move(scroll.external_horizontal, at.x);
     move(scroll.vertical, at.y), move(scroll.external_vertical, at.y);
     const style& s = e.used_style();
-    if (s.is_scrollable_x() || at.x != before.x || l.scrollbar_room.left) l.content_offset.x = at.x - l.scrollbar_room.left;
+    if (s.is_scrollable_x() || at.x != before.x || l.scrollbar_room.left)
+        l.content_offset.x = at.x - l.scrollbar_room.left;
     if (s.is_scrollable_y() || at.y != before.y) l.content_offset.y = at.y;
 }
 
@@ -192,6 +194,8 @@ bool show_scroll_position(view& v, element& e, gool::point at) {
     if (!e.layout().scroll || at == get_scroll_position(e)) return false;
     apply_position(e, at, true);
     e.layout().scroll->seen = at;
+    e.layout().scroll->has_moved = true;
+    note_place(e);
     place_bars(v, e);
     v.refresh_element(e);
     return true;
@@ -218,7 +222,6 @@ void set_surroundings(view& v, element& e, int before, int after) {
 
 void paint_scrollbars(view& v, element& e, gool::graphics& g, gool::point origin) {
     if (!e.layout().scroll) return;
-    e.layout().scroll->seen = e.layout().scroll->position;
     const tool::handle<scrollbar> vertical = e.layout().scroll->vertical, horizontal = e.layout().scroll->horizontal;
     for (const tool::handle<scrollbar>& bar : {vertical, horizontal}) {
         if (bar && bar->box().translated(origin).overlaps(g.clip_box)) bar->draw(v, e, g, origin);
@@ -316,6 +319,7 @@ void update_scrollbars(view& v, element& e) {
     at.y = clamped_position(at.y, content.top, content.bottom, page.height, false);
     apply_position(e, at, false);
     place_bars(v, e);
+    if (l.scroll->seen != gool::point()) note_place(e);
 }
 
 }  // namespace layout

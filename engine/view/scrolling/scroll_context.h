@@ -3,15 +3,23 @@
 
 #include "view/scrolling/scrollbar.h"
 
+#include <vector>
+
 namespace html {
 
 // A part of the layout record of each element that has ever been scrolled or shown a bar.
 class scroll_ctx {
 public:
     gool::point position;  // of the content's part that can be seen first
-    // Where people have seen it last. A pass that only measures may give the element the height of its content: there is
-    // nothing to scroll then, and its place would be lost.
+    // At the end of the last update, or since it was scrolled. A pass that only measures may give the element the
+    // height of its content: there is nothing to scroll then, and its place would be lost.
     gool::point seen;
+    struct seen_thing {
+        tool::weak_handle<element> what;
+        int at = 0;  // below the top of the list
+    };
+    std::vector<seen_thing> seen_first;        // likewise; view/scrolling/kept_places.h
+    bool has_moved = false, is_noted = false;  // since that update
     tool::handle<scrollbar> vertical, horizontal;
     tool::handle<scrollbar> external_vertical, external_horizontal;  // which stand elsewhere, in the place of these
     int before = 0, after = 0;                                       // content down the page that isn't there yet

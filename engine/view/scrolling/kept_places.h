@@ -1,0 +1,13 @@
+// What people read stays where they see it, whatever grows, comes or goes above it.
+#pragma once
+
+#include "dom/element.h"
+
+namespace html {
+
+// It may have another size now, or other content. Until the end of the update, scripts can scroll it themselves.
+void note_place(element& scrolled);
+// Once everything has its size.
+void keep_places(view&);
+
+}  // namespace html
