@@ -23,5 +23,7 @@ inline constexpr element::flag wants_gesture[] = {element::flag(0x1000), element
 // What a script has said of virtual nodes: that they may change its content, or may not. Its behavior knows otherwise.
 inline constexpr element::flag content_patched{0x200};
 inline constexpr element::flag content_kept{0x400};
+// Both: its component has left it empty, so that what scripts put there stays.
+inline constexpr element::flag content_left{0x600};
 
 }  // namespace html

@@ -9,8 +9,12 @@ TEST(ScriptComponents, BuildElementsFromMarkup) {
     script_page page;
     page.eval("globalThis.html = node => { document.body.content(node); return document.body.innerHTML }");
     page.expect({
-        {"html(<div>{null}{false}{0}{true}</div>)", "<div>0true</div>"},
-        {"document.body.firstElementChild.childNodes.length", "2"},
+        {"html(<div>{null}{false}{0}{true}</div>)", "<div>0</div>"},
+        {"document.body.firstElementChild.childNodes.length", "1"},
+        {"var Costs = ({n}) => `${n} €`, Left = () => 3, Open = () => true;"
+         "html(<p><Costs n={5}/>, <Left/> left<Open/></p>)",
+         "<p>5 €, 3 left</p>"},
+        {"html(<p>{'Ann'} {'Becker'} <b/>\n <i/> </p>)", "<p>Ann Becker <b></b><i></i> </p>"},
         {"html(<div>{[<b/>, [<i/>]]}<></>{<>x<u/></>}</div>)", "<div><b></b><i></i>x<u></u></div>"},
         {"html([<b/>, 'a & b', document.createElement('i')])", "<b></b>a &amp; b<i></i>"},
         {"var f = document.createDocumentFragment(); f.append('x', <i/>);"
@@ -130,6 +134,76 @@ TEST(ScriptComponents, KeepWhatFits) {
         {"var None = () => null; ul.patch([<None/>, <b/>]); ul.innerHTML", "<b></b>"},
         {"ul.patch('text') === ul && ul.innerHTML", "<b></b>"},
     });
+}
+
+// Whatever comes, goes or fails around a field, what people have typed into it stays. Each of these renders again, with
+// another value of `n`.
+TEST(ScriptComponents, LeaveAloneWhatHasNotChanged) {
+    script_page page("<body><main></main>");
+    page.eval(
+        "var n = Reactor.signal(0), main = document.$('main');"
+        "const Pair = ({ n }) => [n % 2 && <b/>, <p><input/></p>], Bad = () => <b>{n.value % 2 ? n.x.y : 0}</b>;"
+        "const List = ({ rows }) => rows.map(r => <p>{r.name.length}<input/></p>);"
+        "const keeps = app => { const App = () => app(n.value); n.value = 0; main.content([<u/>, <App/>]);"
+        "  const fields = main.$$('input'); fields.forEach((f, i) => f.value = i + 'typed'); return fields }");
+    for (const char* app : {
+             "n => <div>{n % 2 == 1 && <p>hint</p>}<p><input/></p></div>",
+             "n => <>{n % 2 ? <p>hint</p> : null}<p><input/></p></>",
+             "n => [n % 2 == 1 && <p/>, <p><input/></p>]",
+             "n => <div>{Array.from({ length: n % 3 }, (_, i) => <p key={i}/>)}<p><input/></p></div>",
+             "n => <div>{Array.from({ length: n % 3 }, (_, i) => <p/>)}<p><input/></p></div>",
+             "n => n % 2 ? <div><b/><input/></div> : <div><input/></div>",
+             "n => <div><input type={n % 2 ? 'text' : 'password'}/></div>",
+             "n => (n % 2 && n.x.y, <div><input/></div>)",
+             "n => <div><Bad/><input/></div>",
+             "n => <div>{n % 2 == 1 && <p/>}<Pair n={n}/><p/></div>",
+             "n => <div>{n % 2 ? [<Pair key='a' n={n}/>, <Pair key='b'/>] : [<Pair key='b'/>, <Pair key='a' "
+             "n={n}/>]}</div>",
+             "n => <div><b/><List rows={[{ name: 'a' }, n % 2 ? {} : { name: 'b' }]}/></div>",
+         }) {
+        page.eval((std::string("var fields = keeps(") + app + ")").c_str());
+        for (int i = 0; i < 4; ++i) {
+            page.eval("++n.value");
+            page.settle();
+            EXPECT_EQ(page.eval("fields.every((f, i) => f.isConnected && f.value == i + 'typed')"), "true") << app << i;
+        }
+        EXPECT_EQ(page.eval("main.$$('input').length == fields.length"), "true") << app;
+    }
+}
+
+// Who is shown next doesn't get what was typed for the last one.
+TEST(ScriptComponents, BeginAnewForOthers) {
+    script_page page("<head><style>section { height: 20px; overflow: auto }</style></head><body><main></main>");
+    page.eval("var n = Reactor.signal(0), main = document.$('main'), tall = <p style='height: 100px'/>");
+    for (const char* app :
+         {"<form key={n.value}><input/></form>", "<input key={n.value}/>", "<textarea key={n.value}/>",
+          "<div>{n.value ? null : <input/>}{n.value ? <input/> : null}</div>",
+          "<div>{[<input key={n.value}/>]}<b/></div>"}) {
+        page.eval((std::string("var App = () => ") + app + "; n.value = 0; main.content(<App/>)").c_str());
+        page.settle();
+        page.eval("main.$('input,textarea').value = 'typed'; n.value = 1");
+        page.settle();
+        EXPECT_EQ(page.eval("main.$('input,textarea').value"), "") << app;
+    }
+    page.eval("App = () => <section key={n.value}>{tall}</section>; main.content(<App/>)");
+    page.settle();
+    page.eval("main.firstChild.scrollTop = 50; n.value = 2");
+    page.settle();
+    page.expect({{"main.$('section').scrollTop", "0"}});
+}
+
+// A list that a script fills, for instance.
+TEST(ScriptComponents, LeaveEmptyElementsToScripts) {
+    script_page page;
+    page.eval(
+        "var n = Reactor.signal(0); const App = () => <div><b>{n}</b><output/>{n.value < 2 ? <ul/> : "
+        "<ul>{[]}</ul>}</div>;"
+        "document.body.content(<App/>); document.$('output').value = 5; document.$('ul').append(<li/>); n.value = 1");
+    page.settle();
+    page.expect(
+        {{"document.$('output').textContent + document.$('ul').innerHTML", "5<li></li>"}, {"n.value = 2", "2"}});
+    page.settle();
+    page.expect({{"document.$('ul').innerHTML", ""}});
 }
 
 // Its element becomes another one, goes, comes back, and makes room for several.
@@ -297,6 +371,20 @@ TEST(ScriptSignals, TellWhoHasReadThem) {
         {"a.observingElements[0].tag + a.valueElements[0].tag", "pinput"},
         {"function own() { return document.body.signal(7) } own() === own() && own().value", "7"},
     });
+}
+
+// Each rendering gets the signals that the first one has made, also by a function that makes several.
+TEST(ScriptSignals, StayWithTheComponentThatMakesThem) {
+    script_page page;
+    page.eval(
+        "var runs = 0; const use = () => Reactor.signal(0);"
+        "const Count = () => { const a = use(), b = use(); Reactor.effect(() => { a.value; ++runs; });"
+        "  return <button onclick={() => { ++a.value; b.value += 2; }}>{a} {b}</button> };"
+        "document.body.content([<Count/>, <Count/>]); document.$('button').click()");
+    page.settle();
+    page.eval("document.$('button').click(); runs = 0");
+    page.settle();
+    page.expect({{"document.body.textContent", "2 40 0"}, {"runs", "1"}});
 }
 
 TEST(ScriptSignals, ShowInFieldsAndFollowThem) {

@@ -1,6 +1,7 @@
 #include "script/components/child_matching.h"
 
 #include "script/components/component_places.h"
+#include "script/dom/wrapper_cache.h"
 #include "script/script_runtime.h"
 
 namespace qjs {
@@ -34,6 +35,17 @@ tool::ustring key_of(const element& e) {
     return {};
 }
 
+// A password may be shown while somebody types it.
+bool holds_text(const tool::ustring& type) {
+    for (const char16_t* one : {u"text", u"password", u"search", u"email", u"tel", u"url"}) {
+        if (type == one) return true;
+    }
+    return false;
+}
+
+// Of a text, the key is only the text.
+bool has_key(const child_identity& id) { return id.what != child_identity::kind::text && !id.key.is_empty(); }
+
 size_t hash(const child_identity& id, bool with_key) {
     const size_t name = std::hash<uintptr_t>()(id.name * 4 + unsigned(id.what));
     return with_key ? name * 31 + std::hash<std::u16string_view>()(id.key.view()) : name;
@@ -41,71 +53,126 @@ size_t hash(const child_identity& id, bool with_key) {
 
 }  // namespace
 
+child_identity child_identity::of_element(const element& e) {
+    return {kind::element, !e.get_attribute(attr::key).is_empty(), uintptr_t(e.tag), key_of(e),
+            e.get_attribute(attr::type)};
+}
+
 child_identity child_identity::of(const xcontext& c, html::node& n) {
     element* e = n.as_element();
     element* const of_component = e ? e : component_placed_at(c, n);
     if (const virtual_node made_of = of_component ? component_of(c, *of_component) : virtual_node())
-        return {kind::component,
-                pointer_of(made_of.tag),
-                key_of(c, made_of.attributes.get(), has_value_as_key(of_component->tag)),
-                {}};
-    if (!e && ends_place(c, n)) return {kind::component, 0, {}, {}};  // it goes with the beginning
-    if (!e) return {kind::text, uintptr_t(n.is_comment()), tool::ustring(n.chars()), {}};
-    return {kind::element, uintptr_t(e->tag), key_of(*e), e->get_attribute(attr::type)};
+        return {kind::component, false, pointer_of(made_of.tag),
+                key_of(c, made_of.attributes.get(), has_value_as_key(of_component->tag))};
+    if (e) return of_element(*e);
+    if (ends_place(c, n)) return {kind::component};  // it goes with the beginning
+    return {kind::text, false, uintptr_t(n.is_comment()), tool::ustring(n.chars())};
 }
 
-child_identity child_identity::of(const xcontext& c, JSValueConst item) {
-    if (!virtual_node::is_one(c, item)) return {kind::text, 0, to_wstring(c, item), {}};
-    const virtual_node node(c, item);
-    if (node.is_component())
-        return {kind::component, pointer_of(node.tag), key_of(c, node.attributes.get(), false), {}};
+child_identity child_identity::of(const xcontext& c, const hvalue& item) {
+    if (item.is_empty() || find_native<html::node>(native_in(item.get()))) return {};
+    if (!virtual_node::is_one(c, item.get())) return {kind::text, false, 0, to_wstring(c, item.get())};
+    const virtual_node node(c, item.get());
+    JSValueConst attributes = node.attributes.get();
+    if (node.is_component()) return {kind::component, false, pointer_of(node.tag), key_of(c, attributes, false)};
     const int tag = node.tag_id(c);
-    return {kind::element, uintptr_t(tag), key_of(c, node.attributes.get(), has_value_as_key(tag)),
-            attribute(c, node.attributes.get(), name::type)};
+    return {kind::element, !attribute(c, attributes, name::key).is_empty(), uintptr_t(tag),
+            key_of(c, attributes, has_value_as_key(tag)), attribute(c, attributes, name::type)};
 }
 
+// Two keys must be equal; where one is missing, two types must be. Components and texts need the same key, or none.
 bool child_identity::matches(const child_identity& other) const {
-    if (what != other.what || name != other.name) return false;
+    if (what != other.what || name != other.name || what == kind::nothing) return false;
     if (what != kind::element || (!key.is_empty() && !other.key.is_empty())) return key == other.key;
-    return type.is_empty() || other.type.is_empty() || type == other.type;
+    if (has_own_key || other.has_own_key) return false;
+    return type.is_empty() || other.type.is_empty() || type == other.type ||
+           (holds_text(type) && holds_text(other.type));
 }
 
-waiting_children::waiting_children(std::vector<child_identity> all) : all_(std::move(all)), is_taken_(all_.size()) {}
+// ----
 
-int waiting_children::first() const {
-    while (next_ < all_.size() && is_taken_[next_]) ++next_;
-    return next_ < all_.size() ? int(next_) : -1;
+child_matching::child_matching(std::vector<placed_child> children, uint32_t places)
+    : all_(std::move(children)), places_(places), is_taken_(all_.size()), is_gone_(all_.size()), left_(all_.size()) {}
+
+void child_matching::take(int child) {
+    if (child < 0 || is_taken_[size_t(child)]) return;
+    is_taken_[size_t(child)] = true;
+    --left_;
+    next_ = size_t(child) + 1;
 }
 
-void waiting_children::sort() {
-    is_sorted_ = true;
-    for (int i = int(next_); i < int(all_.size()); ++i) {
-        const child_identity& id = all_[size_t(i)];
-        by_key_[hash(id, true)].indices.push_back(i);
-        if (id.what == child_identity::kind::element) by_name_[hash(id, false)].indices.push_back(i);
+std::vector<int> child_matching::match(const std::vector<placed_child>& items) {
+    std::vector<int> found(items.size(), -1);
+    const auto look = [&](int (child_matching::*find)(const placed_child&)) {
+        next_ = 0;
+        for (size_t i = 0; i < items.size() && left_; ++i) {
+            if (found[i] < 0 && (found[i] = (this->*find)(items[i])) >= 0) take(found[i]);
+        }
+    };
+    look(&child_matching::find_by_key);
+    look(&child_matching::find_at_place);
+    // What was shown where nothing is shown now has gone, and doesn't go on elsewhere.
+    for (const placed_child& item : items) {
+        if (item.identity.what != child_identity::kind::nothing || !left_) continue;
+        if (const int gone = child_at(item.place); gone >= 0) is_gone_[size_t(gone)] = true;
     }
+    look(&child_matching::find_elsewhere);
+    return found;
 }
 
-int waiting_children::first_in(rows& all, size_t hash, const child_identity& wanted) {
+int child_matching::find_by_key(const placed_child& item) {
+    if (!has_key(item.identity)) return -1;
+    if (next_ < all_.size() && is_left(int(next_)) && all_[next_].identity.key == item.identity.key &&
+        all_[next_].identity.matches(item.identity))
+        return int(next_);
+    if (by_key_.empty()) {
+        for (size_t i = 0; i < all_.size(); ++i) {
+            if (has_key(all_[i].identity)) by_key_[hash(all_[i].identity, true)].children.push_back(int(i));
+        }
+    }
+    return first_in(by_key_, hash(item.identity, true), item.identity);
+}
+
+int child_matching::child_at(uint32_t place) {
+    if (place < all_.size() && all_[place].place == place) return int(place);
+    if (next_ < all_.size() && all_[next_].place == place) return int(next_);
+    if (by_place_.empty()) {
+        for (size_t i = 0; i < all_.size(); ++i) by_place_.emplace(all_[i].place, int(i));
+    }
+    const auto found = by_place_.find(place);
+    return found == by_place_.end() ? -1 : found->second;
+}
+
+int child_matching::find_at_place(const placed_child& item) {
+    const int there = child_at(item.place);
+    return there >= 0 && is_left(there) && all_[size_t(there)].identity.matches(item.identity) ? there : -1;
+}
+
+// What comes where nothing was shown, or to a list, is new. Anything else is of other markup than before, in which some
+// of the same elements may stand.
+int child_matching::find_elsewhere(const placed_child& item) {
+    const auto hash_of = [](const child_identity& id) { return hash(id, id.what == child_identity::kind::text); };
+    if (item.identity.what == child_identity::kind::nothing || is_place_in_list(item.place)) return -1;
+    if (item.place < places_ && child_at(item.place) < 0) return -1;
+    if (by_kind_.empty()) {
+        for (size_t i = 0; i < all_.size(); ++i) {
+            if (!is_taken_[i] && !is_gone_[i] && !is_place_in_list(all_[i].place))
+                by_kind_[hash_of(all_[i].identity)].children.push_back(int(i));
+        }
+    }
+    return first_in(by_kind_, hash_of(item.identity), item.identity);
+}
+
+int child_matching::first_in(rows& all, size_t hash, const child_identity& wanted) {
     const auto found = all.find(hash);
     if (found == all.end()) return -1;
     row& r = found->second;
-    while (r.next < r.indices.size() && is_taken_[size_t(r.indices[r.next])]) ++r.next;
-    for (size_t i = r.next; i < r.indices.size(); ++i) {
-        if (!is_taken_[size_t(r.indices[i])] && all_[size_t(r.indices[i])].matches(wanted)) return r.indices[i];
+    while (r.next < r.children.size() && !is_left(r.children[r.next])) ++r.next;
+    for (size_t i = r.next; i < r.children.size(); ++i) {
+        const int child = r.children[i];
+        if (is_left(child) && all_[size_t(child)].identity.matches(wanted)) return child;
     }
     return -1;
-}
-
-int waiting_children::find(const child_identity& wanted) {
-    if (!is_sorted_) sort();
-    if (wanted.what != child_identity::kind::element) return first_in(by_key_, hash(wanted, true), wanted);
-    if (wanted.key.is_empty()) return first_in(by_name_, hash(wanted, false), wanted);
-    child_identity keyless = wanted;
-    keyless.key = {};
-    const int same = first_in(by_key_, hash(wanted, true), wanted),
-              any = first_in(by_key_, hash(keyless, true), wanted);
-    return same < 0 || any < 0 ? std::max(same, any) : std::min(same, any);
 }
 
 }  // namespace qjs

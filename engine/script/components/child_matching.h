@@ -1,4 +1,5 @@
-// Which children of an element stand for which items of its new content.
+// Which children of an element go on as which items of its new content: first those with the same key, then those at
+// the same place, and then what is left and of the same kind.
 #pragma once
 
 #include "script/components/component_rendering.h"
@@ -9,42 +10,54 @@ namespace qjs {
 
 // What a child or an item is known by.
 struct child_identity {
+    // What anybody but a component has made: by its own attributes.
+    static child_identity of_element(const html::element&);
     static child_identity of(const xcontext&, html::node&);
-    static child_identity of(const xcontext&, JSValueConst item);  // a virtual node or a text
+    static child_identity of(const xcontext&, const hvalue& item);  // of flat content
 
-    // A text never matches an element, nor one of markup one of a component.
-    enum class kind : uint8_t { text, element, component } what = kind::text;
-    uintptr_t name = 0;       // the tag, or the component itself
-    tool::ustring key, type;  // the key of a text is the text
+    // A text never goes on as an element, nor one of markup as one of a component.
+    enum class kind : uint8_t { nothing, text, element, component } what = kind::nothing;
+    bool has_own_key = false;  // by the name of "key"; an id or a name is one, too
+    uintptr_t name = 0;        // the tag, or the component itself
+    tool::ustring key, type;   // the key of a text is the text
 
-    // Two keys must be equal; where one is missing, two types must be. Components need the same key, or none.
     bool matches(const child_identity&) const;
 };
 
-// Those that are still to be matched, in order. Finding the first that fits doesn't look through the others.
-class waiting_children {
-public:
-    explicit waiting_children(std::vector<child_identity>);
+struct placed_child {
+    child_identity identity;
+    uint32_t place;
+};
 
-    int first() const;  // −1 when there is none left
-    int find(const child_identity&);
-    void remove(int index) { is_taken_[size_t(index)] = true; }
-    const child_identity& operator[](int index) const { return all_[size_t(index)]; }
+class child_matching {
+public:
+    // Of content that has had so many places.
+    child_matching(std::vector<placed_child> children, uint32_t places);
+
+    // For each of these items the number of the child that goes on as it, or −1. No child does so twice.
+    std::vector<int> match(const std::vector<placed_child>& items);
+    bool is_left(int child) const { return !is_taken_[size_t(child)]; }
+    void take(int child);
 
 private:
     struct row {  // of those with something in common
-        std::vector<int> indices;
+        std::vector<int> children;
         size_t next = 0;
     };
     using rows = std::unordered_map<size_t, row>;
+    int find_by_key(const placed_child&);
+    int find_at_place(const placed_child&);
+    int find_elsewhere(const placed_child&);
+    int child_at(uint32_t place);  // −1 for none
     int first_in(rows&, size_t hash, const child_identity&);
-    void sort();
 
-    std::vector<child_identity> all_;
-    std::vector<bool> is_taken_;
-    mutable size_t next_ = 0;
-    bool is_sorted_ = false;  // only when somebody searches
-    rows by_name_, by_key_;
+    const std::vector<placed_child> all_;
+    const uint32_t places_;
+    std::vector<bool> is_taken_, is_gone_;
+    size_t left_;
+    size_t next_ = 0;        // behind the one that was found last: mostly that is the next one, too
+    rows by_key_, by_kind_;  // both are filled when somebody searches, and so is this:
+    std::unordered_map<uint32_t, int> by_place_;
 };
 
 }  // namespace qjs

@@ -2,6 +2,7 @@
 #include "script/components/component_updates.h"
 #include "script/components/element_patch.h"
 #include "script/components/signals.h"
+#include "script/dom/content_element.h"
 #include "script/dom/element_members.h"
 #include "script/dom/wrapper_cache.h"
 
@@ -12,6 +13,7 @@ namespace {
 using html::element;
 
 element* patch_with(const xcontext& c, element& e, JSValueConst content, bool children_only) {
+    leave_to_scripts(e, false);
     return patch(c, e, content, children_only);
 }
 same_object component_update(call& c, element& e, JSValueConst value) {

@@ -17,8 +17,8 @@ bool may_be_mark(const html::node& n) { return n.is_text() && n.chars().is_empty
 
 shown_component without_element(const xcontext& c, rendering&& result, const virtual_node& as_called,
                                 const render_frame& frame) {
-    shown_component shown{nullptr, {}, std::move(result.list)};
-    if (!result.element || frame.signals.empty()) return shown;
+    shown_component shown{nullptr, {}, std::move(result.list), result.has_thrown};
+    if (!result.element || (frame.signals.empty() && shown.list.is_empty())) return shown;
     set_component(c, *result.element, as_called, frame);
     shown.place = place_of(c, *result.element);
     return shown;

@@ -17,10 +17,11 @@ struct shown_component {
     tool::handle<html::element> element;
     component_place place;
     hvalue list;
+    bool has_thrown = false;
 };
 // components/element_building.cpp
 shown_component build_component(const xcontext&, const virtual_node&, html::element* container);
-// Of a rendering that has no node. Without signals, nobody would have it render again.
+// Of a rendering that has no node. One that shows nothing, and has read no signals, needs no place.
 shown_component without_element(const xcontext&, rendering&&, const virtual_node& as_called, const render_frame&);
 
 bool has_place(const xcontext&, const html::element& of_component);

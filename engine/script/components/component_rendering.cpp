@@ -1,5 +1,6 @@
 #include "script/components/component_rendering.h"
 
+#include "foundation/scope.h"
 #include "script/dom/element_stay.h"
 #include "script/dom/element_upgrade.h"
 #include "script/dom/kept_values.h"
@@ -37,22 +38,33 @@ public:
         for (int level = 0; node && node.is_component(); ++level) {
             if (level == most_levels) throw om::range_error("a component renders itself without end");
             const virtual_node called = node;
+            if (!JS_IsFunction(c_, called.tag.get()))
+                throw om::type_error(
+                    "a function or a class expected: for a component of a module, write const {Name} = module, and "
+                    "<Name/>");
             hvalue result = is_class(called) ? render_class(called) : render_function(called);
             if (virtual_node::is_one(c_, result.get())) {
                 node = with_attributes_of_call(c_, virtual_node(c_, result.get()), called.attributes.get());
-            } else if (outer_.is_empty() && JS_IsArray(c_, result.get()) > 0) {
-                return {{}, std::move(result), std::move(element_)};
             } else {
-                return {{}, {}, std::move(element_)};
+                return {{}, list_of(std::move(result)), std::move(element_)};
             }
         }
         if (!outer_.is_empty() && JS_IsObject(noted(c_, outer_.get(), symbol::inner).get())) drop_inner();
         if (!node.is_fragment(c_)) return {std::move(node), {}, std::move(element_)};
         if (!outer_.is_empty()) throw om::type_error("render() must not return fragment");
-        return {{}, new_list(c_, flat_children(c_, node.children.get())), std::move(element_)};
+        return {{}, JS_IsObject(node.children.get()) ? node.children : new_list(c_, {}), std::move(element_)};
     }
 
+    // Also of a component that has thrown.
+    tool::handle<element> take_element() { return std::move(element_); }
+
 private:
+    // Of what a function gives that is no virtual node.
+    hvalue list_of(hvalue result) const {
+        if (shows_nothing(result.get())) return {};
+        return JS_IsArray(c_, result.get()) > 0 ? result : new_list(c_, {result});
+    }
+
     bool is_class(const virtual_node& node) const {
         const hvalue prototype = c_.get(node.tag.get(), name::prototype);
         return JS_IsObject(prototype.get()) && JS_IsFunction(c_, c_.get(prototype.get(), name::render).get());
@@ -65,6 +77,7 @@ private:
 
     hvalue render_function(const virtual_node& node) {
         const hvalue self = object_to_keep(c_, own_element());
+        const tool::auto_state runs(render_frame::current(c_)->running, element_.get());
         return c_.call(node.tag.get(), self.get(), {node.attributes, node.children, parent_});
     }
 
@@ -124,16 +137,16 @@ private:
 rendering render(const xcontext& c, const virtual_node& node, element* existing, element* parent) {
     if (!node.is_component()) return {node, {}, existing};
     script_call_scope scope(c.view());
-    rendering result;
+    renderer components(c, existing, parent);
     try {
-        result = renderer(c, existing, parent).run(node);
+        return components.run(node);
     } catch (const exec_exception&) {
         c.report_exception();
     } catch (const om::js_error& thrown) {
         thrown.raise(c);
         c.report_exception();
     }
-    return result;
+    return {{}, {}, components.take_element(), true};
 }
 
 virtual_node component_of(const xcontext& c, element& e) {

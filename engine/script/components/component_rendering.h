@@ -8,11 +8,12 @@
 namespace qjs {
 
 // What a virtual node comes to once its components have rendered: a node with a tag of markup, or a list of content,
-// or nothing. A component that has thrown comes to nothing, and was reported.
+// or nothing.
 struct rendering {
     virtual_node node;
     hvalue list;                          // an array; only without a node
     tool::handle<html::element> element;  // of a component: to become what the node says, or to wait for one
+    bool has_thrown = false;              // and was reported
 };
 
 // The existing element, or the one that a new component gets, keeps its component when that is the same one.

@@ -1,18 +1,19 @@
 #include "script/components/element_building.h"
 
 #include "dom/document.h"
-#include "script/components/component_places.h"
+#include "script/components/child_patch.h"
 #include "script/components/render_frame.h"
+#include "script/dom/content_element.h"
 #include "script/dom/new_nodes.h"
+#include "script/dom/web_hints.h"
 #include "script/dom/wrapper_cache.h"
 
 namespace qjs {
 
 static void fill(const xcontext& c, html::element& e, const virtual_node& node) {
     apply_attributes(c, e, node);
-    node_list children;
-    for (const hvalue& child : flat_children(c, node.children.get())) build(c, child.get(), &e, children);
-    e.insert_children_at(0, children);
+    leave_to_scripts(e, node.is_empty(c));
+    if (!node.is_empty(c)) child_patch(c, &e).run(flat_children(c, node.children.get()));
 }
 
 shown_component build_component(const xcontext& c, const virtual_node& as_called, html::element* container) {
@@ -27,20 +28,18 @@ shown_component build_component(const xcontext& c, const virtual_node& as_called
 
 void build(const xcontext& c, JSValueConst content, html::element* container, node_list& out, int depth) {
     check_nesting(depth);
-    if (is_undefined(content) || JS_IsNull(content) || (JS_IsBool(content) && !JS_VALUE_GET_BOOL(content))) return;
+    if (is_undefined(content) || shows_nothing(content)) return;
     if (virtual_node::is_one(c, content)) {
         const virtual_node node(c, content);
         if (node.is_component()) {
-            const shown_component made = build_component(c, node, container);
-            if (made.element) return void(out.push(made.element));
-            if (made.place) out.push(made.place.begin);
-            build(c, made.list.get(), container, out);
-            if (made.place) out.push(made.place.end);
+            out.push_range(child_patch(c, container).make(node));
         } else if (node.is_fragment(c)) {
-            for (const hvalue& child : flat_children(c, node.children.get())) build(c, child.get(), container, out);
+            build(c, node.children.get(), container, out, depth + 1);
         } else {
             const tool::handle<html::element> e = new_element(node.tag_name(c));
             fill(c, *e, node);
+            if (e->tag >= html::tag::built_in_count)
+                hint_at_component(c, node.tag_name(c), e->get_attribute(html::attr::class_));
             out.push(e);
         }
     } else if (JS_IsArray(c, content) > 0) {

@@ -70,9 +70,9 @@ hvalue get_context_data(const xcontext& c, JSValueConst key, hvalue otherwise) {
 
 // ---- Signals
 
-tool::handle<signal> new_signal(hvalue initial) { return make_signal(std::move(initial)); }
+tool::handle<signal> new_signal(const xcontext& c, hvalue initial) { return make_own_signal(c, std::move(initial)); }
 tool::handle<signal> computed(const xcontext& c, JSValueConst function) { return make_computed(c, function); }
-tool::handle<signal> effect(const xcontext& c, JSValueConst function) { return make_effect(c, function); }
+tool::handle<signal> effect(const xcontext& c, JSValueConst function) { return make_own_effect(c, function); }
 
 constinit const auto reactor_members =
     functions(method<is_node>("isNode", 1), method<tag_of>("tagOf", 1), method<kids_of>("kidsOf", 1),

@@ -3,6 +3,8 @@
 
 #include "script/components/signals.h"
 
+#include <map>
+
 namespace qjs {
 
 // One for each build and each new render, on the stack; they nest as components do.
@@ -21,6 +23,9 @@ public:
 
     std::vector<tool::handle<signal>> signals;
     const hvalue inherited;  // the data of those around it: an object, or empty
+    // Whose function runs right now. It runs anew for each rendering, but the signals that it makes stay.
+    html::element* running = nullptr;
+    std::map<std::pair<const void*, int>, int> made;  // how many, by the place of the call
 
 private:
     const xcontext context_;
@@ -28,5 +33,10 @@ private:
     hvalue data_;
     bool has_own_data_ = false;
 };
+
+// Like those without "own", unless a function component calls: it gets the signal again that this call has made for its
+// element, and of its effects only the last one runs.
+tool::handle<signal> make_own_signal(const xcontext&, hvalue initial);
+tool::handle<signal> make_own_effect(const xcontext&, JSValueConst function);
 
 }  // namespace qjs

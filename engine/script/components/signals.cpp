@@ -130,19 +130,58 @@ tool::handle<signal> make_effect(const xcontext& c, JSValueConst function) {
     return made;
 }
 
-tool::handle<signal> signal_of_element(const xcontext& c, html::element& e, hvalue initial) {
-    int position = 0;
-    const void* code = script_call_site(c, &position);
-    const hatom place(JS_NewAtom(c, tool::format("%x:%d", intptr_t(code), position).c_str()));
-    hvalue store = kept_with(c, e, symbol::signals);
-    if (!JS_IsObject(store.get())) {
-        store = hvalue(JS_NewObjectProto(c, JS_NULL));
-        keep_with(c, e, symbol::signals, store);
+namespace {
+
+// What the calling place of a script has made for the element; calls of one rendering are counted.
+class own_place {
+public:
+    own_place(const xcontext& c, html::element& e, render_frame* frame)
+        : c_(c), store_(kept_with(c, e, symbol::signals)) {
+        int position = 0;
+        const void* code = script_call_site(c, &position);
+        const int before = frame ? frame->made[{code, position}]++ : 0;
+        name_ = hatom(JS_NewAtom(c, tool::format("%x:%d:%d", intptr_t(code), position, before).c_str()));
+        if (JS_IsObject(store_.get())) return;
+        store_ = hvalue(JS_NewObjectProto(c, JS_NULL));
+        keep_with(c, e, symbol::signals, store_);
     }
-    const hvalue known = c.get(store.get(), place);
-    if (signal* s = find_native<signal>(native_in(known.get()))) return s;
-    const tool::handle<signal> made = make_signal(std::move(initial));
-    JS_DefinePropertyValue(c, store.get(), place, wrap(c, made), JS_PROP_C_W_E);
+    tool::handle<signal> known() const { return find_native<signal>(native_in(c_.get(store_.get(), name_).get())); }
+    void keep(const tool::handle<signal>& made) {
+        JS_DefinePropertyValue(c_, store_.get(), name_, wrap(c_, made), JS_PROP_C_W_E);
+    }
+
+private:
+    const xcontext& c_;
+    hvalue store_;
+    hatom name_;
+};
+
+tool::handle<signal> signal_at(own_place place, hvalue initial) {
+    if (tool::handle<signal> known = place.known()) return known;
+    tool::handle<signal> made = make_signal(std::move(initial));
+    place.keep(made);
+    return made;
+}
+
+}  // namespace
+
+tool::handle<signal> signal_of_element(const xcontext& c, html::element& e, hvalue initial) {
+    return signal_at({c, e, nullptr}, std::move(initial));
+}
+
+tool::handle<signal> make_own_signal(const xcontext& c, hvalue initial) {
+    render_frame* frame = state_of(c).frame;
+    if (!frame || !frame->running) return make_signal(std::move(initial));
+    return signal_at({c, *frame->running, frame}, std::move(initial));
+}
+
+tool::handle<signal> make_own_effect(const xcontext& c, JSValueConst function) {
+    render_frame* frame = state_of(c).frame;
+    if (!frame || !frame->running) return make_effect(c, function);
+    own_place place(c, *frame->running, frame);
+    if (const tool::handle<signal> before = place.known()) before->dispose(c);
+    const tool::handle<signal> made = make_effect(c, function);
+    place.keep(made);
     return made;
 }
 

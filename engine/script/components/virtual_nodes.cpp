@@ -1,5 +1,6 @@
 #include "script/components/virtual_nodes.h"
 
+#include "script/dom/wrapper_cache.h"
 #include "script/scalar_conversion.h"
 #include "script/script_runtime.h"
 
@@ -48,30 +49,77 @@ bool virtual_node::is_fragment(JSContext* c) const {
     return name.is_empty() || name == "fragment";
 }
 
+bool virtual_node::is_empty(JSContext* c) const {
+    return !JS_IsObject(children.get()) || !length_of(c, children.get());
+}
+
 void check_nesting(int depth) {
     if (depth > 256) throw om::range_error("lists of children are nested too deeply");
 }
 
-static void add_flat(const xcontext& c, JSValueConst value, std::vector<hvalue>& out, int depth = 0) {
-    check_nesting(depth);
-    if (JS_IsNull(value) || is_undefined(value) || (JS_IsBool(value) && !JS_VALUE_GET_BOOL(value))) return;
+bool shows_nothing(JSValueConst value) { return JS_IsNull(value) || is_undefined(value) || JS_IsBool(value); }
+
+namespace {
+
+// The items of an array or a fragment; undefined for anything else.
+hvalue items_of(const xcontext& c, JSValueConst value) {
     if (virtual_node::is_one(c, value)) {
         const virtual_node node(c, value);
-        if (node.is_fragment(c))
-            add_flat(c, node.children.get(), out, depth + 1);
-        else
-            out.push_back(hvalue::hold(value));
-    } else if (JS_IsArray(c, value) > 0) {
-        for (uint32_t i = 0; i < length_of(c, value); ++i) add_flat(c, item(c, value, i).get(), out, depth + 1);
-    } else {
-        out.push_back(JS_IsString(value) ? hvalue::hold(value) : hvalue(make_string(c, to_wstring(c, value))));
+        if (!node.is_fragment(c)) return hvalue(JS_UNDEFINED);
+        return JS_IsObject(node.children.get()) ? node.children : hvalue(JS_NewArray(c));
     }
+    return JS_IsArray(c, value) > 0 ? hvalue::hold(value) : hvalue(JS_UNDEFINED);
 }
 
-std::vector<hvalue> flat_children(const xcontext& c, JSValueConst children) {
-    std::vector<hvalue> all;
-    add_flat(c, children, all);
-    return all;
+class flattening {
+public:
+    explicit flattening(const xcontext& c) : c_(c) {}
+
+    void add(JSValueConst value, uint32_t place, int depth = 0) {
+        if (shows_nothing(value))
+            all.push_back({{}, place});
+        else if (const hvalue items = items_of(c_, value); items.is_defined())
+            add_list(items.get(), place, depth + 1);
+        else if (JS_IsString(value) || virtual_node::is_one(c_, value) || find_native<html::node>(native_in(value)))
+            all.push_back({hvalue::hold(value), place});
+        else
+            all.push_back({hvalue(make_string(c_, to_wstring(c_, value))), place});
+    }
+
+    void add_list(JSValueConst list, uint32_t place, int depth) {
+        check_nesting(depth);
+        const uint32_t count = length_of(c_, list), first = (place + 1) * 0x9E3779B1;  // far from those of other lists
+        if (!count) all.push_back({{}, place});
+        for (uint32_t i = 0; i < count; ++i) add(item(c_, list, i).get(), (first + i) | 0x80000000, depth);
+    }
+
+    std::vector<content_item> all;
+
+private:
+    const xcontext& c_;
+};
+
+}  // namespace
+
+std::vector<content_item> flat_children(const xcontext& c, JSValueConst children) {
+    if (!JS_IsObject(children)) return {};
+    hvalue list = hvalue::hold(children);
+    // A list alone is the content itself.
+    for (int depth = 0; length_of(c, list.get()) == 1; ++depth) {
+        check_nesting(depth);
+        hvalue inner = items_of(c, item(c, list.get(), 0).get());
+        if (!inner.is_defined()) break;
+        list = std::move(inner);
+    }
+    flattening flat(c);
+    for (uint32_t i = 0, count = length_of(c, list.get()); i < count; ++i) flat.add(item(c, list.get(), i).get(), i);
+    return std::move(flat.all);
+}
+
+std::vector<content_item> flat_list(const xcontext& c, JSValueConst list, uint32_t place) {
+    flattening flat(c);
+    if (JS_IsObject(list)) flat.add_list(list, place, 0);
+    return std::move(flat.all);
 }
 
 hvalue new_list(JSContext* c, const std::vector<hvalue>& items) {

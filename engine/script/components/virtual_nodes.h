@@ -22,6 +22,7 @@ public:
     explicit operator bool() const { return JS_IsObject(object.get()); }
     bool is_component() const { return JS_IsObject(tag.get()); }
     bool is_fragment(JSContext*) const;
+    bool is_empty(JSContext*) const;  // its markup has no content at all, not even some that shows nothing
     tool::string tag_name(JSContext*) const;
     int tag_id(JSContext* c) const { return html::tag::id_of_name(tag_name(c).to_lower()); }
 
@@ -35,11 +36,24 @@ JSValue make_virtual_node(JSContext*, JSValueConst self, int count, JSValueConst
 // Lists of scripts may contain themselves: throws once one lies too deep in others.
 void check_nesting(int depth);
 
-// Texts and virtual nodes: what stands in fragments and arrays is taken out of them, nothing stays of null, undefined
-// and false, and anything else is text.
-std::vector<hvalue> flat_children(const xcontext&, JSValueConst children);
-// An array of them.
+// null, undefined, true and false
+bool shows_nothing(JSValueConst);
+
 hvalue new_list(JSContext*, const std::vector<hvalue>&);
+
+// A piece of some content, and its place there. What shows nothing has a place, too, so that all others keep theirs
+// when it appears.
+struct content_item {
+    hvalue value;  // a virtual node, the object of a node or a text; empty where nothing is shown
+    uint32_t place = 0;
+};
+// What stands in fragments and arrays is taken out of them.
+std::vector<content_item> flat_children(const xcontext&, JSValueConst children);
+// Of a list that stands at this place.
+std::vector<content_item> flat_list(const xcontext&, JSValueConst list, uint32_t place);
+// Lists grow and shrink, so their items have places of their own. All others are counted, from 0 on.
+inline constexpr uint32_t no_place = ~0u;
+inline bool is_place_in_list(uint32_t place) { return place & 0x80000000 && place != no_place; }
 
 hvalue copy_of(const xcontext&, JSValueConst object);
 

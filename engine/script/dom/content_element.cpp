@@ -21,10 +21,18 @@ html::element* content_element_of(html::element& e) {
 }
 
 html::element* patched_content_of(html::element& e) {
-    if (e.has_flag(html::content_kept)) return nullptr;
+    const bool is_left = is_left_to_scripts(e);
+    if (e.has_flag(html::content_kept) && !is_left) return nullptr;
     if (html::view* v = e.view()) e.used_style(*v);
-    html::script_answers* first = e.has_flag(html::content_patched) ? nullptr : html::script_answers::of(e);
+    html::script_answers* first = e.has_flag(html::content_patched) && !is_left ? nullptr : html::script_answers::of(e);
     return first ? first->reconciled_element(e) : content_element_of(e);
+}
+
+bool is_left_to_scripts(const html::element& e) {
+    return e.has_flag(html::content_kept) && e.has_flag(html::content_patched);
+}
+void leave_to_scripts(html::element& e, bool on) {
+    if (on ? !e.has_flag(html::content_left) : is_left_to_scripts(e)) e.set_flag(html::content_left, on);
 }
 
 html::element& changeable_content_of(html::element& e) {

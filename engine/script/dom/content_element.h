@@ -10,6 +10,9 @@ namespace qjs {
 html::element* content_element_of(html::element&);
 // The same for virtual nodes; null also where the element keeps its content from them.
 html::element* patched_content_of(html::element&);
+// Whether a component has left the element empty, for scripts to fill it.
+bool is_left_to_scripts(const html::element&);
+void leave_to_scripts(html::element&, bool);
 // Throws om::type_error "operation disabled" where there is none.
 html::element& changeable_content_of(html::element&);
 

@@ -39,7 +39,8 @@ constexpr event_hint event_hints[] = {
     {u"pointerenter", "mouseenter"}, {u"pointerleave", "mouseleave"}, {u"pointerover", "mouseover"},
     {u"pointerout", "mouseout"},
 };
-static_assert(std::size(hints) + std::size(event_hints) <= 64);
+constexpr size_t component_hint = std::size(hints) + std::size(event_hints);
+static_assert(component_hint < 64);
 
 // Whether it is the first time.
 bool give(const xcontext& c, size_t number) {
@@ -71,6 +72,17 @@ void hint_at_event(const xcontext& c, tool::wchars event) {
     if (found == std::end(event_hints) || !give(c, std::size(hints) + size_t(found - event_hints))) return;
     c.print(html::debug_severity::ignored,
             tool::wformat("\"%S\" never comes: listen to \"%s\".\n", tool::ustring(event), found->instead));
+}
+
+void hint_at_component(const xcontext& c, const tool::string& tag, const tool::ustring& class_names) {
+    const std::u16string_view name = class_names.view().substr(0, class_names.view().find(u' '));
+    if (name.empty() || name[0] < u'A' || name[0] > u'Z' || !give(c, component_hint)) return;
+    const tool::ustring component(name);
+    c.print(
+        html::debug_severity::ignored,
+        tool::wformat("<%s.%S/> is an element \"%s\" with a class. For the component of an object, write const {%S} = "
+                      "%s, and <%S/>.\n",
+                      tag.c_str(), component, tag.c_str(), component, tag.c_str(), component));
 }
 
 }  // namespace qjs

@@ -12,4 +12,7 @@ void hint_at_attribute(const xcontext&, JSValueConst element, JSAtom name);
 // e.addEventListener("pointerdown", f): these never come.
 void hint_at_event(const xcontext&, tool::wchars event);
 
+// <views.Hello/>: an element "views" with a class, and not the component that the object has.
+void hint_at_component(const xcontext&, const tool::string& tag, const tool::ustring& class_names);
+
 }  // namespace qjs

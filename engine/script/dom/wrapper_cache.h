@@ -18,6 +18,7 @@ namespace qjs {
 class listener_list;
 class context;
 struct element_stay;
+struct content_places;
 
 // The same object each time; null for no node, and for what a sandboxed page doesn't see. What was made for layout is
 // a part of the element that it shows.
@@ -45,6 +46,12 @@ public:
     std::shared_ptr<element_stay> make_stay(context& page, html::element&);
     void end_stays_in(html::document&);
     bool has_moved() const { return !moved_.empty(); }  // somebody, and hears of it with the next update
+    // components/content_places.h. Null while nobody has noted any; the node has an object.
+    const content_places* places_in(const html::node& n) const {
+        auto known = links_.find(&n);
+        return known == links_.end() ? nullptr : known->second.places.get();
+    }
+    void note_places(html::node& n, std::shared_ptr<const content_places> p) { links_[&n].places = std::move(p); }
     void add(html::node&, void* object);
     void object_ended(html::node&, void* object);
     // A new object of a class that extends the node's: it stands for the node, too, but nobody finds it by it. Throws
@@ -89,6 +96,7 @@ private:
         void* object;
         std::shared_ptr<listener_list> listeners;
         std::shared_ptr<element_stay> stay;
+        std::shared_ptr<const content_places> places;
         bool is_owned = false;  // by the node
         bool is_kept = false;   // a popup
     };
