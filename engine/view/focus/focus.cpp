@@ -74,8 +74,9 @@ void view_focus::set(element* wanted, int cause, bool forced) {
     if (asked && !ask(asked, from, cause, forced)) return;
     const bool is_wanted = bool(asked);
     if (asked && !asked->is_document()) asked = find_focusable(in_page(view_, asked.get()));
-    if (asked && asked.get() == from && !forced && !asked->stored_state().has(element_state::focus)) {
-        asked->set_focus_state(view_, false);
+    // A part of it was meant: nothing has changed, and nobody hears of it.
+    if (asked && asked.get() == from && !forced) {
+        if (!asked->stored_state().has(element_state::focus)) asked->set_focus_state(view_, false);
         return;
     }
     if (is_wanted && !asked) {

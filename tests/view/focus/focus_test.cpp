@@ -44,7 +44,7 @@ TEST(Focus, TellsThoseThatItLeavesAndEnters) {
     EXPECT_EQ(page.heard(), "focusout#a focusin#b blur#a blur#out focus#b focus#out");
     EXPECT_TRUE(b.has_state(element_state::tab_focus) && b.has_state(element_state::owns_focus));
     EXPECT_FALSE(a.has_state(element_state::focus) || a.has_state(element_state::owns_focus));
-    v.set_focus(&b);
+    for (element* again : {&b, page.find(u"#in")}) v.set_focus(again);
     EXPECT_EQ(page.heard(), "") << "it has it";
 
     // Who is left may refuse.
