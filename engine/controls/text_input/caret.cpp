@@ -94,8 +94,9 @@ bool text_input::move(view& v, caret_move how, bool extend) {
     return true;
 }
 
-// The end of a word is where the next one is looked for.
+// The end of a word is where the next one is looked for. What nobody can read is one word.
 bookmark text_input::next_word(view& v, bool forwards) const {
+    if (is_secret()) return place(forwards ? int(text().length()) : 0);
     bookmark to = caret;
     if (!to.is_valid() || !element_->move_position(v, to, forwards ? caret_move::next : caret_move::previous, {}))
         return {};

@@ -12,7 +12,7 @@ void text_input::press(view& v, const event_mouse& m, const bookmark& at) {
     const int presses = v.mouse().press_count();
     pressed_ = pressed::selecting;
     if (presses > 1) {
-        const bool is_line = presses > 2 || whole_line;
+        const bool is_line = presses > 2 || whole_line || is_secret();
         bookmark from = at, to = at;
         element_->move_position(v, from, is_line ? caret_move::line_start : caret_move::word_start, {});
         element_->move_position(v, to, is_line ? caret_move::line_end : caret_move::word_end, {});
