@@ -87,8 +87,8 @@ TEST(DateFields, AreTypedAndSteppedGroupByGroup) {
     const struct {
         const char *attributes, *keys, *caption, *date, *changes;
     } rows[] = {
-        {"lang=en-US", "1 2 0 5 2 0 2 4", "12/05/2024", "2024-12-05", "change1 change1 change1 change1"},
-        {"lang=de-DE", "0 5 1 2 2 0 2 4", "05.12.2024", "2024-12-05", "change1 change1 change1 change1"},
+        {"lang=en-US", "1 2 0 5 2 0 2 4", "12/05/2024", "2024-12-05", "change1"},
+        {"lang=de-DE", "0 5 1 2 2 0 2 4", "05.12.2024", "2024-12-05", "change1"},
         {"lang=en-US value=2024-01-31", "Up", "02/29/2024", "2024-02-29", "change1"},
         {"lang=en-US value=2024-12-31", "Up", "01/31/2025", "2025-01-31", "change1"},
         {"lang=en-US value=2024-01-31", "Right Up", "01/01/2024", "2024-01-01", "change1"},
@@ -108,6 +108,23 @@ TEST(DateFields, AreTypedAndSteppedGroupByGroup) {
             EXPECT_EQ(page.view->focus_element(), page.find(u"#next"));
         }
     }
+}
+
+// Who saves a field that is left finds in it what was typed. Its parts and its calendar are no other place.
+TEST(DateFields, TellTheValueBeforeTheFocusGoes) {
+    date_page page("<input id=d type=date lang=de-DE value=2024-05-10><input id=next>");
+    std::string heard;
+    page.listen(u"focusin focusout focus blur input", u"#d").answer = [&](html::event& e) {
+        heard += tool::utf8::from_wchars(e.name()).c_str() + (" " + page.date(u"#d")) + ", ";
+        return false;
+    };
+    page.click(u"#d .date-month");
+    page.click(u"#d .date-day");
+    page.press("Enter Escape");
+    EXPECT_EQ(heard, "focusin 2024-05-10, focus 2024-05-10, ");
+    heard.clear();
+    page.write(u"1.2.80{Tab}");
+    EXPECT_EQ(heard, "input 2024-05-01, input 2024-02-01, input 1980-02-01, focusout 1980-02-01, blur 1980-02-01, ");
 }
 
 TEST(DateFields, DropACalendarDown) {
@@ -137,7 +154,8 @@ TEST(TimeFields, CarryOnAndWriteAsTheirLanguage) {
         {"lang=en-US no-seconds value=0:30", "", "12:30 AM"},
         {"lang=en-US no-seconds value=11:59", "Right Up", "12:00 PM"},
         {"lang=de-DE value=23:59:59", "Right Right Up", " 0:00:00"},
-        {"lang=de-DE value=7:05", "Down", " 6:05:00"},
+        {"lang=de-DE value=7:05", "Down", " 6:05"},
+        {"lang=de-DE value=7:05 step=1", "Down", " 6:05:00"},
         {"lang=en-US no-seconds default-group=minute value=7:05", "Up", " 7:06 AM"},
     };
     for (const auto& row : rows) {
@@ -148,7 +166,7 @@ TEST(TimeFields, CarryOnAndWriteAsTheirLanguage) {
     }
     date_page page("<input id=t type=time lang=de-DE no-seconds value=7:05>");
     page.click(u".plus");
-    EXPECT_EQ(page.notices_heard(), "press0 click0 change1");
+    EXPECT_EQ(page.notices_heard(), "change1 press0 click0");
     EXPECT_EQ(page.caption(u"#t"), " 8:05");
     page.find(u"#t")->set_value(page.view.get(), tool::value(u"x"));
     bool is_empty = false;

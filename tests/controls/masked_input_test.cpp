@@ -58,7 +58,7 @@ TEST(MaskedInput, TakesMasksFromScripts) {
     edit_mask mask(all);
     ASSERT_EQ(mask.groups.size(), 2);
     for (char16_t c : std::u16string(u"9876543210")) mask.groups[0].type(c);
-    EXPECT_EQ(mask.groups[0].get_value(), int64_t(9876543210));
+    EXPECT_EQ(mask.groups[0].get_value(), 9876543210.0);
     mask.groups[1].type(u'p');
     EXPECT_EQ(mask.groups[1].text(), u"PM");
     mask.groups[1].type(u' ');

@@ -202,11 +202,11 @@ TEST(NumberInput, IsTypedAndStepped) {
         const char16_t* keys;
         const char* expected;
     } cases[] = {
-        {"<input id=f type=number step=0.25 value=1>", u"", "1.00"},
-        {"<input id=f type=number step=0.25 value=1>", u"{ArrowUp}", "1.25 !1"},
-        {"<input id=f type=integer min=1 max=100 step=1 value=99>", u"{ArrowUp}{ArrowUp}", "100 !1"},
-        {"<input id=f type=integer step=1>", u"-a4.{ArrowDown}", "-5 !0 !0 !1"},
-        {"<input id=f type=number value=5><input>", u"{Tab}{Tab}7", "7 !3 !0"},
+        {"<input id=f lang=en type=number step=0.25 value=1>", u"", "1.00"},
+        {"<input id=f lang=en type=number step=0.25 value=1>", u"{ArrowUp}", "1.25 !1"},
+        {"<input id=f lang=en type=integer min=1 max=100 step=1 value=99>", u"{ArrowUp}{ArrowUp}", "100 !1"},
+        {"<input id=f lang=en type=integer step=1>", u"-a4.{ArrowDown}", "-5 !0 !0 !1"},
+        {"<input id=f lang=en type=number value=5><input>", u"{Tab}{Tab}7", "7 !3 !0"},
     };
     for (const auto& c : cases) {
         field_page page(c.markup);

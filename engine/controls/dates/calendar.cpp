@@ -61,6 +61,9 @@ date_parts date_of(const element& cell) {
 
 }  // namespace
 
+// A field keeps the focus, and passes on the keys.
+bool calendar_ctl::is_focusable(element& e) { return &find_field(e) == &e && !e.has_attribute(attr::disabled); }
+
 // ---- What it shows
 
 bool calendar_ctl::attached(view& v, element& e) {

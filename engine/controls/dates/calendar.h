@@ -13,7 +13,7 @@ public:
     calendar_ctl() : ctl(event_group::mouse | event_group::key | attribute_change) {}
     tool::string name() const override { return "calendar"; }
     int control_type() const override { return 22; }
-    bool is_focusable(element& e) override { return !e.has_attribute(attr::disabled); }
+    bool is_focusable(element&) override;
 
     bool attached(view&, element&) override;
     void on_attribute_change(view&, element&, int attribute) override;

@@ -3,6 +3,8 @@
 #include "controls/basic/buttons.h"
 #include "controls/shared/control_codes.h"
 #include "controls/shared/keys.h"
+#include "controls/text_input/masked_input.h"
+#include "foundation/typed_text.h"
 #include "view/events/event_way.h"
 #include "view/input/key_codes.h"
 #include "view/input/mouse_buttons.h"
@@ -38,9 +40,11 @@ void date_ctl::read_language(const element& e) {
 tool::value date_ctl::make_mask(const element&) const {
     tool::value groups[3];
     const places at = places_of(order_);
-    groups[at.year] = make_group(u"year", 4, {}, {}, true);
-    groups[at.month] = make_group(u"month", 2, 1, 12, true);
-    groups[at.day] = make_group(u"day", 2, 1, 31, true);
+    groups[at.year].set_item(u"type", u"year");
+    groups[at.year].set_item(u"class", u"date-year");
+    groups[at.year].set_item(u"width", 4);
+    groups[at.month] = make_group(u"date-month", 1, 12, true);
+    groups[at.day] = make_group(u"date-day", 1, 31, true);
     const tool::value parts[] = {groups[0], separator_, groups[1], separator_, groups[2]};
     return tool::value::make_array(parts);
 }
@@ -69,22 +73,25 @@ date_parts date_ctl::read_groups(const tool::value& groups) const {
             groups.get_element(at.day).get_int()};
 }
 
-void date_ctl::show_validity(view& v, element& e) const {
-    const bool is_invalid = !date_.is_valid();
-    if (is_invalid != e.has_state(element_state::invalid))
-        is_invalid ? e.set_state(&v, element_state::invalid) : e.clear_state(&v, element_state::invalid);
-}
-
 void date_ctl::show(view& v, element& e) {
     set_groups(v, date_.is_valid() ? write_groups(date_) : tool::value());
-    show_validity(v, e);
+    mark_as_invalid(v, e, !date_.is_valid());
 }
 
-bool date_ctl::read(view& v, element& e) {
+void date_ctl::read(view& v, element& e) {
     date_ = read_groups(get_groups(v));
-    show_validity(v, e);
+    mark_as_invalid(v, e, !date_.is_valid());
+}
+
+bool date_ctl::has_news() {
     const date_parts known = date_.is_valid() ? date_ : date_parts();
     return std::exchange(told_, known) != known;
+}
+
+bool date_ctl::take_text(view& v, element& e, tool::wchars text) {
+    const auto d = tool::read_date(text, order_, clock_.today().year);
+    if (d) take(v, e, {d->year, d->month, d->day}, by_keyboard);
+    return d.has_value();
 }
 
 bool date_ctl::get_value(view&, element&, tool::value& value) {
@@ -100,14 +107,15 @@ bool date_ctl::set_value(view& v, element& e, const tool::value& value) {
 }
 
 bool date_ctl::is_empty(element&, bool& is_empty) {
-    is_empty = !date_.year || !date_.month || !date_.day;
+    const masked_edit_ctl* typed = groups();
+    is_empty = !typed || !typed->has_text();
     return true;
 }
 
 void date_ctl::take(view& v, element& e, const date_parts& wanted, int reason) {
     date_ = wanted;
     show(v, e);
-    if (std::exchange(told_, wanted) != wanted) v.post_event(event_behavior(&e, &e, behavior_code::change, reason));
+    tell_news(v, e, reason);
 }
 
 void date_ctl::take_from_calendar(view& v, element& e, int reason) {
@@ -168,7 +176,12 @@ void date_ctl::open_calendar(view& v, element& e) {
     if (!shown || !v.popups().show(*popup_, &e, {.placement = popup_placement::below_or_above})) return;
     shown->used_style(v);  // brings its behavior
     shown->set_value(&v, date_.is_valid() ? clock_.to_value(date_) : tool::value(u"today"));
-    v.set_focus(shown.get());
+    v.set_focus(&e);
+}
+
+bool date_ctl::a11y_focus_item(view&, element&, tool::handle<element>& item) {
+    if (is_open()) item = calendar()->select_first(u"td:current");
+    return bool(item);
 }
 
 void date_ctl::close_calendar(view& v) {
@@ -186,7 +199,7 @@ bool date_ctl::handle_behavior_event(view& v, element& e, event_behavior& what) 
     }
     if (what.code() != control_code::chosen_in_popup || what.is_sinking()) return false;
     close_calendar(v);
-    v.set_focus(&e, focus_cause::code, true);
+    v.set_focus(&e);
     return true;
 }
 
@@ -205,12 +218,13 @@ bool date_ctl::handle_key(view& v, element& e, event_key& k) {
     if (k.code_word != event_key::down) return !is_open() && grouped_field::handle_key(v, e, k);
     const bool is_enter = k.key_code == key::enter || k.key_code == key::keypad_enter;
     if (is_open()) {
+        const tool::handle<element> shown = calendar();
+        if (shown && any_behavior(shown->behaviors(), [&](ctl& c) { return c.handle_key(v, *shown, k); })) return true;
         const bool is_escape = k.key_code == key::escape;
         if (!is_enter && !is_escape && k.key_code != key::tab) return false;
         if (is_escape) take(v, e, date_before_, by_keyboard);
         if (is_enter) take_from_calendar(v, e, by_keyboard);
         close_calendar(v);
-        v.set_focus(&e, focus_cause::code, true);
         return k.key_code != key::tab;
     }
     const bool holds_ctrl = k.key_modifiers & (key_modifier::ctrl | key_modifier::left_alt);

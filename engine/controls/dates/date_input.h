@@ -18,18 +18,20 @@ public:
     bool handle_key(view&, element&, event_key&) override;
     bool handle_behavior_event(view&, element&, event_behavior&) override;
     bool on_method_call(view&, element&, method_call&) override;
+    bool a11y_focus_item(view&, element&, tool::handle<element>& item) override;  // in the calendar, while it is open
 
 private:
     void read_language(const element&) override;
     tool::value make_mask(const element&) const override;
     void make_buttons(view&, element&) override;
     void show(view&, element&) override;
-    bool read(view&, element&) override;
+    void read(view&, element&) override;
+    bool has_news() override;
+    bool take_text(view&, element&, tool::wchars) override;
     bool step(const element&, int group, int steps, tool::value& groups) override;
 
     date_parts read_groups(const tool::value&) const;
     tool::value write_groups(const date_parts&) const;
-    void show_validity(view&, element&) const;
     void take(view&, element&, const date_parts&, int reason);  // and tells the page of it
     void take_from_calendar(view&, element&, int reason);
 

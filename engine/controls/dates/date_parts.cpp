@@ -82,7 +82,16 @@ std::optional<date_parts> control_clock::read_date(const tool::value& v) const {
     if (v.is(tool::value::kind::date)) return date_of(from_value(v));
     if (!v.is_string()) return {};
     if (v.get_chars() == u"today" || v.get_chars() == u"now") return today();
-    return date_parts::parse(v.get_chars());
+    if (const std::optional<date_parts> day = date_parts::parse(v.get_chars())) return day;
+    const std::optional<date_time::fields> moment = read_moment(v.get_chars());
+    return moment ? std::optional(date_of(*moment)) : std::nullopt;
+}
+
+std::optional<date_time::fields> control_clock::read_moment(tool::wchars text) const {
+    uint32_t parts = 0;
+    const date_time moment = date_time::parse(text, parts);
+    if (!(parts & date_time::has_date) || !(parts & date_time::has_time)) return {};
+    return (parts & date_time::has_zone ? moment.to_offset(offset_at(moment)) : moment).split();
 }
 
 }  // namespace html::behavior

@@ -41,6 +41,8 @@ public:
     tool::value to_value(const date_parts&) const;
     // Also of a text, and of "today". Nothing for anything else.
     std::optional<date_parts> read_date(const tool::value&) const;
+    // "2024-05-17T12:00:00.000Z", as JSON has dates.
+    std::optional<tool::date_time::fields> read_moment(tool::wchars) const;
 
 private:
     int64_t offset_at(tool::date_time) const;

@@ -2,6 +2,9 @@
 
 #include "controls/basic/buttons.h"
 #include "controls/shared/control_codes.h"
+#include "controls/text_input/masked_input.h"
+#include "platform/exchange/system_clipboard.h"
+#include "platform/system_services.h"
 #include "view/input/key_codes.h"
 #include "view/view.h"
 
@@ -41,10 +44,18 @@ void grouped_field::build(view& v, element& e) {
     caption_ = find_child(e, tag::caption);
     if (!caption_) caption_ = &add_part(v, e, tag::caption);
     make_buttons(v, e);
+    make_groups(v, e);
+    show(v, e);
+}
+
+void grouped_field::make_groups(view& v, element& e) {
     caption_->used_style(v);  // brings its behavior
     method_call mask = call_by_name(u"mask", make_mask(e));
     caption_->call_behavior_method(v, mask);
-    show(v, e);
+}
+
+masked_edit_ctl* grouped_field::groups() const {
+    return caption_ ? dynamic_cast<masked_edit_ctl*>(caption_->find_behavior("masked-edit")) : nullptr;
 }
 
 bool grouped_field::attached(view& v, element& e) {
@@ -73,14 +84,18 @@ void grouped_field::set_groups(view& v, const tool::value& groups) {
     if (caption_) caption_->set_value(&v, groups);
 }
 
-tool::value grouped_field::make_group(const char16_t* class_name, int width, std::optional<int> least,
-                                      std::optional<int> most, bool has_zeros) {
+void grouped_field::mark_as_invalid(view& v, element& e, bool is_invalid) const {
+    if (is_invalid != e.has_state(element_state::invalid))
+        is_invalid ? e.set_state(&v, element_state::invalid) : e.clear_state(&v, element_state::invalid);
+}
+
+tool::value grouped_field::make_group(const char16_t* class_name, int least, int most, bool has_zeros) {
     tool::value group;
     group.set_item(u"type", u"integer");
     group.set_item(u"class", class_name);
-    group.set_item(u"width", width);
-    if (least) group.set_item(u"min", *least);
-    if (most) group.set_item(u"max", *most);
+    group.set_item(u"width", 2);
+    group.set_item(u"min", least);
+    group.set_item(u"max", most);
     if (has_zeros) group.set_item(u"leading-zero", true);
     return group;
 }
@@ -135,8 +150,18 @@ void grouped_field::press_in_caption(view& v, int key_code) {
     offer(v, &event_handler::handle_key, press);
 }
 
+// Nobody hears of a year that is being typed, or of a minute. What stands there when somebody asks is the value.
 void grouped_field::follow_caption(view& v, element& e) {
-    if (read(v, e)) v.post_event(event_behavior(&e, &e, behavior_code::change, by_keyboard));
+    if (e.view() != &v) return;
+    read(v, e);
+    const masked_edit_ctl* typed = groups();
+    if (!typed || !typed->is_being_typed()) tell_news(v, e, by_keyboard);
+}
+
+void grouped_field::tell_news(view& v, element& e, int reason) {
+    if (!has_news()) return;
+    event_behavior changed(&e, &e, behavior_code::change, reason);
+    v.send_event(changed);
 }
 
 bool grouped_field::handle_key(view& v, element& e, event_key& k) {
@@ -146,16 +171,28 @@ bool grouped_field::handle_key(view& v, element& e, event_key& k) {
     return is_handled;
 }
 
+// The clipboard has the whole of a value, in whatever order, or nothing for this field.
+void grouped_field::paste(view& v, element& e) {
+    tool::ustring text;
+    if (!accepts_text_input(v, e) || !clipboard::get_text(text) || !take_text(v, e, text)) platform::system().beep();
+}
+
 bool grouped_field::handle_command(view& v, element& e, event_command& c) {
     if (c.target != &e) return false;
+    const bool pastes = c.command == u"edit:paste" && c.code() == event_command::execute;
+    if (pastes && !c.is_sinking() && !c.is_handled()) return paste(v, e), true;
     const bool is_handled = offer(v, &event_handler::handle_command, c);
     if (is_handled) follow_caption(v, e);
     return is_handled;
 }
 
+// Who leaves has finished: the page hears of the value first.
 bool grouped_field::handle_focus(view& v, element& e, event_focus& f) {
-    const bool is_own = f.target == &e && !f.is_sinking();
-    if (is_own && (f.code() == focus_code::got || f.code() == focus_code::lost)) {
+    if (f.target != &e) return false;
+    if (f.is_sinking()) {
+        masked_edit_ctl* typed = f.code() == focus_code::out ? groups() : nullptr;
+        if (typed) typed->finish_typing(v, *tool::handle<element>(caption_));
+    } else if (f.code() == focus_code::got || f.code() == focus_code::lost) {
         offer(v, &event_handler::handle_focus, f);
         f.takes_text |= f.code() == focus_code::got;
     }
@@ -173,10 +210,11 @@ bool grouped_field::handle_behavior_event(view& v, element& e, event_behavior& w
     if (!caption_ || what.target != caption_) return false;
     if (what.code() == control_code::group_stepping && !what.is_sinking())
         return step(e, what.reason() & 0xFFFF, what.reason() >> 16, what.data);
-    if (what.code() != behavior_code::change || !what.is_sinking()) return false;
-    what.bubbles_override = 0;
+    const bool is_left = what.code() == behavior_code::state_change;  // a group, perhaps by the mouse
+    if (!what.is_sinking() || (what.code() != behavior_code::change && !is_left)) return false;
+    if (!is_left) what.bubbles_override = 0;
     follow_caption(v, e);
-    return true;
+    return !is_left;
 }
 
 }  // namespace html::behavior

@@ -8,6 +8,8 @@
 
 namespace html::behavior {
 
+class masked_edit_ctl;
+
 // The caption has the behavior of a masked input. It never has the focus: the field takes keys and commands for it.
 class grouped_field : public ctl {
 public:
@@ -34,21 +36,27 @@ public:
 
 protected:
     virtual void read_language(const element&) = 0;
-    virtual tool::value make_mask(const element&) const = 0;  // for the caption
-    virtual void make_buttons(view&, element&) = 0;           // those that the page doesn't bring
-    virtual void show(view&, element&) = 0;                   // the value, in the caption
-    virtual bool read(view&, element&) = 0;                   // it from there; whether it has changed since it was told
+    virtual tool::value make_mask(const element&) const = 0;    // for the caption
+    virtual void make_buttons(view&, element&) = 0;             // those that the page doesn't bring
+    virtual void show(view&, element&) = 0;                     // the value, in the caption
+    virtual void read(view&, element&) = 0;                     // it from there
+    virtual bool has_news() = 0;                                // since this was asked: the page is told then
+    virtual bool take_text(view&, element&, tool::wchars) = 0;  // that is pasted, if it says a value
     // Of a group, to the groups beside it: 1 and −1, or 2 and −2 to the ends.
     virtual bool step(const element&, int group, int steps, tool::value& groups) = 0;
 
+    void tell_news(view&, element&, int reason);
+
     element* find_child(const element&, int tag, tool::wchars class_name = {}) const;
     element& add_part(view&, element&, int tag, const char16_t* class_name = nullptr) const;
+    masked_edit_ctl* groups() const;  // of the caption
+    void make_groups(view&, element&);
+    void mark_as_invalid(view&, element&, bool) const;
     tool::value get_groups(view&) const;
     void set_groups(view&, const tool::value&);
     void select_group(view&, tool::wchars class_name);  // the first one whose class begins so
     void press_in_caption(view&, int key_code);
-    static tool::value make_group(const char16_t* class_name, int width, std::optional<int> least,
-                                  std::optional<int> most, bool has_zeros);
+    static tool::value make_group(const char16_t* class_name, int least, int most, bool has_zeros);
 
     control_clock clock_;
     tool::handle<element> caption_;
@@ -56,6 +64,7 @@ protected:
 private:
     void build(view&, element&);
     void follow_caption(view&, element&);
+    void paste(view&, element&);
     tool::ustring read_caption(const std::function<tool::ustring(ctl&)>&) const;
     template <class Event>
     bool offer(view&, bool (event_handler::*)(view&, element&, Event&), Event&) const;

@@ -1,10 +1,15 @@
 #include "controls/dates/time_input.h"
 
+#include "controls/basic/buttons.h"
 #include "controls/shared/control_codes.h"
-#include "foundation/text_convert.h"
+#include "controls/shared/settings.h"
+#include "controls/text_input/masked_input.h"
+#include "foundation/typed_text.h"
 #include "view/input/key_codes.h"
 #include "view/view.h"
 
+#include <algorithm>
+#include <cmath>
 #include <vector>
 
 namespace html::behavior {
@@ -13,20 +18,14 @@ namespace {
 
 constexpr int minute = 60, hour = 60 * minute, half_day = 12 * hour, day = 2 * half_day;
 
-bool has_seconds(const element& e) {
+// A step is counted in seconds.
+bool may_have_seconds(const element& e) {
     static const int no_seconds = attr::id_of_name("no-seconds");
     return !e.has_attribute(no_seconds);
 }
-
-// "13:45" or "13:45:30".
-std::optional<int> parse_time(tool::wchars text) {
-    int parts[3] = {}, count = 0;
-    for (text = text.trim(); count < 3 && tool::parse_int(text, parts[count]); ++count) {
-        if (!text.is_empty() && text.pop_front() != u':') return {};
-    }
-    const bool is_time = count >= 2 && text.is_empty() && parts[0] >= 0 && parts[0] < 24 && parts[1] >= 0 &&
-                         parts[1] < 60 && parts[2] >= 0 && parts[2] < 60;
-    return is_time ? std::optional(parts[0] * hour + parts[1] * minute + parts[2]) : std::nullopt;
+bool steps_by_seconds(const element& e) {
+    const std::optional<double> step = number_setting(e, attr::step);
+    return step && std::fmod(*step, minute) != 0;
 }
 
 int second_of_day(const tool::date_time::fields& f) { return f.hour * hour + f.minute * minute + f.second; }
@@ -38,22 +37,24 @@ int second_of_day(const tool::date_time::fields& f) { return f.hour * hour + f.m
 void time_ctl::read_language(const element& e) {
     const tool::locale language(e.lang());
     cycle_ = language.hour_cycle();
+    with_seconds_ = may_have_seconds(e) && (with_seconds_ || steps_by_seconds(e));
     for (const bool is_second : {false, true}) halves_[is_second] = language.half_of_day_name(is_second);
 }
 
-tool::value time_ctl::make_mask(const element& e) const {
-    const bool is_short = cycle_ != tool::locale::clock::of_24_hours;
+// Also where the clock has halves, people may type the hours of the whole day.
+tool::value time_ctl::make_mask(const element&) const {
     const tool::value halves[] = {halves_[0], halves_[1]};
     tool::value half;
     half.set_item(u"type", u"enum");
-    half.set_item(u"class", u"ampm");
+    half.set_item(u"class", u"time-ampm");
     half.set_item(u"items", tool::value::make_array(halves));
-    std::vector<tool::value> parts = {
-        is_short ? make_group(u"hour", 2, 1, 12, false) : make_group(u"hour", 2, 0, 23, false), u":",
-        make_group(u"minute", 2, 0, 59, true)};
-    if (has_seconds(e)) parts.insert(parts.end(), {u":", make_group(u"second", 2, 0, 59, true)});
-    if (cycle_ == tool::locale::clock::of_12_hours) parts.insert(parts.end(), {u" ", half});
-    if (cycle_ == tool::locale::clock::of_12_hours_marker_first) parts.insert(parts.begin(), {half, u" "});
+    std::vector<tool::value> parts = {make_group(u"time-hour", 0, 23, false), u":",
+                                      make_group(u"time-minute", 0, 59, true)};
+    if (with_seconds_) parts.insert(parts.end(), {u":", make_group(u"time-second", 0, 59, true)});
+    if (is_half_first())
+        parts.insert(parts.begin(), {half, u" "});
+    else if (is_short())
+        parts.insert(parts.end(), {u" ", half});
     return tool::value::make_array({parts.data(), parts.size()});
 }
 
@@ -65,20 +66,18 @@ void time_ctl::make_buttons(view& v, element& e) {
 
 // ---- The time and its groups
 
-tool::value time_ctl::write_groups(const element& e, int time) const {
-    const bool is_short = cycle_ != tool::locale::clock::of_24_hours;
+tool::value time_ctl::write_groups(int time) const {
     const int hours = time / hour;
-    std::vector<tool::value> groups = {is_short ? (hours + 11) % 12 + 1 : hours, time / minute % 60};
-    if (has_seconds(e)) groups.push_back(time % minute);
-    const tool::value half = halves_[time >= half_day];
-    if (is_short) groups.insert(cycle_ == tool::locale::clock::of_12_hours ? groups.end() : groups.begin(), half);
+    std::vector<tool::value> groups = {is_short() ? (hours + 11) % 12 + 1 : hours, time / minute % 60};
+    if (with_seconds_) groups.push_back(time % minute);
+    if (is_short()) groups.insert(is_half_first() ? groups.begin() : groups.end(), halves_[time >= half_day]);
     return tool::value::make_array({groups.data(), groups.size()});
 }
 
-std::optional<int> time_ctl::read_groups(const element& e, const tool::value& groups) const {
-    const bool is_short = cycle_ != tool::locale::clock::of_24_hours, with_seconds = has_seconds(e);
-    const int count = 2 + with_seconds, first = cycle_ == tool::locale::clock::of_12_hours_marker_first;
-    if (!groups.is_array() || groups.size() != count + is_short) return {};
+// An hour without its half of the day is one of the whole day: 9:05 is in the morning, and 14:30 needs no half.
+std::optional<int> time_ctl::read_groups(const tool::value& groups) const {
+    const int count = 2 + with_seconds_, first = is_half_first();
+    if (!groups.is_array() || groups.size() != count + is_short()) return {};
     int numbers[3] = {};
     for (int i = 0; i < count; ++i) {
         const tool::value group = groups.get_element(first + i);
@@ -86,60 +85,92 @@ std::optional<int> time_ctl::read_groups(const element& e, const tool::value& gr
         numbers[i] = group.get_int();
     }
     int hours = numbers[0];
-    if (is_short) {
-        const tool::value half = groups.get_element(first ? 0 : count);
-        if (!half.is_string()) return {};
-        hours = hours % 12 + (half.to_string() == halves_[1] ? 12 : 0);
-    }
+    const tool::value half = is_short() ? groups.get_element(first ? 0 : count) : tool::value();
+    if (half.is_string() && hours >= 1 && hours <= 12) hours = hours % 12 + (half.to_string() == halves_[1] ? 12 : 0);
     if (hours > 23 || numbers[1] > 59 || numbers[2] > 59) return {};
     return hours * hour + numbers[1] * minute + numbers[2];
 }
 
-void time_ctl::show(view& v, element& e) { set_groups(v, time_ ? write_groups(e, *time_) : tool::value()); }
-
-bool time_ctl::read(view& v, element& e) {
-    time_ = read_groups(e, get_groups(v));
-    return std::exchange(told_, time_) != time_;
+void time_ctl::show(view& v, element& e) {
+    set_groups(v, time_ ? write_groups(*time_) : tool::value());
+    mark_as_invalid(v, e, false);
 }
 
-bool time_ctl::get_value(view&, element& e, tool::value& value) {
-    value = {};
-    if (!time_) return true;
-    tool::date_time::fields f = clock_.now();
-    f.hour = *time_ / hour, f.minute = *time_ / minute % 60, f.second = *time_ % minute;
-    f.millisecond = f.microsecond = f.nanosecond = 0;
-    using part = tool::date_time::part;
-    value = clock_.to_value(f, unsigned(part::has_time) | (has_seconds(e) ? unsigned(part::has_seconds) : 0));
+void time_ctl::read(view& v, element& e) {
+    time_ = read_groups(get_groups(v));
+    const masked_edit_ctl* typed = groups();
+    mark_as_invalid(v, e, !time_ && typed && typed->has_text());
+    if (time_ && is_short() && typed && !typed->is_being_typed()) set_groups(v, write_groups(*time_));
+}
+
+void time_ctl::take(view& v, element& e, std::optional<int> time, bool has_seconds) {
+    time_ = time;
+    const bool asks_for_seconds = may_have_seconds(e) && (has_seconds || steps_by_seconds(e));
+    if (std::exchange(with_seconds_, asks_for_seconds) != asks_for_seconds) make_groups(v, e);
+    show(v, e);
+}
+
+bool time_ctl::take_text(view& v, element& e, tool::wchars text) {
+    const auto f = tool::read_time(text, halves_[0], halves_[1]);
+    if (!f) return false;
+    take(v, e, second_of_day(*f), with_seconds_ || f->second);
+    tell_news(v, e, by_keyboard);
     return true;
 }
 
+bool time_ctl::get_value(view&, element&, tool::value& value) {
+    value = {};
+    if (!time_) return true;
+    const date_parts day = day_.value_or(clock_.today());
+    const tool::date_time::fields f{.year = day.year,
+                                    .month = day.month,
+                                    .day = day.day,
+                                    .hour = *time_ / hour,
+                                    .minute = *time_ / minute % 60,
+                                    .second = *time_ % minute};
+    using part = tool::date_time::part;
+    value = clock_.to_value(f, unsigned(part::has_time) | (with_seconds_ ? unsigned(part::has_seconds) : 0));
+    return true;
+}
+
+// A date, "13:45", "13:45:30", or what JSON makes of a date.
 bool time_ctl::set_value(view& v, element& e, const tool::value& value) {
     clock_ = control_clock(e);
-    if (value.is(tool::value::kind::date))
-        time_ = second_of_day(clock_.from_value(value));
-    else if (value.is_string() && value.get_chars() == u"now")
-        time_ = second_of_day(clock_.now());
-    else
-        time_ = value.is_string() ? parse_time(value.get_chars()) : std::nullopt;
+    std::optional<tool::date_time::fields> f;
+    bool has_seconds = false;
+    if (value.is_string() && value.get_chars() == u"now") {
+        f = clock_.now();
+        if (!steps_by_seconds(e)) f->second = 0;
+    } else if (value.is(tool::value::kind::date)) {
+        f = clock_.from_value(value);
+    } else if (value.is_string()) {
+        f = clock_.read_moment(value.get_chars());
+    }
+    day_ = f ? std::optional(date_parts{f->year, f->month, f->day}) : std::nullopt;
+    if (!f && value.is_string()) {
+        f = tool::read_time(value.get_chars(), {}, {});
+        has_seconds = std::ranges::count(value.get_chars(), u':') > 1;
+    }
+    take(v, e, f ? std::optional(second_of_day(*f)) : std::nullopt, has_seconds || (f && f->second));
     told_ = time_;
-    show(v, e);
     return true;
 }
 
 bool time_ctl::is_empty(element&, bool& is_empty) {
-    is_empty = !time_;
+    const masked_edit_ctl* typed = groups();
+    is_empty = !typed || !typed->has_text();
     return true;
 }
 
 // Minutes and seconds carry on; the halves of the day are the caption's business.
-bool time_ctl::step(const element& e, int group, int steps, tool::value& groups) {
-    const int number = group - (cycle_ == tool::locale::clock::of_12_hours_marker_first);
+bool time_ctl::step(const element&, int group, int steps, tool::value& groups) {
+    const int number = group - is_half_first();
     const int units[] = {hour, minute, 1}, counts[] = {24, 60, 60};
-    const std::optional<int> now = read_groups(e, groups);
-    if (number < 0 || number >= 2 + has_seconds(e) || !now) return false;
+    const std::optional<int> now = read_groups(groups);
+    if (number < 0 || number >= 2 + with_seconds_ || !now) return false;
     const int unit = units[number], shown = *now / unit % counts[number];
     const int by = steps == 2 ? counts[number] - 1 - shown : steps == -2 ? -shown : steps;
-    groups = write_groups(e, (*now + by * unit + day) % day);
+    groups = write_groups((*now + by * unit + day) % day);
     return true;
 }
 
@@ -150,7 +181,7 @@ bool time_ctl::handle_focus(view& v, element& e, event_focus& f) {
     static const int default_group = attr::id_of_name("default-group");
     const tool::ustring& wanted = e.get_attribute(default_group);
     if (f.target != &e || f.is_sinking() || f.code() != focus_code::got || f.cause == focus_cause::mouse) return false;
-    if (!wanted.is_empty()) select_group(v, wanted);
+    if (!wanted.is_empty()) select_group(v, u"time-" + wanted);
     return false;
 }
 

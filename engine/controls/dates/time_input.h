@@ -6,7 +6,8 @@
 
 namespace html::behavior {
 
-// With the attribute "no-seconds" it has none. "default-group" names the group where the keyboard begins.
+// It asks for seconds where its "step" or its value has them, and never with the attribute "no-seconds".
+// "default-group" names the group where the keyboard begins.
 class time_ctl final : public grouped_field {
 public:
     tool::string name() const override { return "time"; }
@@ -23,15 +24,22 @@ private:
     tool::value make_mask(const element&) const override;
     void make_buttons(view&, element&) override;
     void show(view&, element&) override;
-    bool read(view&, element&) override;
+    void read(view&, element&) override;
+    bool has_news() override { return std::exchange(told_, time_) != time_; }
+    bool take_text(view&, element&, tool::wchars) override;
     bool step(const element&, int group, int steps, tool::value& groups) override;
 
-    std::optional<int> read_groups(const element&, const tool::value&) const;
-    tool::value write_groups(const element&, int second_of_day) const;
+    bool is_short() const { return cycle_ != tool::locale::clock::of_24_hours; }
+    bool is_half_first() const { return cycle_ == tool::locale::clock::of_12_hours_marker_first; }
+    std::optional<int> read_groups(const tool::value&) const;
+    tool::value write_groups(int second_of_day) const;
+    void take(view&, element&, std::optional<int> time, bool has_seconds);
 
     tool::locale::clock cycle_ = tool::locale::clock::of_24_hours;
     tool::ustring halves_[2];         // of the day, as "AM" and "PM"
     std::optional<int> time_, told_;  // seconds since midnight
+    std::optional<date_parts> day_;   // of the date that it was given; today without one
+    bool with_seconds_ = false;
 };
 
 }  // namespace html::behavior

@@ -1,6 +1,7 @@
 #include "controls/text_input/edit_mask.h"
 
 #include "foundation/text_convert.h"
+#include "foundation/typed_text.h"
 #include "foundation/unicode_case.h"
 
 #include <algorithm>
@@ -50,22 +51,43 @@ bool mask_group::accepts(char16_t c) const {
         case kind::text: return tool::uchar::is_letter_or_digit(c) && (filter.is_empty() || is_in_set(filter, c));
         case kind::letters: return is_letter(c);
         case kind::choice: return c == u' ' || tool::uchar::is_letter_or_digit(c);
-        default: return tool::uchar::is_digit(c);
+        default: return tool::uchar::is_digit(tool::plain_sign(c));
     }
+}
+
+bool mask_group::ends_with(char16_t c) const {
+    constexpr std::u16string_view units = u"hH年月日時分秒";
+    return is_number() && (!tool::uchar::is_letter_or_digit(c) || units.find(c) != units.npos);
+}
+
+bool mask_group::is_full() const {
+    if (text_.length() >= width) return true;
+    constexpr int base = 10;
+    return is_number() && !is_year && is_typed_ && number().value_or(0) * base > highest();
+}
+
+std::optional<int64_t> mask_group::number() const {
+    tool::wchars digits = text_;
+    int64_t n = 0;
+    if (!tool::parse_int64(digits, n) || !digits.is_empty()) return {};
+    constexpr int short_year = 2;
+    if (!is_year || text_.length() == width) return n;
+    if (text_.length() > short_year) return {};
+    return tool::full_year(int(n), tool::date_time::now().split().year);
 }
 
 bool mask_group::is_valid() const {
     if (what == kind::choice) return items.contains(text_);
     if (!is_number()) return text_.length() >= least.value_or(0);
-    const tool::value number = get_value();
-    return number.is_defined() && number.get_int64() >= lowest() && number.get_int64() <= highest();
+    const std::optional<int64_t> n = number();
+    return n && *n >= lowest() && *n <= highest();
 }
 
 tool::ustring mask_group::shown(bool is_current, char16_t placeholder) const {
     const int missing = width - text_.length();
     if (is_empty()) return repeated(is_current ? u' ' : placeholder, missing);
     if (!is_number()) return text_ + repeated(u' ', missing);
-    return repeated(what == kind::integer_with_zeros && !is_current ? u'0' : u' ', missing) + text_;
+    return repeated(what == kind::integer_with_zeros && !is_current && !is_year ? u'0' : u' ', missing) + text_;
 }
 
 void mask_group::set_text(tool::wchars text) {
@@ -90,21 +112,21 @@ void mask_group::type(char16_t c) {
     }
     // A number that was there before is typed anew.
     if (is_full() || (is_number() && !is_typed_)) text_ = {};
-    text_ = text_ + repeated(c, 1);
+    text_ = text_ + repeated(is_number() ? tool::plain_sign(c) : c, 1);
     is_typed_ = true;
-    if (!is_number() || !is_full()) return;
-    set_number(get_value().get_int64());
-    text_ = repeated(u'0', width - text_.length()) + text_;  // typed to its end: 05
+    is_typed_ = !is_full();
 }
 
 void mask_group::erase_last() {
     text_ = what == kind::choice ? tool::ustring()
                                  : tool::ustring(text_.to_slice().sub(0, size_t(std::max(0, text_.length() - 1))));
+    is_typed_ = !is_empty();
 }
 
 void mask_group::settle() {
+    is_typed_ = false;
     if (is_empty()) return;
-    if (is_number()) set_number(get_value().get_int64());
+    if (const std::optional<int64_t> year = is_year ? number() : std::nullopt) set_text(tool::value(*year).to_string());
     if (what == kind::choice && !items.contains(text_) && !items.is_empty()) set_text(items[0]);
 }
 
@@ -120,7 +142,7 @@ bool mask_group::step(int steps) {
         return true;
     }
     if (!is_number()) return false;
-    const int64_t now = get_value().get_int64(), to = steps == -2 ? lowest() : steps == 2 ? highest() : now + steps;
+    const int64_t now = number().value_or(0), to = steps == -2 ? lowest() : steps == 2 ? highest() : now + steps;
     set_number(to < lowest() ? highest() : to > highest() ? lowest() : to);
     return true;
 }
@@ -128,10 +150,8 @@ bool mask_group::step(int steps) {
 tool::value mask_group::get_value() const {
     if (is_empty()) return {};
     if (!is_number()) return text_;
-    tool::wchars digits = text_;
-    int64_t n = 0;
-    if (!tool::parse_int64(digits, n) || !digits.is_empty()) return {};
-    return n == int(n) ? tool::value(int(n)) : tool::value(n);
+    const std::optional<int64_t> n = number();
+    return n && *n == int(*n) ? tool::value(int(*n)) : n ? tool::read_plain_number(text_) : tool::value();
 }
 
 bool mask_group::set_value(const tool::value& value) {
@@ -205,6 +225,8 @@ edit_mask::edit_mask(const tool::value& all) {
             const bool has_zeros = part.get_item("leading-zero").get_bool();
             if (type.get_string() == u"integer")
                 group.what = has_zeros ? mask_group::kind::integer_with_zeros : mask_group::kind::integer;
+            group.is_year = type.get_string() == u"year";
+            if (group.is_year) group.what = mask_group::kind::integer_with_zeros;
             group.filter = part.get_item("filter").get_string();
             group.least = read_limit(part.get_item("min"));
             group.most = read_limit(part.get_item("max"));
@@ -227,7 +249,8 @@ void edit_mask::set_text(tool::wchars text, char16_t placeholder) {
         const char16_t end = has_end ? parts[i + 1].literal[0] : 0;
         tool::array<char16_t> taken;
         while (!text.is_empty() && taken.size() < group.width && !(has_end && text.front() == end)) {
-            if (text.front() != placeholder && group.accepts(text.front())) taken.push(text.front());
+            if (text.front() != placeholder && group.accepts(text.front()))
+                taken.push(group.is_number() ? tool::plain_sign(text.front()) : text.front());
             text = text.skip(1);
         }
         group.set_text(taken.to_slice());
@@ -236,6 +259,10 @@ void edit_mask::set_text(tool::wchars text, char16_t placeholder) {
 
 bool edit_mask::is_valid() const {
     return std::all_of(groups.begin(), groups.end(), [](const mask_group& g) { return g.is_valid(); });
+}
+
+bool edit_mask::is_empty() const {
+    return std::all_of(groups.begin(), groups.end(), [](const mask_group& g) { return g.is_empty(); });
 }
 
 tool::value edit_mask::get_values() const {

@@ -17,29 +17,33 @@ public:
     int width = 1;
     tool::ustring filter;                // of a text: "a~z0~9", or "^" and what isn't allowed
     std::optional<int64_t> least, most;  // of a text, how long it is at least
+    bool is_year = false;                // two digits stand for one of the years around today; three are half of one
     tool::array<tool::ustring> items;    // of a choice
     tool::ustring class_name;
 
+    bool is_number() const { return what == kind::integer || what == kind::integer_with_zeros; }
     const tool::ustring& text() const { return text_; }
     bool is_empty() const { return text_.is_empty(); }
-    bool is_full() const { return text_.length() >= width; }
+    bool is_full() const;  // a number also when no other digit fits behind it
+    bool is_being_typed() const { return is_typed_; }
     bool is_valid() const;
     bool accepts(char16_t) const;
+    bool ends_with(char16_t) const;  // a sign that nobody types within a number
     tool::ustring shown(bool is_current, char16_t placeholder) const;
 
     void set_text(tool::wchars);
     void type(char16_t);
     void erase_last();
-    void settle();         // nobody is typing any more
+    void settle();         // nobody is typing any more; what was typed stays, also where it doesn't fit
     bool step(int steps);  // 2 and −2: to the end
 
     tool::value get_value() const;  // undefined when there is none
     bool set_value(const tool::value&);
 
 private:
-    bool is_number() const { return what == kind::integer || what == kind::integer_with_zeros; }
     int64_t lowest() const { return least.value_or(0); }
     int64_t highest() const;
+    std::optional<int64_t> number() const;
     void set_number(int64_t);
 
     tool::ustring text_;
@@ -61,6 +65,7 @@ public:
 
     void set_text(tool::wchars, char16_t placeholder);
     bool is_valid() const;
+    bool is_empty() const;
     tool::value get_values() const;
 
     tool::array<part> parts;

@@ -2,6 +2,7 @@
 #include "controls/text_input/character_filter.h"
 #include "controls/text_input/text_input.h"
 #include "foundation/text_lines.h"
+#include "foundation/typed_text.h"
 #include "platform/system_services.h"
 #include "view/view.h"
 
@@ -23,13 +24,17 @@ int text_input::length_limit() const {
     return limit > 0 ? limit : INT_MAX;
 }
 
+// A filter for digits takes those of any script.
 tool::ustring text_input::acceptable(tool::wchars typed, int room) const {
     static const int by_attribute = attr::id_of_name("filter"), by_style = attr::id_of_name("-filter");
     tool::ustring text = with_own_line_ends(typed, is_multiline()), filter;
     if (read_setting(by_attribute, filter) || read_setting(by_style, filter)) {
         tool::array<char16_t> passed;
         for (char16_t c : text.to_slice()) {
-            if (c == '\n' || passes_filter(filter, c)) passed.push(c);
+            if (c == '\n' || passes_filter(filter, c))
+                passed.push(c);
+            else if (const char16_t plain = tool::plain_sign(c); passes_filter(filter, plain))
+                passed.push(plain);
         }
         text = tool::ustring(passed.to_slice());
     }

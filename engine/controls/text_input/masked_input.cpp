@@ -3,6 +3,7 @@
 #include "controls/shared/control_codes.h"
 #include "controls/shared/keys.h"
 #include "foundation/text_convert.h"
+#include "foundation/typed_text.h"
 #include "platform/exchange/system_clipboard.h"
 #include "platform/system_services.h"
 #include "view/accessibility/notices.h"
@@ -116,6 +117,8 @@ void masked_edit_ctl::make_current(view& v, element& e, int index) {
         }
     }
     current_ = index;
+    was_led_here_ = false;
+    names_parts_ &= index > 0;
     if (const tool::handle<element> span = e.element_at(current_)) span->set_state(&v, element_state::current);
     show(v, e);
     accessibility::tell(&v, e, accessibility::notice::text_selection);
@@ -142,9 +145,11 @@ bool masked_edit_ctl::set_value(view& v, element& e, const tool::value& value) {
     return true;
 }
 
+// At once: the focus may go on with the same key, and whoever hears of that reads the value.
 void masked_edit_ctl::tell(view& v, element& e, int reason) {
     show(v, e);
-    v.post_event(event_behavior(&e, &e, behavior_code::change, reason));
+    event_behavior changed(&e, &e, behavior_code::change, reason);
+    v.send_event(changed);
 }
 
 // Somebody may put another text in the place of this one.
@@ -162,27 +167,59 @@ void masked_edit_ctl::clear(view& v, element& e, int reason) {
 
 // ---- The keyboard
 
+// What stands behind a group ends it, and so does any sign behind a number. People also write the sign where the last
+// digit has led them on already, and a blank behind it: "24. 12.".
+bool masked_edit_ctl::take_sign(view& v, element& e) {
+    const mask_group& group = *current_group();
+    if (was_led_here_ && !group.is_being_typed()) {
+        was_led_here_ = group.is_number();
+        return true;
+    }
+    if (group.is_empty()) return false;
+    if (current_ + 1 < mask_.groups.size())
+        go_on(v, e);
+    else
+        finish_typing(v, e);
+    return true;
+}
+
+void masked_edit_ctl::go_on(view& v, element& e) {
+    make_current(v, e, current_ + 1);
+    was_led_here_ = true;
+}
+
+void masked_edit_ctl::finish_typing(view& v, element& e) {
+    mask_group* group = current_group();
+    if (!group || !group->is_being_typed()) return;
+    group->settle();
+    tell(v, e, typed);
+}
+
 bool masked_edit_ctl::take_character(view& v, element& e, char16_t c) {
     if (mask_.groups.is_empty()) return false;
+    const tool::handle<ctl> keep(this);
     if (current_ == none) make_current(v, e, 0);
-    // What stands behind a group ends it, too.
     const int behind = current_part() + 1;
-    if (!current_group()->is_empty() && behind + 1 < mask_.parts.size() && mask_.parts[behind].group < 0 &&
-        mask_.parts[behind].literal[0] == c)
-        return make_current(v, e, current_ + 1), true;
+    const bool is_literal = behind < mask_.parts.size() && mask_.parts[behind].group < 0 &&
+                            mask_.parts[behind].literal[0] == tool::plain_sign(c);
+    if ((is_literal || current_group()->ends_with(c)) && take_sign(v, e)) {
+        constexpr char16_t first_ideograph = 0x4E00;
+        names_parts_ |= c >= first_ideograph;
+        return true;
+    }
     if (!current_group()->accepts(c)) return platform::system().beep(), false;
     tool::ustring text(size_t(1), c);
     const int index = current_;
     if (!ask(v, e, typed, text) || index >= mask_.groups.size()) return true;
     mask_group& group = mask_.groups[index];
     for (char16_t one : text.to_slice()) group.type(one);
-    const bool goes_on = group.is_full() && group.what != mask_group::kind::choice;
+    const bool goes_on = group.what != mask_group::kind::choice && !group.is_being_typed();
     tell(v, e, typed);
-    if (!goes_on) return true;
+    if (!goes_on || current_ != index || e.view() != &v) return true;
     if (index + 1 < mask_.groups.size())
-        make_current(v, e, index + 1);
-    else
-        v.post([&v] { v.focus().move(focus_step::next); });  // once the change is known
+        go_on(v, e);
+    else if (!names_parts_)
+        v.focus().move(focus_step::next);
     return true;
 }
 
@@ -219,8 +256,8 @@ bool masked_edit_ctl::press(view& v, element& e, const event_key& k) {
             mask_group* group = current_group();
             if (!group) return clear(v, e, cleared), true;
             group->erase_last();
-            tell(v, e, erased);
-            if (group->is_empty() && current_ > 0) make_current(v, e, current_ - 1);
+            if (const bool goes_back = group->is_empty() && current_ > 0; tell(v, e, erased), goes_back)
+                make_current(v, e, current_ - 1);
             return true;
         }
         case key::del:
@@ -273,7 +310,10 @@ bool masked_edit_ctl::handle_mouse(view& v, element& e, event_mouse& m) {
 void masked_edit_ctl::paste(view& v, element& e) {
     tool::ustring text;
     if (!is_editable(e) || !clipboard::get_text(text) || !ask(v, e, pasted, text)) return;
-    mask_.set_text(text, placeholder(e));
+    edit_mask fresh = mask_;
+    fresh.set_text(text, placeholder(e));
+    if (fresh.is_empty()) return platform::system().beep();  // nothing of it fits
+    mask_ = std::move(fresh);
     tell(v, e, pasted);
 }
 

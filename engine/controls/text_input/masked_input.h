@@ -26,6 +26,11 @@ public:
     tool::ustring text_after_caret(view&, element&, int most) override;
     tool::ustring selected_text(view&, element&) override;
 
+    // Of a field that has this one for its caption.
+    bool is_being_typed() const { return current_ >= 0 && mask_.groups[current_].is_being_typed(); }
+    bool has_text() const { return !mask_.is_empty(); }
+    void finish_typing(view&, element&);
+
     bool handle_mouse(view&, element&, event_mouse&) override;
     bool handle_key(view&, element&, event_key&) override;
     bool handle_focus(view&, element&, event_focus&) override;
@@ -66,6 +71,8 @@ private:
     bool ask(view&, element&, int reason, tool::ustring& text);
 
     bool take_character(view&, element&, char16_t);
+    bool take_sign(view&, element&);
+    void go_on(view&, element&);
     bool press(view&, element&, const event_key&);
     bool step(view&, element&, int steps);
     void clear(view&, element&, int reason);
@@ -74,6 +81,8 @@ private:
     edit_mask mask_;
     tool::value mask_value_;  // that a script has given
     int current_ = none;
+    bool was_led_here_ = false;  // to the current group, by what was typed in the one before it
+    bool names_parts_ = false;   // who types: a name is still to come behind the last one, as in 2026年1月5日
 };
 
 }  // namespace html::behavior

@@ -4,6 +4,8 @@
 #include "foundation/text_format.h"
 #include "graphics/font.h"
 #include "layout/used_sizes.h"
+#include "platform/exchange/system_clipboard.h"
+#include "platform/system_services.h"
 #include "style/computed_style.h"
 #include "view/events/event_way.h"
 #include "view/input/key_codes.h"
@@ -30,60 +32,89 @@ bool ask_caption(const element& e, Ask&& ask) {
     return caption && any_behavior(caption->behaviors(), [&](ctl& c) { return ask(c, *caption); });
 }
 
-int to_int(double n) { return int(std::clamp(std::round(n), double(INT_MIN), double(INT_MAX))); }
+// A number with more digits than a number holds is a text of them.
+double amount(const tool::value& v) {
+    double n = v.get_double();
+    if (v.is_string()) n = tool::value::parse(v.get_string()).get_double();
+    return n;
+}
+
+// Points or commas that the other one hasn't.
+bool has_other_signs(const tool::ustring& typed, const tool::ustring& usual) {
+    return std::ranges::any_of(typed,
+                               [&](char16_t c) { return !tool::uchar::is_digit(c) && !usual.to_slice().contains(c); });
+}
+
+bool has_fraction(const tool::value& v) { return tool::exact_text(v).to_slice().contains(u'.'); }
 
 }  // namespace
 
 // ---- Numbers
 
-tool::value numeric_ctl::normalized(tool::value v) const {
-    if (v.is_string()) v = tool::value::parse(v.get_chars());
-    if (!v.is_number()) return v.is_string() && v.get_chars().is_empty() ? tool::value() : v;
-    const double n = v.get_double();
-    constexpr double no_fraction = 0.00001;
-    if (is_whole() ? *is_whole() : std::abs(n - std::round(n)) <= no_fraction && std::abs(n) <= INT_MAX)
-        return to_int(n);
-    return n;
+tool::value numeric_ctl::normalized(const tool::value& v) const {
+    const bool is_text = v.is_string() || v.is_number();
+    const tool::value n = is_text ? tool::read_plain_number(tool::exact_text(v)) : tool::value();
+    return n.is_number() && is_whole() == false ? tool::value(n.get_double()) : n;
 }
 
 tool::value numeric_ctl::read_setting(const element& e, int attribute) const {
     tool::ustring text;
-    return e.resolve_attribute(attribute, text) ? normalized(tool::value(text)) : tool::value();
+    return e.resolve_attribute(attribute, text) ? normalized(text) : tool::value();
 }
 
 numeric_ctl::range numeric_ctl::read_range(const element& e) const {
     auto read = [&](int attribute) {
         const tool::value limit = read_setting(e, attribute);
-        return limit.is_number() ? std::optional(limit.get_double()) : std::nullopt;
+        return limit.is_defined() ? std::optional(amount(limit)) : std::nullopt;
     };
     return {read(attr::min), read(attr::max)};
 }
 
-tool::ustring numeric_ctl::text_of(const tool::value& v) const {
-    if (!v.is_number()) return {};
-    return digits_behind_ && !is_whole().value_or(false) ? tool::wformat("%.*f", digits_behind_, v.get_double())
-                                                         : v.to_string();
+bool numeric_ctl::fits(const element& e) const {
+    if (value_.is_undefined() || (is_whole().value_or(false) && has_fraction(value_))) return false;
+    const range limits = read_range(e);
+    const double n = amount(value_);
+    return n >= limits.min.value_or(n) && n <= limits.max.value_or(n);
 }
 
 // ---- The caption and its buttons
 
+tool::ustring numeric_ctl::typed_text(const element& e) const {
+    const element* caption = find_caption(e);
+    return caption ? caption->get_text_content() : tool::ustring();
+}
+
+// Only signs ask for the language, which takes a while when it is the first one.
+tool::ustring numeric_ctl::written(const element& e, const tool::value& number) const {
+    if (number.is_undefined()) return {};
+    const int digits = is_whole().value_or(false) ? 0 : fraction_digits_;
+    const bool has_sign = digits || has_fraction(number);
+    return tool::write_number(number, has_sign ? tool::number_signs::of(e.lang()) : tool::number_signs(), digits);
+}
+
+tool::value numeric_ctl::read(const element& e, const tool::ustring& typed) const {
+    const bool has_sign = typed.to_slice().contains(u'.') || typed.to_slice().contains(u',');
+    return normalized(tool::read_number(typed, has_sign ? tool::number_signs::of(e.lang()) : tool::number_signs()));
+}
+
 bool numeric_ctl::attached(view& v, element& e) {
-    tool::ustring step;
     for (int attribute : {int(attr::step), int(attr::min), int(attr::max), int(attr::value)}) {
         tool::ustring text;
         tool::wchars before, behind;
-        if (!e.resolve_attribute(attribute, text) || !text.to_slice().split_at(u'.', before, behind)) continue;
-        digits_before_ = std::max(digits_before_, int(before.length()));
-        digits_behind_ = std::max(digits_behind_, int(behind.length()));
+        if (e.resolve_attribute(attribute, text) && text.to_slice().split_at(u'.', before, behind))
+            fraction_digits_ = std::max(fraction_digits_, int(behind.length()));
     }
     value_ = read_setting(e, attr::value);
-    if (!value_.is_number()) value_ = {};
-    build(v, e, text_of(value_));
+    build(v, e);
     validate(v, e);
     return true;
 }
 
-void numeric_ctl::build(view& v, element& e, const tool::ustring& text) {
+void numeric_ctl::on_attribute_change(view& v, element& e, int attribute) {
+    if (attribute == attr::value) set_value(v, e, e.get_attribute(attribute));
+}
+
+void numeric_ctl::build(view& v, element& e) {
     tool::ustring step;
     const bool has_buttons = e.resolve_attribute(attr::step, step) && !step.is_empty();
     if (find_caption(e) && e.element_count() == (has_buttons ? 3 : 1)) return;
@@ -96,7 +127,7 @@ void numeric_ctl::build(view& v, element& e, const tool::ustring& text) {
         return part;
     };
     const tool::handle<element> caption = add(tag::caption, nullptr);
-    caption->append_child(new html::text(text));
+    caption->append_child(new html::text(written(e, value_)));
     if (is_whole().value_or(false)) {
         tool::ustring min, max;
         e.resolve_attribute(attr::min, min), e.resolve_attribute(attr::max, max);
@@ -106,48 +137,37 @@ void numeric_ctl::build(view& v, element& e, const tool::ustring& text) {
     if (has_buttons) add(tag::button, u"plus"), add(tag::button, u"minus");
 }
 
-void numeric_ctl::show(view& v, element& e, const tool::value& number) {
-    value_ = normalized(number);
-    if (const tool::handle<element> caption = find_caption(e)) caption->set_value(&v, tool::value(text_of(value_)));
-}
-
-tool::value numeric_ctl::shown_value(view& v, element& e) const {
-    const tool::handle<element> caption = find_caption(e);
-    tool::value text;
-    return caption && caption->get_value(&v, text) ? normalized(text) : tool::value();
+void numeric_ctl::show(view& v, element& e) {
+    if (const tool::handle<element> caption = find_caption(e)) caption->set_value(&v, written(e, value_));
+    validate(v, e);
 }
 
 // An empty field is neither wrong nor right.
 void numeric_ctl::validate(view& v, element& e) {
-    value_ = shown_value(v, e);
-    const range limits = read_range(e);
-    const bool is_empty = value_.is_undefined(), is_number = value_.is_number();
-    const double n = value_.get_double();
-    const bool is_wrong = !is_empty && (!is_number || n < limits.min.value_or(n) || n > limits.max.value_or(n));
+    const bool has_text = !typed_text(e).is_empty(), is_wrong = has_text && !fits(e);
     auto set = [&](uint64_t state, bool on) { on ? e.set_state(&v, state) : e.clear_state(&v, state); };
-    set(element_state::empty, is_empty);
+    set(element_state::empty, !has_text);
     set(element_state::invalid, is_wrong);
 }
 
-bool numeric_ctl::get_value(view& v, element& e, tool::value& out) {
-    const tool::value shown = shown_value(v, e);
-    out = shown.is_number() ? shown : tool::value();
+bool numeric_ctl::get_value(view&, element&, tool::value& out) {
+    out = value_;
     return true;
 }
 
 bool numeric_ctl::set_value(view& v, element& e, const tool::value& value) {
-    show(v, e, value);
-    validate(v, e);
+    value_ = normalized(value);
+    show(v, e);
     return true;
 }
 
 bool numeric_ctl::step(view& v, element& e, bool up, int reason) {
     const tool::handle<ctl> keep(this);
-    const tool::value given = read_setting(e, attr::step);
-    const double by = given.is_number() ? given.get_double() : 1;  // also without buttons
-    const tool::value before = shown_value(v, e);
+    const tool::value given = read_setting(e, attr::step), before = value_;
+    const double by = given.is_defined() ? amount(given) : 1, from = amount(before);  // also without buttons
     const range limits = read_range(e);
-    double next = (before.is_number() ? before.get_double() : 0) + (up ? by : -by);
+    const int digits = std::max(tool::fraction_digits(by), tool::fraction_digits(from));
+    double next = tool::round_to_digits(from + (up ? by : -by), digits);
     // Where the limits contradict each other, the one that was passed holds.
     if (limits.min && next < *limits.min)
         next = *limits.min;
@@ -156,19 +176,21 @@ bool numeric_ctl::step(view& v, element& e, bool up, int reason) {
     event_behavior changing(&e, &e, behavior_code::changing);
     changing.data = normalized(tool::value(next));
     v.send_event(changing);
-    show(v, e, changing.data);
-    validate(v, e);
+    set_value(v, e, changing.data);
     if (!(value_ == before)) v.post_event(event_behavior(&e, &e, behavior_code::change, reason));
     return true;
 }
 
+// With room for what its limits allow; where they allow any number, for most of them.
 bool numeric_ctl::intrinsic_width(view& v, element& e, int& width) {
     const tool::handle<element> caption = find_caption(e);
     if (!caption) return false;
-    const int digits = digits_before_ + digits_behind_;
-    constexpr int few = 3, least = 4;
+    constexpr int least = 4, usual = 10;
+    const tool::value max = read_setting(e, attr::max);
+    int characters = std::max({max.is_defined() ? least : usual, written(e, max).length(), typed_text(e).length(),
+                               written(e, read_setting(e, attr::min)).length()});
     const int zero = int(std::lround(v.get_font(caption->used_style(v)).get_zero_width()));
-    width = (digits >= few ? digits + 2 : least) * zero + layout::get_horizontal_outer_extras(v, *caption);
+    width = characters * zero + layout::get_horizontal_outer_extras(v, *caption);
     if (element* button = caption->next_element()) width += layout::get_outer_min_width(v, *button);
     return true;
 }
@@ -187,17 +209,30 @@ bool numeric_ctl::handle_behavior_event(view& v, element& e, event_behavior& wha
             return is_handled;
         }
         if (what.code() != behavior_code::change) return false;
+        value_ = read(e, typed_text(e));
         validate(v, e);
-        v.post_event(event_behavior(&e, &e, behavior_code::change, what.cause));
+        event_behavior changed(&e, &e, behavior_code::change, what.cause);
+        v.send_event(changed);
         return true;
     }
     if (what.code() != behavior_code::press || e.is_read_only()) return false;
     return step(v, e, part->has_class(u"plus"), by_button);
 }
 
+// Letters and signs that don't fit are left out of what is typed. What is pasted would be another number then: "72.5"
+// in a field for whole ones, or "10x20".
+bool numeric_ctl::may_paste(const element& e, const event_command& c) const {
+    tool::ustring text = c.data.get_string();
+    if (text.is_empty() && !clipboard::get_text(text)) return false;
+    const tool::value number = read(e, text);
+    return number.is_defined() && !(is_whole().value_or(false) && has_fraction(number));
+}
+
 bool numeric_ctl::handle_command(view& v, element& e, event_command& c) {
     const tool::handle<element> caption = find_caption(e);
     if (c.is_sinking() || c.target != &e || !caption) return false;
+    if (c.command == u"edit:paste" && c.code() == event_command::execute && !may_paste(e, c))
+        return platform::system().beep(), true;
     event_command passed(c);
     passed.target = caption;
     const bool is_handled = caption->handle_event(v, passed);
@@ -210,6 +245,8 @@ bool numeric_ctl::handle_focus(view& v, element& e, event_focus& f) {
     if (f.is_sinking() || f.target != &e || !caption) return false;
     const bool gets = f.code() == focus_code::got;
     if (!gets && f.code() != focus_code::lost) return false;
+    // Who leaves sees how the number was read: "1.234" may be a thousand.
+    if (!gets && value_.is_defined() && has_other_signs(typed_text(e), written(e, value_))) show(v, e);
     if (gets) caption->set_state(&v, element_state::current);
     event_focus passed(caption, f.other, f.code(), f.cause);
     caption->handle_event(v, passed);

@@ -1,13 +1,13 @@
 // Fields for numbers: typed, or stepped by arrow keys, the wheel and two buttons.
 #pragma once
 
+#include "foundation/typed_text.h"
 #include "view/events/behavior.h"
-
-#include <optional>
 
 namespace html::behavior {
 
-// The text is typed into a caption inside the element, a field of its own that the control passes its keys to.
+// The text is typed into a caption inside the element, a field of its own that the control passes its keys to. What a
+// script has set stays as it is, whatever the page allows people; its state tells when that doesn't fit.
 class numeric_ctl : public ctl {
 public:
     tool::string name() const override { return "number"; }
@@ -15,10 +15,13 @@ public:
     bool is_focusable(element& e) override { return !e.has_attribute(attr::disabled); }
 
     bool attached(view&, element&) override;
+    void on_attribute_change(view&, element&, int attribute) override;
+    void on_language_changed(view& v, element& e) override { show(v, e); }
     bool get_value(view&, element&, tool::value&) override;
     bool set_value(view&, element&, const tool::value&) override;
     bool set_text(view& v, element& e, tool::wchars text) override { return set_value(v, e, tool::ustring(text)); }
-    bool is_empty(element&, bool& empty) override { return empty = value_.is_undefined(), true; }
+    bool get_value_text(view&, element& e, tool::ustring& out) override { return out = typed_text(e), true; }
+    bool is_empty(element& e, bool& empty) override { return empty = typed_text(e).is_empty(), true; }
     bool intrinsic_width(view&, element&, int&) override;
 
     bool handle_behavior_event(view&, element&, event_behavior&) override;
@@ -45,18 +48,21 @@ private:
     struct range {
         std::optional<double> min, max;
     };
-    tool::value normalized(tool::value) const;
+    tool::value normalized(const tool::value&) const;
     tool::value read_setting(const element&, int attribute) const;
     range read_range(const element&) const;
-    void build(view&, element&, const tool::ustring& text);
-    tool::ustring text_of(const tool::value&) const;
-    void show(view&, element&, const tool::value&);
-    tool::value shown_value(view&, element&) const;
+    bool fits(const element&) const;
+    void build(view&, element&);
+    tool::ustring typed_text(const element&) const;
+    tool::ustring written(const element&, const tool::value&) const;
+    tool::value read(const element&, const tool::ustring& typed) const;
+    void show(view&, element&);
     void validate(view&, element&);
+    bool may_paste(const element&, const event_command&) const;
     bool step(view&, element&, bool up, int reason);
 
-    tool::value value_;
-    int digits_before_ = 0, digits_behind_ = 0;  // of the decimal point, in the settings of the page
+    tool::value value_;        // undefined when nothing stands in the field, or no number
+    int fraction_digits_ = 0;  // that the settings of the page have, and so all numbers show
 };
 
 class integer_ctl final : public numeric_ctl {

@@ -1,8 +1,10 @@
 #include "controls/text_input/text_input.h"
 
+#include "controls/text_input/character_filter.h"
 #include "foundation/debug_output.h"
 #include "foundation/scope.h"
 #include "foundation/text_convert.h"
+#include "foundation/typed_text.h"
 #include "layout/paint/element_painting.h"
 #include "layout/text/text_editing.h"
 #include "style/computed_style.h"
@@ -78,6 +80,14 @@ void text_input::detached(view*, element&) {
     history_.clear();
 }
 
+// A control that takes the focus itself passes on what its caption needs.
+bool text_input::is_focusable(element& e) {
+    const tool::handle<element> control = e.tag == tag::caption ? e.parent() : nullptr;
+    const bool is_part =
+        control && any_behavior(control->behaviors(), [&](ctl& c) { return c.is_focusable(*control); });
+    return !is_part && !e.has_attribute(attr::disabled);
+}
+
 void text_input::on_attribute_change(view& v, element& e, int attribute) {
     if (attribute == attr::value) set_text(v, e, e.get_attribute(attr::value));
 }
@@ -103,12 +113,13 @@ void text_input::take_over_markup(view& v) {
 
 bool text_input::set_value(view& v, element& e, const tool::value& value) {
     const bool is_nothing = !value.is_defined() || value.is(tool::value::kind::null);
-    return set_text(v, e, is_nothing ? tool::ustring() : value.to_string());
+    return set_text(v, e, is_nothing ? tool::ustring() : tool::exact_text(value));
 }
 
-// Nobody is told: who sets a text knows of it.
+// Nobody is told: who sets a text knows of it. What people may not type, he may: a limit would cut what his program
+// keeps.
 bool text_input::set_text(view& v, element& e, tool::wchars characters) {
-    const tool::ustring value = acceptable(characters, length_limit());
+    const tool::ustring value = with_own_line_ends(characters, is_multiline());
     drop_composition(v);
     if (value == text()) return true;
     history_.clear();

@@ -20,7 +20,7 @@ public:
     bool attached(view&, element&) override;
     void detached(view*, element&) override;
     void on_attribute_change(view&, element&, int attribute) override;
-    bool is_focusable(element& e) override { return !e.has_attribute(attr::disabled); }
+    bool is_focusable(element&) override;
     bool is_empty(element&, bool& empty) override { return empty = text().is_empty(), true; }
     bool get_value(view&, element&, tool::value&) override;
     bool set_value(view&, element&, const tool::value&) override;

@@ -1,0 +1,84 @@
+// What people type, as they write it in their language, and what the record has then.
+#include "controls/dates/date_parts.h"
+#include "dom/document.h"
+#include "foundation/json_writer.h"
+#include "tests/controls/control_page.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+// Dates and times as a clock shows them here.
+std::string in_record(tests::control_page& page) {
+    tool::value all;
+    page.find(u"form")->get_value(page.view.get(), all);
+    const tool::value typed = all.get_item("f");
+    if (!typed.is(tool::value::kind::date))
+        return tool::utf8::from_wchars(tool::xjson::to_string(typed, tool::xjson::dialect::strict)).c_str();
+    const tool::date_time shown = tool::date_time(typed).to_local();
+    return tool::utf8::from_wchars(shown.to_string(typed.units() & ~uint32_t(tool::date_time::has_zone))).c_str();
+}
+
+TEST(TypedValues, AreWhatTheRecordHas) {
+    const struct {
+        const char *language, *field;
+        const char16_t* typed;
+        const char* record;
+    } rows[] = {
+        {"en-US", "date", u"1/2/1980", "1980-01-02"},
+        {"en-US", "date", u"12/24/26", "2026-12-24"},
+        {"en-US", "date", u"12242026", "2026-12-24"},
+        {"en-GB", "date", u"24/12/2026", "2026-12-24"},
+        {"de-DE", "date", u"1.2.1980", "1980-02-01"},
+        {"de-DE", "date", u"3.11.2026", "2026-11-03"},
+        {"de-DE", "date", u"24. 12. 2026", "2026-12-24"},
+        {"de-DE", "date", u"1.2.80", "1980-02-01"},
+        {"de-DE", "date", u"31.4.2026", "\"31.04.2026\""},
+        {"de-DE", "date", u"1.2.198", "\"01.02. 198\""},
+        {"fr-FR", "date", u"14-7-1989", "1989-07-14"},
+        {"ar-EG", "date", u"٢٤/١٢/٢٠٢٦", "2026-12-24"},
+        {"ja-JP", "date", u"2026/12/24", "2026-12-24"},
+        {"ja-JP", "date", u"2026年1月5日", "2026-01-05"},
+        {"ja-JP", "date", u"２０２６／１２／２４", "2026-12-24"},
+        {"en-US", "time", u"9:05", "09:05"},
+        {"en-US", "time", u"2:30 PM", "14:30"},
+        {"en-US", "time", u"12:05a", "00:05"},
+        {"en-US", "time", u"14:30", "14:30"},
+        {"de-DE", "time", u"9:05", "09:05"},
+        {"de-DE", "time", u"0815", "08:15"},
+        {"de-DE", "time", u"14.05", "14:05"},
+        {"de-DE", "time", u"24:00", "\"24:00\""},
+        {"de-DE", "time", u"8:", "\"8:\""},
+        {"de-DE", "time' step='1", u"8:15:30", "08:15:30"},
+        {"fr-FR", "time", u"1h05", "01:05"},
+        {"ar-EG", "time", u"٩:٠٥ م", "21:05"},
+        {"ja-JP", "time", u"１４：３０", "14:30"},
+        {"en-US", "number", u"1,234.50", "1234.5"},
+        {"en-US", "number", u"72,5", "72.5"},
+        {"en-US", "number", u"-0.1", "-0.1"},
+        {"en-US", "number", u"1-2", "\"1-2\""},
+        {"en-US", "integer", u"9783161484100", "9783161484100.0"},
+        {"en-US", "integer", u"12345678901234567890", "\"12345678901234567890\""},
+        {"de-DE", "number", u"72,5", "72.5"},
+        {"de-DE", "number", u"72.5", "72.5"},
+        {"de-DE", "number", u"1.234", "1234"},
+        {"de-DE", "number", u"1.234,50", "1234.5"},
+        {"fr-FR", "number", u"1234,56", "1234.56"},
+        {"ar-EG", "number", u"٧٢٫٥", "72.5"},
+        {"ar-EG", "number", u"٧٢،٥", "72.5"},
+        {"ja-JP", "number", u"１２３４．５", "1234.5"},
+    };
+    for (const auto& row : rows) {
+        const std::string markup =
+            std::string("<form lang=") + row.language + "><input name=f type='" + row.field + "'><input id=next>";
+        tests::control_page page(markup.c_str());
+        page.view->set_focus(page.find(u"[name=f]"), html::focus_cause::next_key);
+        page.write(row.typed);
+        page.view->set_focus(page.find(u"#next"));
+        const std::string typed = std::string(row.language) + " " + tool::utf8::from_wchars(row.typed).c_str();
+        EXPECT_EQ(in_record(page), row.record) << typed;
+        EXPECT_TRUE(page.find(u"#next")->is_empty()) << typed;
+    }
+}
+
+}  // namespace
