@@ -102,7 +102,9 @@ bool clickable::on_method_call(view& v, element& e, method_call& call) {
 
 // ---- Buttons
 
+// Unless its page gives it a value.
 bool abutton::get_value(view&, element& e, tool::value& value) {
+    if (e.has_attribute(attr::value)) return false;
     value = e.stored_state().has(element_state::pressed);
     return true;
 }

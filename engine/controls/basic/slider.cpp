@@ -5,6 +5,7 @@
 #include "controls/shared/settings.h"
 #include "dom/document.h"
 #include "foundation/scope.h"
+#include "foundation/typed_text.h"
 #include "layout/layout_record.h"
 #include "style/length.h"
 #include "view/events/event_way.h"
@@ -82,7 +83,8 @@ void slider_ctl::read_range(const element& e, bool also_value) {
 double slider_ctl::fit(double value) const {
     const double range = max_ - min_;
     if (!is_whole_) {
-        if (step_ && *step_ > 0) value = *step_ * std::floor(value / *step_ + 0.5);
+        if (step_ && *step_ > 0)
+            value = tool::round_to_digits(*step_ * std::floor(value / *step_ + 0.5), tool::fraction_digits(*step_));
     } else {
         const double step = range <= 1 ? 1 : std::trunc(std::clamp(step_.value_or(1), 1.0, range));
         value = step * std::round((value - min_) / step) + min_;
