@@ -84,13 +84,17 @@ bool element::set_value(html::view* v, const tool::value& value, bool no_text) {
         if (extras_) extras_->handed_value.reset();
         if (any_behavior(behaviors(), [&](ctl& c) { return c.set_value(*v, *this, value); })) return true;
     }
-    if (tag == tag::input || is_option(*this)) {
+    const bool is_labelled = tag == tag::button && has_attribute(attr::value);  // by its text, which stays
+    if (tag == tag::input || is_option(*this) || is_labelled) {
         attributes_.set(attr::value, value.to_string());
         return true;
     }
     if (no_text) return false;
-    // Outside of a page they have no behavior yet that would know what to do with it.
-    if (tag == tag::select || tag == tag::plaintext) return extras().handed_value = value, true;
+    // Outside of a page it has no behavior yet that would know what to do with the value. It gets it there, and keeps
+    // what it holds: options, or the fields of a form.
+    const bool is_for_later =
+        !is_connected() && (first_element() || tag == tag::select || tag == tag::plaintext || tag == tag::form);
+    if (is_for_later) return extras().handed_value = value, true;
     replace_text(value.to_string(), v);
     return true;
 }

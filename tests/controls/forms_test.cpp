@@ -36,11 +36,11 @@ TEST(Forms, HoldTheValuesOfTheirControls) {
     } rows[] = {
         {"<input name=a value=x>", R"({"a":"x"})", uR"({"a":"y"})", R"({"a":"y"})"},
         {"<input type=radio name=r value=1><input type=radio name=r value=2 checked>", R"({"r":"2"})", uR"({"r":1})",
-         R"({"r":"1"})"},
+         R"({"r":1})"},
         {"<input type=checkbox name=c>", R"({"c":false})", uR"({"c":true})", R"({"c":true})"},
         {"<input type=checkbox name=c value=1 checked><input type=checkbox name=c value=2>", R"({"c":["1"]})",
-         uR"({"c":["2","1"]})", R"({"c":["1","2"]})"},
-        {"<input name=a value=x><input name=a value=y>", R"({"a":["x","y"]})", uR"({"a":["z"]})", R"({"a":["z",""]})"},
+         uR"({"c":["2","1"]})", R"({"c":["2","1"]})"},
+        {"<input name=a value=x><input name=a value=y>", R"({"a":["x","y"]})", uR"({"a":["z"]})", R"({"a":["z"]})"},
         {"<div name=d><input name=a value=x></div>", R"({"d":{"a":"x"}})", uR"({"d":{"a":"y"}})", R"({"d":{"a":"y"}})"},
     };
     for (const auto& row : rows) {
@@ -51,6 +51,31 @@ TEST(Forms, HoldTheValuesOfTheirControls) {
         p.find(u"form")->set_value(p.view.get(), u"text");
         EXPECT_EQ(p.values(), row.then) << "a text is no value for a form";
     }
+}
+
+// Whoever opens a record and saves it has changed nothing, whatever its fields can show. What people change is theirs.
+TEST(Forms, KeepTheRecordThatTheyShow) {
+    form_page p(
+        "<form lang=de-DE><input name=phone maxlength=5 filter='0~9'><select "
+        "name=insurance><option>AOK<option>TK</select>"
+        "<input name=dose type=number step=0.1><input name=isbn type=integer max=9><input name=born type=date>"
+        "<input name=seen type=date><input name=at type=time><input name=pulse type=range max=100><textarea name=note>"
+        "</textarea><input name=email><input name=sex type=radio value=1><input name=sex type=radio value=2>"
+        "<div name=home><input name=zip type=number></div>");
+    const std::string record =
+        R"({"note":"a\r\nb","phone":"030 123456","insurance":"BKK","dose":72.46,"isbn":9783161484100.0,)"
+        R"("born":"1980-02-01","seen":"2024-05-17T22:30:00.000Z","at":"08:15:00","pulse":120.5,"email":null,"sex":2,)"
+        R"("home":{"zip":"01067"}})";
+    for (int i = 0; i < 10; ++i) {
+        p.set_values(tool::utf8::to_wide_string(i ? p.values().c_str() : record.c_str()).c_str());
+        ASSERT_EQ(p.values(), record);
+    }
+    EXPECT_EQ(p.find(u"select > caption")->get_text_content(), u"\xA0");
+    p.view->set_focus(p.find(u"[name=dose]"));
+    p.write(u"{Ctrl+KeyA}72,5{Tab}");
+    std::string changed = record;
+    changed.replace(changed.find("72.46"), 5, "72.5");
+    EXPECT_EQ(p.values(), changed);
 }
 
 TEST(Forms, GoBackToHowTheyWere) {

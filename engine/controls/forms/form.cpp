@@ -18,12 +18,6 @@ bool submits(const element& e) {
     return type == u"submit" || (e.tag == tag::button && type.is_empty() && e.find_behavior("button"));
 }
 
-void ask_to_submit(view& v, element& form, element& submitter) {
-    event_behavior question(&submitter, &form, behavior_code::submit);
-    question.data = collect_submitted_values(v, form, submitter);
-    v.send_event(question);
-}
-
 void tell_change(view& v, element& form) { v.post_event({&form, &form, behavior_code::change}, true); }
 
 void ask_to_reset(view& v, element& form, element& source, const tool::value& initial) {
@@ -33,6 +27,12 @@ void ask_to_reset(view& v, element& form, element& source, const tool::value& in
 }
 
 }  // namespace
+
+void form_ctl::ask_to_submit(view& v, element& form, element& submitter) {
+    event_behavior question(&submitter, &form, behavior_code::submit);
+    question.data = collect_submitted_values(v, form, shown_, submitter);
+    v.send_event(question);
+}
 
 // ---- Values
 
@@ -45,12 +45,12 @@ bool form_ctl::attached(view& v, element& form) {
 }
 
 const tool::value& form_ctl::initial_values(view& v, element& form) {
-    if (!initial_) initial_ = collect_values(v, form);
+    if (!initial_) initial_ = collect_values(v, form, {});
     return *initial_;
 }
 
 bool form_ctl::get_value(view& v, element& form, tool::value& value) {
-    value = collect_values(v, form);
+    value = collect_values(v, form, shown_);
     return true;
 }
 
@@ -67,7 +67,7 @@ bool form_ctl::set_value(view& v, element& form, const tool::value& value) {
         initial_ = value;
         initial_->isolate();
     }
-    assign_values(v, form, initial_values(v, form));
+    shown_ = assign_values(v, form, initial_values(v, form));
     return true;
 }
 
@@ -87,7 +87,7 @@ bool form_ctl::handle_behavior_event(view& v, element& form, event_behavior& wha
             return false;
         case behavior_code::submit: return send_form(v, form, what.source(), what.data);  // or it is up to the program
         case behavior_code::reset:
-            assign_values(v, form, what.data.is_defined() ? what.data : initial_values(v, form));
+            shown_ = assign_values(v, form, what.data.is_defined() ? what.data : initial_values(v, form));
             tell_change(v, form);
             return true;
         default: return false;

@@ -1,6 +1,7 @@
 // Forms: what people fill in belongs together. It is given back, taken back, and sent.
 #pragma once
 
+#include "controls/forms/form_values.h"
 #include "view/events/behavior.h"
 
 #include <optional>
@@ -24,11 +25,13 @@ public:
     bool on_method_call(view&, element&, method_call&) override;  // "submit" and "reset"
 
 private:
+    void ask_to_submit(view&, element& form, element& submitter);
     const tool::value& initial_values(view&, element&);
     tool::value submit(view&, element&, tool::slice<tool::value>);
     tool::value reset(view&, element&, tool::slice<tool::value>);
 
     std::optional<tool::value> initial_;
+    shown_record shown_;
 };
 
 }  // namespace html::behavior

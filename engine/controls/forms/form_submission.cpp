@@ -6,6 +6,7 @@
 #include "foundation/mapped_file.h"
 #include "foundation/mime_types.h"
 #include "foundation/text_convert.h"
+#include "foundation/typed_text.h"
 #include "net/multipart_writer.h"
 #include "view/page_rights.h"
 #include "view/view.h"
@@ -28,7 +29,8 @@ element* find_receiver(view& v, document& page, const tool::ustring& target) {
 // Dates as a clock shows them here, without its zone: "2024-05-17", "11:59:00".
 tool::ustring sent_text(const tool::value& v) {
     using tool::date_time;
-    if (!v.is(tool::value::kind::date)) return v.to_string();
+    if (v.is(tool::value::kind::null)) return {};
+    if (!v.is(tool::value::kind::date)) return tool::exact_text(v);
     return date_time(v).to_local().to_string(v.units() & ~uint32_t(date_time::has_zone));
 }
 

@@ -34,35 +34,61 @@ bool are_many(const controls& group) { return std::count_if(group.begin(), group
 
 // ---- Collecting
 
-tool::value collect(view&, const element& root, const element* submitter);
+// The submitter is null when nobody submits.
+tool::value collect(view&, const element& root, const shown_record&, const element* submitter);
 
-tool::value value_of(view& v, element& e, const element* submitter) {
-    if (e.role() == button_role) return submitter == &e ? tool::value(true) : tool::value();
-    tool::value own;
-    if (any_behavior(e.behaviors(), [&](ctl& c) { return c.get_value(v, e, own); })) return own;
-    return e.tag == tag::input ? tool::value(e.get_attribute(attr::value)) : collect(v, e, submitter);
+// What people have begun, and no control can make a value of yet.
+tool::value half_typed(view& v, element& e) {
+    tool::ustring text;
+    if (!e.is_empty()) any_behavior(e.behaviors(), [&](ctl& c) { return c.get_value_text(v, e, text); });
+    const tool::wchars typed = text.to_slice().trim();
+    return typed.is_empty() ? tool::value() : tool::value(typed);
 }
 
-// The submitter is null when nobody submits.
-tool::value collect(view& v, const element& root, const element* submitter) {
+tool::value value_of(view& v, element& e, const shown_record& shown, const element* submitter) {
+    if (e.role() == button_role) return submitter == &e ? tool::value(true) : tool::value();
+    tool::value own;
+    if (any_behavior(e.behaviors(), [&](ctl& c) { return c.get_value(v, e, own); }))
+        return own.is_defined() ? own : half_typed(v, e);
+    return e.tag == tag::input ? tool::value(e.get_attribute(attr::value)) : collect(v, e, shown, submitter);
+}
+
+// As the record has them, so that it is the same text when it is written again.
+tool::value in_order_of(const tool::value& record, const tool::value& all) {
+    if (!record.is_map() || !all.is_map()) return all;
+    tool::value sorted = tool::value::make_map();
+    const auto& found = all.get_function()->params;
+    record.for_each([&](const tool::value& name, const tool::value&) {
+        if (const tool::value* one = found.find(name)) sorted.set_item(name, *one);
+        return true;
+    });
+    for (const auto& [name, one] : found) sorted.set_item(name, one);
+    return sorted;
+}
+
+tool::value collect(view& v, const element& root, const shown_record& record, const element* submitter) {
     tool::value all;
     for (const auto& [name, group] : find_named(v, root)) {
+        const shown_record shown = record.item(name);
         tool::value found;
         const bool is_list = are_many(group);
+        bool is_usable = false;
         if (is_list) found = tool::value::make_array();
         for (const tool::handle<element>& e : group) {
             if (submitter && e->is_disabled()) continue;
-            const tool::value one = value_of(v, *e, submitter);
+            is_usable = true;
+            const tool::value one = value_of(v, *e, shown, submitter);
             if (is_list && one.is_defined())
                 found.append(one);
             else if (found.is_undefined())
                 found = one;
         }
+        if (is_usable && shown.given.is_defined() && found == shown.told) found = shown.given;
         if (submitter && found.is_undefined()) continue;
         if (all.is_undefined()) all = tool::value::make_map();
         all.set_item(name, found);
     }
-    return all;
+    return in_order_of(record.given, all);
 }
 
 // ---- Assigning
@@ -74,12 +100,14 @@ bool is_choice(const element& e, const tool::value& value) {
     return value.is_defined() && e.get_attribute(attr::value) == value.to_string();
 }
 
+void assign_map(view&, const element& root, const tool::value& by_name);
+
 void assign(view& v, element& e, const tool::value& value) {
     if (e.role() == button_role) return;
     if (has_choice(e) && !value.is(tool::value::kind::null))
         set_checked(v, e, is_choice(e, value));
     else if (!e.set_value(&v, value, true) && is_map(value))
-        assign_values(v, e, value);
+        assign_map(v, e, value);
 }
 
 // Boxes are ticked when the list has their value, in whatever order. The others take what is left, one by one.
@@ -99,20 +127,8 @@ void assign_list(view& v, const controls& group, const tool::value& value) {
     }
 }
 
-}  // namespace
-
-bool is_map(const tool::value& value) {
-    return value.is_map() || (value.is(tool::value::kind::script_object) && value.units() == 1);
-}
-
-tool::value collect_values(view& v, element& form) { return collect(v, form, nullptr); }
-
-tool::value collect_submitted_values(view& v, element& form, const element& submitter) {
-    return collect(v, form, &submitter);
-}
-
-void assign_values(view& v, element& form, const tool::value& by_name) {
-    const auto named = find_named(v, form);
+void assign_map(view& v, const element& root, const tool::value& by_name) {
+    const auto named = find_named(v, root);
     by_name.for_each([&](const tool::value& key, const tool::value& value) {
         const controls* group = named.find(key.to_string());
         if (group && are_many(*group)) {
@@ -122,6 +138,25 @@ void assign_values(view& v, element& form, const tool::value& by_name) {
         }
         return true;
     });
+}
+
+}  // namespace
+
+bool is_map(const tool::value& value) {
+    return value.is_map() || (value.is(tool::value::kind::script_object) && value.units() == 1);
+}
+
+tool::value collect_values(view& v, element& form, const shown_record& shown) {
+    return collect(v, form, shown, nullptr);
+}
+
+tool::value collect_submitted_values(view& v, element& form, const shown_record& shown, const element& submitter) {
+    return collect(v, form, shown, &submitter);
+}
+
+shown_record assign_values(view& v, element& form, const tool::value& by_name) {
+    assign_map(v, form, by_name);
+    return {by_name, collect_values(v, form, {})};
 }
 
 }  // namespace html::behavior

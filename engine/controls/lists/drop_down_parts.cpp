@@ -109,7 +109,9 @@ element* dd_select_ctl::chosen_option(view& v, const element& e) const {
         return static_cast<element*>(nullptr);
     };
     if (element* checked = find(element_state::checked)) return checked;
-    if (is_multi() || is_typed_in() || !placeholder_of(e).is_empty()) return nullptr;
+    const select_ctl* choices = this->list();
+    const bool shows_none = !placeholder_of(e).is_empty() || (choices && choices->is_set_to_none());
+    if (is_multi() || is_typed_in() || shows_none) return nullptr;
     element* current = find(element_state::current);
     return current ? current : find(0);
 }

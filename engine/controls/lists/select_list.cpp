@@ -87,6 +87,7 @@ void select_ctl::follow_markup(view& v, element& list) {
         return;
     }
     clear_selection(v, true);
+    missing_.reset();
     select_declared(v, list);
 }
 
@@ -175,6 +176,7 @@ bool select_ctl::clear_selection(view& v, bool with_anchor) {
 }
 
 bool select_ctl::set_current_item(view& v, element& list, element& item, unsigned, bool also_check) {
+    missing_.reset();
     const uint64_t bits = element_state::current | (also_check ? element_state::checked : element_state::none);
     const tool::handle<element> keep(&item), before = current_item_.lock(), chosen = checked_item_.lock();
     if (before == &item && (item.stored_state().all() & bits) == bits) return true;
@@ -190,6 +192,7 @@ bool select_ctl::set_current_item(view& v, element& list, element& item, unsigne
 bool select_ctl::set_current_option(view& v, element& list, element* option) {
     tool::auto_state quiet(setting_value_, true);
     if (option) return list.contains(option) && set_current_item(v, list, *option, 0, true);
+    missing_ = tool::value();
     return clear_selection(v, true);
 }
 
@@ -237,7 +240,10 @@ bool select_ctl::set_value(view& v, element& list, const tool::value& value) {
     if (wanted && wanted == checked_item()) return true;
     const tool::handle<element> keep(wanted);
     clear_selection(v, true);
-    if (wanted) set_current_item(v, list, *wanted, 0, true);
+    if (wanted)
+        set_current_item(v, list, *wanted, 0, true);
+    else
+        missing_ = value;
     return true;
 }
 
@@ -336,7 +342,10 @@ bool select_ctl::handle_behavior_event(view& v, element& list, event_behavior& w
     const int code = what.code();
     if (code == behavior_code::content_change && !what.is_sinking()) {
         forget_leavers(v, list);
-        if (!current_item() && !checked_item()) select_declared(v, list);
+        if (missing_ && missing_->is_defined())
+            set_value(v, list, tool::value(*missing_));
+        else if (!missing_ && !current_item() && !checked_item())
+            select_declared(v, list);
         return false;
     }
     if (what.code_word == behavior_code::access_key) {

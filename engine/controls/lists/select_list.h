@@ -4,6 +4,8 @@
 #include "view/events/behavior.h"
 #include "view/events/script_answers.h"
 
+#include <optional>
+
 namespace html::behavior {
 
 // Why a list has changed, beside the reasons that all controls have.
@@ -47,6 +49,7 @@ public:
 
     element* current_item() const { return current_item_.get(); }
     element* checked_item() const { return checked_item_.get(); }  // of several, the one that the user chose last
+    bool is_set_to_none() const { return missing_.has_value(); }   // or to a value that no option has
     virtual element* get_current_option() const { return checked_item(); }
     // Without telling anybody; null for none.
     virtual bool set_current_option(view&, element& list, element*);
@@ -90,6 +93,7 @@ private:
     element* find_by_letter(view&, const element& list, char16_t) const;
     void forget_leavers(view&, const element& list);
 
+    std::optional<tool::value> missing_;              // that was set; an option with it may still come
     tool::array<tool::weak_handle<element>> marked_;  // of several, those that are checked, or the anchor
     bool was_dragged_ = false;                        // to an item that nobody has heard of yet
 };
