@@ -196,7 +196,7 @@ bool element::resolve_attribute(int id, tool::ustring& out) const {
         const tool::function_value* above = declared->get_function_call(u"parent-attr");
         const tool::function_value* call = own ? own : above;
         if (!call || call->params.size() != 1 || !call->param(0).is_string()) return out = declared->to_string(), true;
-        if (e->pseudo_kind()) e = e->layout_parent();
+        if (e->pseudo_kind()) e = e->owner();
         if (above && e) e = e->parent();
         if (!e) return false;
         id = attr::id_of_name(call->param(0).get_chars());

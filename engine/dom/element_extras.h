@@ -29,7 +29,7 @@ public:
     ~element_extras();
 
     tool::weak_handle<element> positioned_container, popup_owner;
-    element* made_for = nullptr;  // of a generated element
+    tool::weak_handle<element> made_for;  // of a generated element: its owner, whoever lays it out
     tool::handle<style_prop_map> runtime_style;
     tool::handle<style_prop_map> said_by_markup;  // of the runtime style: what components have rendered
     tool::handle<animation> animations;           // the newest first

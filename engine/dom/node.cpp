@@ -50,7 +50,12 @@ bool node::query_interface(std::string_view name, void** out) {
 }
 
 element* node::page_it_left() const { return page_it_left_.get(); }
-element* node::owner() const { return owner_.get(); }
+// Layout puts what rules have made into blocks of its own.
+element* node::owner() const {
+    const element_extras* extras = is_element() ? as_element()->extras_if_any() : nullptr;
+    element* maker = extras ? extras->made_for.get() : nullptr;
+    return maker ? maker : owner_.get();
+}
 void node::set_owner(element* e) { owner_ = e; }
 element* node::layout_parent() const { return owner_.get() ? owner_.get() : parent(); }
 
@@ -89,7 +94,7 @@ node* node::prev_sibling() const {
 }
 
 // A removed node may keep its document as a parent, to which it isn't attached. Generated ones have only an owner.
-bool node::is_attached() const { return owner() || (parent() && (index_ != -1 || !parent()->is_document())); }
+bool node::is_attached() const { return owner_.get() || (parent() && (index_ != -1 || !parent()->is_document())); }
 
 bool node::is_connected() const {
     const node* n = this;

@@ -1,10 +1,10 @@
 // Does an element match a selector? On the way, elements are told what their styles depend on.
-#include "dom/element_extras.h"
 #include "dom/selector_match.h"
 #include "css/css_parser.h"
 #include "css/media_query.h"
 #include "dom/document.h"
 #include "dom/field_states.h"
+#include "dom/made_elements.h"
 #include "foundation/text_convert.h"
 #include "style/ancestor_names.h"
 #include "style/style_rule.h"
@@ -50,11 +50,6 @@ bool matches_attribute(const element& e, const attribute_test& test) {
 }
 
 // Positions count from 1.
-// Whom a generated element was made for: layout may have put it into a line of its own.
-const element* maker_of(const element& e) {
-    return e.extras_if_any() ? e.extras_if_any()->made_for : nullptr;
-}
-
 bool matches_position(nth_test test, int position) {
     int distance = position - test.b;
     return test.a ? distance % test.a == 0 && distance / test.a >= 0 : distance == 0;
@@ -86,13 +81,17 @@ bool matches_names(const element& e, const style_def& c) {
                                [&](const attribute_test& test) { return matches_attribute(e, test); });
 }
 
-// Among its siblings. The root has none, and so no place that could be wrong.
+// Among its siblings. The root has none, and is the first of all.
 bool matches_place(const element& e, const style_def& c, const search& s) {
     bool from_start = c.nth_child.is_set() || c.first_of_type;
     bool from_end = c.nth_last_child.is_set() || c.last_of_type || c.only_child || c.only_of_type;
     if (!from_start && !from_end) return true;
     const element* parent = e.parent();
-    if (!parent) return !(c.only_child || c.first_of_type || c.last_of_type || c.only_of_type);
+    if (!parent) {
+        auto is_first = [](nth_test test) { return !test.is_set() || matches_position(test, 1); };
+        return !(c.only_child || c.first_of_type || c.last_of_type || c.only_of_type) && is_first(c.nth_child) &&
+               is_first(c.nth_last_child);
+    }
     // A rule for the children of others takes no interest in this one's place.
     const style_def* left = c.next.get();
     if (left && left->is_parent && e.parent_in_view() == parent && !matches_names(*parent, *left)) return false;
@@ -181,8 +180,8 @@ bool matches_compound(const element& tested, const style_def& c, const search& s
     const element* e = &tested;
     unsigned kind = e->pseudo_kind();
     if (c.pseudo_element && kind) {
-        if (kind != c.pseudo_element || !maker_of(*e)) return false;
-        e = maker_of(*e);
+        if (kind != c.pseudo_element || !e->owner()) return false;
+        e = e->owner();
         kind = 0;
     }
     if ((c.tag <= 0 && kind) || !matches_names(*e, c)) return false;  // generated boxes need their own selectors
@@ -282,7 +281,7 @@ outcome match_chain(const element& e, const style_def& compound, const search& s
     if (!matches_compound(e, compound, s)) return outcome::mismatch;
     const style_def* left = compound.next.get();
     if (!left) return outcome::match;
-    const element* from = compound.pseudo_element && e.pseudo_kind() ? maker_of(e) : &e;
+    const element* from = compound.pseudo_element && maker_of(e) ? maker_of(e) : &e;
     return left->before != style_def::sibling::none ? match_siblings(*from, *left, s)
                                                     : match_ancestors(*from, *left, s);
 }

@@ -356,7 +356,7 @@ void layout_builder::release(element& container, tool::array<tool::handle<elemen
         child_list nodes;
         nodes.swap(item->child_list_);
         for (const tool::handle<node>& n : nodes) {
-            if (n->owner() != item.get()) continue;
+            if (n->layout_parent() != item.get()) continue;
             n->set_owner(n->parent() ? nullptr : item->owner());  // generated content keeps its element
             if (element* e = n->as_element(); e && e->has_box()) e->layout().placed = {};
         }

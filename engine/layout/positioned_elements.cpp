@@ -152,10 +152,7 @@ bool is_stacked(view& v, element& e) {
 gool::point get_relative_offset(view& v, const element& e) {
     const style& s = e.used_style();
     if (s.position != position::relative || sticks(s)) return {};
-    const element* around = e.layout_parent();
-    // A block among text stands in a wrapper that has no size of its own.
-    while (around && around->is_synthetic() && around->tag == tag::text && around->layout_parent())
-        around = around->layout_parent();
+    const element* around = e.layout_parent() ? &get_sized_block(*e.layout_parent()) : nullptr;
     gool::size base = around && !e.is_view_root() ? get_client_size(*around) : v.client_size();
     if (around && !has_definite_height(*around)) base.height = 0;
     auto offset = [&](const size_v& start, const size_v& end, axis a) {

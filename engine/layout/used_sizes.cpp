@@ -414,7 +414,14 @@ gool::size get_client_size(const element& e) {
     return {l.width - taken.horizontal(), l.height - taken.vertical()};
 }
 
-int get_fixed_height(view& v, const element& e) {
+const element& get_sized_block(const element& e) {
+    const element* block = &e;
+    while (block->tag == tag::text && block->is_made_for_layout()) block = block->owner();
+    return *block;
+}
+
+int get_fixed_height(view& v, const element& box) {
+    const element& e = get_sized_block(box);
     if (is_column_sheet(e)) return get_fixed_height(v, *e.layout_parent());
     const size_v& height = e.used_style().height;
     if (!height.is_definite_length()) return 0;

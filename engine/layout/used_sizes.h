@@ -85,6 +85,8 @@ void compute_child_width(view&, element& container, element& child, int given_wi
 
 // The content box without what lies inside the declared size: where children go.
 gool::size get_client_size(const element&);
+// Lines that layout has made around loose text have no sizes of their own: the block around them, or the given one.
+const element& get_sized_block(const element&);
 // The height that percentages of the content refer to while the element is measured: the one that its style fixes, or
 // 0.
 int get_fixed_height(view&, const element&);

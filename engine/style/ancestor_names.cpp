@@ -34,7 +34,7 @@ const ancestor_names& ancestor_names::of(const element& e) {
 
 ancestor_names ancestor_names::above(const element& e) {
     ancestor_names names;
-    const element* parent = e.pseudo_kind() && e.extras_if_any() ? e.extras_if_any()->made_for : e.parent();
+    const element* parent = e.pseudo_kind() ? e.owner() : e.parent();
     if (parent) names = of(*parent);
     if (const element* owner = e.extras_if_any() ? e.extras_if_any()->popup_owner.get() : nullptr)
         names.add(of(*owner));

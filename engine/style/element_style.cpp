@@ -2,6 +2,7 @@
 // next question resolves it.
 #include "dom/document.h"
 #include "dom/element_extras.h"
+#include "dom/made_elements.h"
 #include "dom/replaced_parts.h"
 #include "foundation/scope.h"
 #include "layout/layout_record.h"
@@ -145,11 +146,7 @@ tool::handle<const style> element::resolve_style(html::view& v, html::document& 
     }
     // Blocks that were given a style, as the missing rows of a table, are made anew with all that were made around
     // them.
-    if (has_made_parts) {
-        element* container = this;
-        while (!container->parent() && container->layout_parent()) container = container->layout_parent();
-        v.request_full_relayout(*container);
-    }
+    if (has_made_parts) v.request_full_relayout(written(*this));
     return computed_style_;
 }
 

@@ -1,6 +1,7 @@
 #include "style/first_text.h"
 
 #include "dom/document.h"
+#include "dom/made_elements.h"
 #include "layout/layout_record.h"
 #include "style/evaluation_context.h"
 #include "style/field_operations.h"
@@ -24,10 +25,8 @@ bool is_before_text(view& v, const node& n) {
 
 // The blocks whose text begins with that of the element, the innermost first.
 tool::array<element*> blocks_around(view& v, element& e) {
-    element* block = &e;
-    while (block->layout_parent() && (block->is_synthetic() || block->is_inline(v))) block = block->layout_parent();
     tool::array<element*> all;
-    for (; block; block = block->parent()) {
+    for (element* block = &written_block(v, e); block; block = block->parent()) {
         all.push(block);
         const int display_code = block->used_style(v).display.or_default();
         const element* above = block->parent();

@@ -1,5 +1,6 @@
 // The elements that rules create around an element's content, and the text that "content" puts in its place.
 #include "dom/element_extras.h"
+#include "dom/made_elements.h"
 #include "style/counters.h"
 #include "style/effects/shadow.h"
 #include "style/generated_text.h"
@@ -12,11 +13,6 @@ namespace html {
 namespace {
 
 using tool::value;
-
-element& owner_of(element& e) {
-    element* owner = e.pseudo_kind() && e.extras_if_any() ? e.extras_if_any()->made_for : nullptr;
-    return owner ? *owner : e;
-}
 
 tool::ustring attribute_or_value(element& e, tool::wchars name) {
     value v;
@@ -40,7 +36,7 @@ tool::ustring generated_text(element& e, const value& content, counted_text* cou
     if (is_counted(content)) return counted ? counted->text_of(content) : tool::ustring();
     if (content.is_string()) return content.get_string();
     const tool::function_value* call = content.get_function_call(u"attr");
-    element* from = &owner_of(e);
+    element* from = &written(e);
     if (!call) {
         call = content.get_function_call(u"parent-attr");
         from = from->parent();
@@ -59,12 +55,9 @@ void set_generated_text(view& v, element& e, const tool::ustring& text) {
     made->content->set_owner(&e);
     e.drop_layout(&v);
     // An inline element has its text in the block around it.
-    element* block = e.layout_parent();
-    while (block && block->layout_parent() && (block->is_synthetic() || block->is_inline(v)))
-        block = block->layout_parent();
-    if (!block) return;
-    block->drop_layout(&v);
-    v.request_relayout(*block);
+    element& block = written_block(v, e);
+    block.drop_layout(&v);
+    v.request_relayout(block);
 }
 
 namespace {
@@ -152,7 +145,7 @@ void element::update_generated_content(html::view& v, const style& now) {
     }
     if (!changed) return;
     // Who is in the middle of a layout finds the new content; others have to look again.
-    if (state_.has(element_state::ready)) v.request_full_relayout(pseudo_kind() && owner() ? *owner() : *this);
+    if (state_.has(element_state::ready)) v.request_full_relayout(written(*this));
     drop_layout(&v);
 }
 

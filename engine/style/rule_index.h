@@ -1,8 +1,7 @@
 // Finds the rules of a bag that an element may match, by the rarest name that their last compound asks for.
 #pragma once
 
-#include "dom/element_extras.h"
-#include "dom/element.h"
+#include "dom/made_elements.h"
 #include "style/ancestor_names.h"
 #include "style/style_rule.h"
 
@@ -37,7 +36,7 @@ public:
         offer(&unnamed_);
         offer_named(e, offer);
         // The names of a generated element are its owner's.
-        const element* const owner = e.pseudo_kind() && e.extras_if_any() ? e.extras_if_any()->made_for : nullptr;
+        const element* const owner = maker_of(e);
         const element& named = owner ? *owner : e;
         if (owner) offer_named(named, offer);
         if (scope ? &named == scope : named.is_document()) offer(&of_roots_);

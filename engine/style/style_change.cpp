@@ -2,6 +2,7 @@
 
 #include "dom/document.h"
 #include "dom/element_extras.h"
+#include "dom/made_elements.h"
 #include "layout/layout_flow.h"
 #include "style/animation/animation_start.h"
 #include "style/counters.h"
@@ -24,8 +25,7 @@ int level_of(need n) {
 
 // Its place may be a part of what stands around it: of a line of text, or of the order of the boxes.
 void request_container(view& v, element& e) {
-    element* above = e.layout_parent();
-    while (above && above->is_synthetic() && above->layout_parent()) above = above->layout_parent();
+    element* above = e.layout_parent() ? &written(*e.layout_parent()) : nullptr;
     if (above) v.request_full_relayout(*above);
     // While it was hidden, its parent may have become a box of its own again.
     if (element* own = e.parent(); own && own != above) v.request_full_relayout(*own);

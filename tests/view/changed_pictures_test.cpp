@@ -71,6 +71,11 @@ TEST(ChangedPictures, ShowWhatThePageIsNow) {
         {"<style>@keyframes k{to{translate:90px}} #t{background:red;animation:k 9s -5s linear paused}</style>"
          "<div id=t |>a</div>",
          "style", "width:20px;scale:2"},
+        // What rules generate stays, wherever layout has put it.
+        {"<style>#t::before{content:'New'}</style><div id=t |><p>a</p></div>", "style", "color:red"},
+        {"<style>i::before{content:'*'}</style><button id=t |><i></i> Save</button>", "style", "color:red"},
+        {"<style>#t::after{content:'';display:block;height:2px;background:red}</style><a id=t |>b</a><p>c</p>", "style",
+         "color:red"},
         // Of the container's layout.
         {"<div style='display:flex'><i id=t |>a</i><i>b</i></div>", "style", "order:2"},
         {"a <img id=t | width=30 height=40> b", "style", "margin:*"},

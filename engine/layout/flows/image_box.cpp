@@ -107,12 +107,9 @@ int width_within_heights(view& v, const element& e, gool::size own, int height, 
     return height == own.height ? own.width : scaled(own.width, height, own.height);
 }
 
-// What a share of the height refers to; 0 where that is open, as in text whose height follows from what it holds. An
-// anonymous block around text has no height of its own.
+// What a share of the height refers to; 0 where that is open, as in text whose height follows from what it holds.
 int height_around(view& v, const element& e) {
     const element* block = e.layout_parent();
-    const bool is_anonymous = block && block->is_synthetic() && !block->pseudo_kind() && block->layout_parent();
-    if (is_anonymous) return layout::get_fixed_height(v, *block->layout_parent());
     return block && block->is_text_block() ? layout::get_fixed_height(v, *block)
                                            : layout::get_container_size(v, e).height;
 }

@@ -43,15 +43,10 @@ float height_above_baseline(view& v, element& block, const inline_object& o, flo
     }
 }
 
-// An anonymous block has no height of its own.
-const element& box_around_text(const element& block) {
-    return block.is_synthetic() && !block.pseudo_kind() && block.layout_parent() ? *block.layout_parent() : block;
-}
-
 // What percentages of boxes in the text refer to.
 gool::size get_room(view& v, const element& block) {
     const int known = block.layout().text ? block.layout().text->shared_height : 0;
-    return {layout::get_client_size(block).width, known ? known : layout::get_fixed_height(v, box_around_text(block))};
+    return {layout::get_client_size(block).width, known ? known : layout::get_fixed_height(v, block)};
 }
 
 // Boxes are whole pixels wide. A line of text that nobody sees the box of stands as if it were in the text around it:
@@ -283,7 +278,7 @@ int find_shared_height(view& v, const element& block, const text_flow& flow) {
     const tool::array<inline_object>& objects = flow.paragraph->objects();
     const bool shares = std::ranges::any_of(
         objects, [](const inline_object& o) { return o.has_box() && o.box->used_style().height.is_share(); });
-    const element& around = box_around_text(block);
+    const element& around = layout::get_sized_block(block);
     if (!shares || layout::get_fixed_height(v, around) || !layout::has_definite_height(around)) return 0;
     return std::max(0, layout::get_client_size(around).height);
 }
