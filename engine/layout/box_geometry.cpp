@@ -7,6 +7,7 @@
 #include "layout/paint/transform_painting.h"
 #include "layout/positioned_elements.h"
 #include "layout/text/caret_geometry.h"
+#include "layout/text/inline_boxes.h"
 #include "layout/used_sizes.h"
 #include "style/length_resolution.h"
 #include "style/style_codes.h"
@@ -16,12 +17,14 @@ namespace html {
 
 namespace {
 
-// An element in a line of text takes what its text takes; nothing is as wide as the caret there.
-gool::rect text_box(view& v, element& e) {
+// An element in a line of text takes what its text takes, and what is around that; nothing is as wide as the caret
+// there.
+gool::rect text_box(view& v, element& e, box_edge edge) {
     element* block = e.text_block();
     if (!block || !block->has_box() || !e.is_visible_up_to(v, block)) return {};
     if (e.is_block()) return {};  // it has a box of its own, or none
-    gool::rect box = e.is_atomic() ? gool::rect() : e.view_box(v);
+    gool::rect box = e.is_atomic() ? gool::rect() : get_inline_box(v, e, edge);
+    if (box.is_empty() && !e.is_atomic()) box = e.view_box(v);  // one that shows its content only
     if (box.is_empty()) {
         box = get_caret_rect(v, e.start_position());
         box.right = box.left;
@@ -48,15 +51,20 @@ gool::point position_in(view& v, element& e, origin from) {
 }  // namespace
 
 gool::rect element::get_content_box(html::view& v, origin from) {
-    return (has_box() ? content_area(*this) : text_box(v, *this)).translated(position_in(v, *this, from));
+    const gool::rect box = has_box() ? content_area(*this) : text_box(v, *this, box_edge::content);
+    return box.translated(position_in(v, *this, from));
 }
 
 gool::rect element::get_padding_box(html::view& v, origin from) {
-    return get_content_box(v, from).inflated(layout().padding);
+    const gool::rect box =
+        has_box() ? content_area(*this).inflated(layout().padding) : text_box(v, *this, box_edge::padding);
+    return box.translated(position_in(v, *this, from));
 }
 
 gool::rect element::get_border_box(html::view& v, origin from) {
-    return get_content_box(v, from).inflated(layout().outer_insets());
+    const gool::rect box =
+        has_box() ? content_area(*this).inflated(layout().outer_insets()) : text_box(v, *this, box_edge::border);
+    return box.translated(position_in(v, *this, from));
 }
 
 gool::rect element::get_margin_box(html::view& v, origin from) {

@@ -1,5 +1,6 @@
 #include "layout/hit_testing.h"
 
+#include "dom/made_elements.h"
 #include "layout/floats.h"
 #include "layout/item_stretches.h"
 #include "layout/layout_flow.h"
@@ -71,16 +72,15 @@ bool is_cut_off(view& v, element& e, gool::point p) {
     return shape && !shape->fill_contains(float(p.x) + 0.5f, float(p.y) + 0.5f);
 }
 
-// What has "pointer-events: none" lets the mouse through, but for what inside asks for it again.
+}  // namespace
+
 bool lets_mouse_through(const element* found, const element& top) {
-    for (const element* e = found; e; e = e->layout_parent()) {
+    for (const element* e = found; e; e = e->style_parent()) {
         if (e->used_style().pointer_events.is_set()) return e->used_style().pointer_events == pointer_events::none;
         if (e == &top) break;
     }
     return false;
 }
-
-}  // namespace
 
 element* find_in_child(view& v, element& child, gool::point at, gool::point p, int mode) {
     if (!child.has_box()) return nullptr;
@@ -185,9 +185,7 @@ static element* find_at_point(view& v, element& e, gool::point p, int mode) {
     if (shape_questions::is_outside(e, p) || is_cut_off(v, e, p)) return nullptr;
     element* found = is_on_scrollbar(e, p) ? nullptr : e.flow().find_element_at(v, e, p, mode);
     if (!found && is_inside) found = &e;
-    // Anonymous blocks and generated elements aren't in the tree: they are a part of whom they were made for.
-    while (found && found->owner() && (found->pseudo_kind() || (found->is_synthetic() && found->tag == tag::text)))
-        found = found->owner();
+    if (found) found = &written(*found);
     const bool is_through = e.used_style().pointer_events == pointer_events::none && lets_mouse_through(found, e);
     return is_through ? nullptr : found;
 }

@@ -9,6 +9,9 @@ namespace html::layout {
 // coordinates as the point; its transform is undone.
 element* find_in_child(view&, element& child, gool::point at, gool::point, int mode);
 
+// What has "pointer-events: none" lets the mouse through, but for what inside asks for it again.
+bool lets_mouse_through(const element* found, const element& top);
+
 // What clips the children, in the element's coordinates: wide open on the sides where overflow shows.
 gool::rect get_children_clip(view&, element&);
 

@@ -130,6 +130,23 @@ TEST(BoxGeometry, FindsTheElementUnderAPoint) {
          "<div style='pointer-events:none'><p id=hit style='margin:0;pointer-events:auto;" + box + "'>x</p></div>",
          {50, 25},
          u"#hit"},
+        {"beside the letters of a link that looks like a button",
+         "<p style='margin:20px'><a id=hit style='padding:8px 20px;border:2px solid'>b</a></p>",
+         {25, 14},
+         u"#hit"},
+        {"the mouse passes through a part of a text",
+         "<p id=hit style='margin:0;font-size:40px'><i style='pointer-events:none'>MMM<b>MMM</b></i></p>",
+         {100, 25},
+         u"#hit"},
+        {"at the top of its line",
+         "<b id=hit style='display:inline-block;vertical-align:top;width:50px;height:20px'></b>"
+         "<b style='display:inline-block;height:90px'></b>",
+         {25, 10},
+         u"#hit"},
+        {"in a generated text that has a line of its own",
+         "<style>a::before{content:'x';display:block}</style><p><a id=hit>link</a>",
+         {3, 25},
+         u"#hit"},
         {"a link above the box that an earlier one holds",
          "<a style='position:relative'><b style='position:absolute;left:0;" + box +
              "'></b></a><a id=hit style='position:relative'>xxx</a>",
@@ -182,6 +199,19 @@ TEST(BoxGeometry, AnswersScripts) {
     EXPECT_EQ(html::layout::get_offset_position(v, outer), (gool::pointf{10, 10}));
     EXPECT_EQ(html::layout::get_offset_size(v, e), (gool::sizef{22, 12}));
     EXPECT_EQ(html::layout::get_border_origin(v, outer), (gool::pointf{2, 2}));
+}
+
+TEST(BoxGeometry, MeasuresInlineElementsWithTheirFrames) {
+    laid_out_page page(
+        "<p style='margin:0;font:20px/30px monospace;width:200px'>a <a style='padding:4px 10px;border:1px solid'>b"
+        "<br><i>cccc</i></a> d");
+    html::view& v = *page.view;
+    const gool::rect link = page.find(u"a")->get_border_box(v, origin::view),
+                     text = page.find(u"a")->get_content_box(v, origin::view),
+                     inner = page.find(u"i")->get_border_box(v, origin::view);
+    EXPECT_EQ(text_of(gool::rect{link.left, text.top - link.top, link.right - inner.right, link.bottom - text.bottom}),
+              "0,5 11,5");
+    EXPECT_EQ(inner.left, 0);
 }
 
 TEST(BoxGeometry, MapsPointsThroughTransforms) {

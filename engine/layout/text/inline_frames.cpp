@@ -2,10 +2,10 @@
 
 #include "graphics/drawing_interface.h"
 #include "graphics/skia/skia_access.h"
-#include "layout/baselines.h"
 #include "layout/paint/backgrounds.h"
 #include "layout/paint/borders.h"
 #include "layout/paint/box_shadows.h"
+#include "layout/text/inline_boxes.h"
 #include "layout/text/shaped_text.h"
 #include "layout/text/text_inks.h"
 #include "layout/text/text_styles.h"
@@ -61,12 +61,6 @@ tool::handle<element> make_frame(view& v, element& e) {
 
 }  // namespace
 
-bool holds_block(const shaped_text& text, const placed_line& line) {
-    return std::ranges::any_of(text.objects(), [&](const inline_object& o) {
-        return o.is_block && o.position >= line.start && o.position < line.end;
-    });
-}
-
 bool has_inline_box(const style& s) { return counts(s.margin[0]) || counts(s.margin[2]) || has_frame(s); }
 
 bool has_frame(const style& s) {
@@ -115,86 +109,52 @@ void paint_part(view& v, element& frame, gool::graphics& g, const gool::rect& co
     paint_borders(v, frame, g, whole.origin());
 }
 
-// From left to right, what a line has of the element's text. The room at both ends of it belongs to the frame: where
-// the line has nothing else, the text is as narrow as it can be. False for a line without any of it.
-bool find_text(view& v, shaped_text& text, const text_flow::inline_frame& f, const placed_line& line, SkRect& found) {
-    auto join = [&](int start, int end) {
-        found = SkRect::MakeEmpty();
-        // Some boxes in the text have no height.
-        for (const SkRect& part : text.range_boxes(v, start, end)) found.join({part.left(), 0, part.right(), 1});
-    };
-    const int start = std::max(f.start, line.start), end = std::min(f.end, line.end);
-    if (start < end) {
-        join(start, end);
-        return true;
-    }
-    auto holds = [&](int position) { return position >= line.start && position < line.end; };
-    const bool has_start = f.has_start && holds(f.start - 1);
-    if (!has_start && !(f.has_end && holds(f.end))) return false;
-    const int edge = has_start ? f.start - 1 : f.end;
-    join(edge, edge + 1);
-    const bool is_rtl = f.of->used_style(v).direction == direction::rtl;
-    if (has_start != is_rtl)
-        found.fLeft = found.fRight;
-    else
-        found.fRight = found.fLeft;
-    return true;
-}
-
-other_parts find_other_parts(view& v, shaped_text& text, const text_flow::inline_frame& f, const placed_line& at) {
+other_parts find_other_parts(view& v, const shaped_text& text, const inline_box& box,
+                             const text_flow::inline_element& f, const placed_line& at) {
     const style& s = f.of->used_style(v);
-    constexpr float enough_for_corners = 50;
-    float before = at.start > f.start ? enough_for_corners : 0, behind = at.end < f.end ? enough_for_corners : 0;
+    constexpr int enough_for_corners = 50;
+    int before = at.start > f.start ? enough_for_corners : 0, behind = at.end < f.end ? enough_for_corners : 0;
     // Pictures and gradients go on from line to line.
     if ((before || behind) && !s.background_layers.is_empty()) {
         before = behind = 0;
-        for (const placed_line& line : text.lines()) {
-            if (line.start >= f.end + f.has_end) break;
-            SkRect part;
-            const bool is_other = line.start != at.start && line.end > f.start - f.has_start;
-            if (!is_other || holds_block(text, line) || !find_text(v, text, f, line, part)) continue;
+        for (const placed_line& line : box.lines(text.lines())) {
+            gool::rect part;
+            if (line.start == at.start || !box.find_text(line, part)) continue;
             (line.start < at.start ? before : behind) += part.width();
         }
     }
-    other_parts found{int(std::lround(before)), int(std::lround(behind))};
+    other_parts found{before, behind};
     if (s.direction == direction::rtl) std::swap(found.left, found.right);
     return found;
 }
 
 }  // namespace
 
-void paint_inline_frames(view& v, text_flow& flow, tool::slice<placed_line> lines, gool::graphics& g, gool::point at) {
-    for (const text_flow::inline_frame& f : flow.frames) {
-        element& e = *f.of;
-        const int first = f.start - f.has_start, end = f.end + f.has_end;
-        if (first == end || !e.is_visible(v)) continue;
-        const SkFontMetrics font = font_metrics_of(v, e);
-        const int above = int(std::lround(font.fAscent + f.shift)), below = int(std::lround(font.fDescent + f.shift));
+void paint_inline_frames(view& v, element& block, text_flow& flow, tool::slice<placed_line> lines, gool::graphics& g,
+                         gool::point at) {
+    for (const text_flow::inline_element& f : flow.inline_elements) {
+        if (!f.is_framed || !f.of->is_visible(v)) continue;
+        const inline_box box(v, block, flow, f);
         tool::handle<element> frame;
-        const placed_line* line =
-            std::partition_point(lines.begin(), lines.end(), [&](const placed_line& l) { return l.end <= first; });
-        for (; line != lines.end() && line->start < end; ++line) {
-            constexpr int farthest = 50;  // that a frame reaches around its text
-            const float shift = layout::get_line_edge_shift(v, e, -line->ascent, line->descent);
-            const int baseline = at.y + int(std::lround(line->baseline + shift));
-            SkRect text;
-            if (baseline + below + farthest < g.clip_box.top || baseline + above - farthest > g.clip_box.bottom ||
-                !line->is_on_page(v.current_page) || holds_block(*flow.paragraph, *line) ||
-                !find_text(v, *flow.paragraph, f, *line, text))
+        for (const placed_line& line : box.lines(lines)) {
+            constexpr int farthest = 50;  // that shadows reach around it
+            gool::rect text;
+            if (at.y + box.bottom(line) + farthest < g.clip_box.top ||
+                at.y + box.top(line) - farthest > g.clip_box.bottom || !line.is_on_page(v.current_page) ||
+                !box.find_text(line, text))
                 continue;
-            if (!frame) frame = make_frame(v, e);
+            if (!frame) frame = make_frame(v, *f.of);
             std::optional<gool::layer> faded;
-            if (const int opacity = opacity_in_line(&e); opacity < 255)
+            if (const int opacity = opacity_in_line(f.of.get()); opacity < 255)
                 faded.emplace(g, g.clip_box.to_rectf(), opacity);
-            const gool::rect content{at.x + int(std::lround(text.left())), baseline + above,
-                                     at.x + int(std::lround(text.right())), baseline + below};
             auto paint_letters = [&] {
                 constexpr uint32_t opaque = 0xFF000000;
-                const int number = int(line - flow.paragraph->lines().begin());
+                const int number = int(&line - flow.paragraph->lines().begin());
                 if (SkCanvas* canvas = xskia::canvas_of(g))
                     flow.paragraph->paint_line(v, number, *canvas, float(at.x), float(at.y), opaque);
             };
-            paint_part(v, *frame, g, content, find_other_parts(v, *flow.paragraph, f, *line), paint_letters);
+            paint_part(v, *frame, g, text.translated(at), find_other_parts(v, *flow.paragraph, box, f, line),
+                       paint_letters);
         }
     }
 }

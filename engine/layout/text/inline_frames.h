@@ -18,10 +18,7 @@ int find_room_at_edge(view&, element&, bool at_start);
 tool::handle<element> make_inline_edge(element&);
 bool is_inline_edge(const element&);
 
-// Blocks interrupt the inline elements that they stand in, and have a line of their own.
-bool holds_block(const shaped_text&, const placed_line&);
-
 // Under the text.
-void paint_inline_frames(view&, text_flow&, tool::slice<placed_line>, gool::graphics&, gool::point at);
+void paint_inline_frames(view&, element& block, text_flow&, tool::slice<placed_line>, gool::graphics&, gool::point at);
 
 }  // namespace html

@@ -125,7 +125,8 @@ private:
             if (has_box && has_frame(s)) emit_kept_space();  // it stands before the frame
             const int start = int(out_.text.size());
             const size_t objects_before = out_.objects.size();
-            const int frames_before = flow_.frames.size();
+            const int number = flow_.inline_elements.size();
+            flow_.inline_elements.push({&e, start, start, has_start, false, false});
             const direction_marks marks = direction_marks_of(s);
             if (!marks.is_none()) open_direction(e, marks);
             walk_content(e);
@@ -135,11 +136,12 @@ private:
                                      s.background_color.to_color().alpha() == 255;
             const int end = int(out_.text.size());
             const bool has_end = has_box && add_edge(e, inline_object::edge::end);
-            if ((has_box && has_frame(s)) || fills_frame)
-                // Those in it lie above it.
-                flow_.frames.insert(frames_before,
-                                    {&e, start, end, layout::get_seen_shift(view_, block_, e), has_start, has_end});
+            text_flow::inline_element& own = flow_.inline_elements[number];
+            own.end = end, own.has_end = has_end;
+            own.is_framed = (has_box && has_frame(s)) || fills_frame;
+            flow_.has_frames |= own.is_framed;
             flow_.has_outlines |= s.outline_style.or_default() != border_style::none;
+            flow_.has_relative_elements |= s.position == position::relative;
         } else {
             add_object(e, around);
         }
@@ -476,8 +478,8 @@ void build_paragraph(view& v, element& block, text_flow& flow) {
 
 void build_paragraph_again(view& v, element& block, text_flow& flow) {
     flow.positioned.clear();
-    flow.frames.clear();
-    flow.has_outlines = flow.clears_floats = false;
+    flow.inline_elements.clear();
+    flow.has_frames = flow.has_outlines = flow.has_relative_elements = flow.clears_floats = false;
     block.used_style(v);
     flow.built_style = block.used_style_handle();
     flow.built_fonts = xskia::assets().generation();

@@ -47,14 +47,15 @@ public:
     };
     tool::array<out_of_line> positioned;
 
-    // Inline elements that are painted with a frame, and where their text begins and ends.
-    struct inline_frame {
+    // Its inline elements, those before the ones in them, and where the text of each begins and ends.
+    struct inline_element {
         tool::handle<element> of;
         int start, end;
-        float shift;              // of its baseline
         bool has_start, has_end;  // room of its own before the text, and behind it
+        bool is_framed;           // its background isn't painted with its letters, or it has a border
     };
-    tool::array<inline_frame> frames;
+    tool::array<inline_element> inline_elements;
+    int last_asked = 0;  // of these
 
     // A first letter that floats, or has room around it.
     tool::handle<element> boxed_letter;
@@ -66,7 +67,9 @@ public:
     uint32_t forced_color = 0;          // 0xAARRGGBB for all of the text; 0 leaves each element its own
     bool in_layout = false;             // while a pass runs here, all others do nothing
     bool is_empty_placeholder = false;  // a space that cannot be seen holds the line of an empty block
-    bool has_outlines = false;          // of inline elements
+    bool has_frames = false;            // around inline elements
+    bool has_outlines = false;
+    bool has_relative_elements = false;  // which may be seen elsewhere than in their line
     bool clears_floats = false;         // behind a line break
     bool spell_checked = false;
 };

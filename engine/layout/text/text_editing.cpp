@@ -88,6 +88,9 @@ void update_runs(text_flow& flow, const text& source, int base, int from, int re
     }
     add_new();
     flow.runs = std::move(runs);
+    for (text_flow::inline_element& e : flow.inline_elements) {
+        if (e.start >= at + removed) e.start += by, e.end += by;
+    }
 }
 
 void replace_units(tool::ustring& all, int at, int removed, std::u16string_view with) {

@@ -1,9 +1,12 @@
 // Where an element's text begins and ends, for what is placed beside it, and what lies under a point of it.
 #include "layout/hit_testing.h"
 #include "layout/positioned_elements.h"
+#include "layout/text/inline_boxes.h"
 #include "layout/text/shaped_text.h"
 #include "layout/text/text_block.h"
 #include "style/computed_style.h"
+
+#include <climits>
 
 namespace html {
 
@@ -25,21 +28,53 @@ bool find_text_line(view& v, element& e, bool first, text_line_box& out) {
     return false;
 }
 
+namespace {
+
+element* find_in_objects(view& v, element& block, const shaped_text& text, gool::point p, int mode) {
+    for (int i = text.objects().size(); i--;) {
+        const inline_object& o = text.objects()[i];
+        // Boxes with a place in the stack were looked for where they have been moved to.
+        if (!o.has_box() || o.is_cut_off || o.floats || !is_shown_in_line(o, block) || layout::is_stacked(v, *o.box))
+            continue;
+        const gool::point at{o.box->layout().x, o.box->layout().y};
+        element* found = layout::find_in_child(v, *o.box, at, p, mode);
+        if (found && !layout::lets_mouse_through(found, block)) return found;
+    }
+    return nullptr;
+}
+
+// The positions in the text that may be seen near a height.
+std::pair<int, int> find_text_near(const tool::array<placed_line>& lines, int y) {
+    constexpr float farthest = 100;  // that an inline element reaches beyond its line
+    const placed_line* first = std::partition_point(
+        lines.begin(), lines.end(), [&](const placed_line& l) { return l.y + l.height + farthest < float(y); });
+    const placed_line* last =
+        std::partition_point(first, lines.end(), [&](const placed_line& l) { return l.y - farthest <= float(y); });
+    return first == last ? std::pair(0, -1) : std::pair(first->start, last[-1].end_with_break);
+}
+
+}  // namespace
+
 element* find_in_text(view& v, element& block, gool::point p, int mode) {
     text_flow* flow = ensure_lines(v, block);
-    glyph_box glyph;
-    if (!flow || !flow->paragraph || flow->in_layout || flow->paragraph->lines().is_empty()) return nullptr;
-    const gool::pointf middle{float(p.x) + 0.5f, float(p.y) + 0.5f};  // of the pixel
-    if (!flow->paragraph->closest_glyph(v, middle.x, middle.y, glyph)) return nullptr;
-    if (!glyph.box.contains(middle.x, middle.y)) return nullptr;
-    const text_run* run = flow->run_at(glyph.start);
-    if (!run) return nullptr;
-    if (element* object = run->source->as_element(); object && object->has_box()) {
-        if (layout::is_stacked(v, *object)) return nullptr;  // it was looked for where it has been moved to
-        return layout::find_in_child(v, *object, {object->layout().x, object->layout().y}, p, mode);
+    if (!flow || !flow->paragraph || flow->in_layout) return nullptr;
+    if (element* found = find_in_objects(v, block, *flow->paragraph, p, mode)) return found;
+    const tool::array<placed_line>& lines = flow->paragraph->lines();
+    const auto [from, to] = flow->has_relative_elements ? std::pair(0, INT_MAX) : find_text_near(lines, p.y);
+    // Later ones lie above those before, and inner ones above those around them.
+    for (int i = flow->inline_elements.size(); i--;) {
+        const text_flow::inline_element& e = flow->inline_elements[i];
+        if (e.start > to || e.end < from || !e.of->is_visible(v) || layout::lets_mouse_through(e.of.get(), block))
+            continue;
+        const inline_box box(v, block, *flow, e);
+        for (const placed_line& line : box.lines(lines)) {
+            gool::rect text;
+            if (p.y >= box.top(line) && p.y < box.bottom(line) && box.find_text(line, text) &&
+                box.with(box.padding() + box.border(), line, text).contains(p))
+                return e.of.get();
+        }
     }
-    element* around = run->source->layout_parent();
-    return around != &block && around->is_inline(v) && around->is_visible(v) ? around : nullptr;
+    return nullptr;
 }
 
 }  // namespace html

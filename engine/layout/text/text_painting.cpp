@@ -7,6 +7,7 @@
 #include "layout/paint/paint_box.h"
 #include "layout/positioned_elements.h"
 #include "layout/text/caret_geometry.h"
+#include "layout/text/inline_boxes.h"
 #include "layout/text/inline_frames.h"
 #include "layout/text/shaped_text.h"
 #include "layout/text/text_block.h"
@@ -57,29 +58,14 @@ bool is_on_page(text_flow& flow, const inline_object& o, int page) {
 }
 
 // Around the parts of the lines that each element takes.
-void paint_inline_outlines(view& v, text_flow& flow, gool::graphics& g, gool::point at) {
-    struct stretch {
-        element* of = nullptr;
-        int start = 0, end = 0;  // in the text
-    };
-    tool::dictionary<int, stretch> outlined;  // by the numbers of their elements
-    for (const text_run& run : flow.runs) {
-        for (element* e = run.source->parent(); e && e->is_inline(v); e = e->parent()) {
-            if (!has_outline(e->used_style(v))) continue;
-            stretch& s = outlined[e->uid()];
-            if (!s.of) s = {e, run.text_start, 0};
-            s.end = run.text_end();
-        }
-    }
-    for (const auto& item : outlined) {
-        const stretch& s = item.value;
-        for (const placed_line& line : flow.paragraph->lines()) {
-            const int start = std::max(s.start, line.start), end = std::min(s.end, line.end);
-            if (start >= end || holds_block(*flow.paragraph, line)) continue;
-            for (const SkRect& r : flow.paragraph->range_boxes(v, start, end)) {
-                const gool::rect box{int(r.left()), int(r.top()), int(r.right()), int(r.bottom())};
-                paint_outline(v, *s.of, g, box.translated(at));
-            }
+void paint_inline_outlines(view& v, element& block, text_flow& flow, gool::graphics& g, gool::point at) {
+    for (const text_flow::inline_element& e : flow.inline_elements) {
+        if (!has_outline(e.of->used_style(v))) continue;
+        const inline_box box(v, block, flow, e);
+        for (const placed_line& line : box.lines(flow.paragraph->lines())) {
+            gool::rect text;
+            if (box.find_text(line, text))
+                paint_outline(v, *e.of, g, box.with(box.padding() + box.border(), line, text).translated(at));
         }
     }
 }
@@ -151,15 +137,14 @@ void paint_caret(view& v, element& block, gool::graphics& g, gool::point at) {
     selection->draw_caret(v, g, caret);
 }
 
-// What is hidden in a line takes the boxes in it along.
+}  // namespace
+
 bool is_shown_in_line(const inline_object& o, const element& block) {
     for (const element* e = o.around; e && e != &block; e = e->style_parent()) {
         if (e->used_style().visibility.or_default() != visibility::visible) return false;
     }
     return true;
 }
-
-}  // namespace
 
 void draw_text(view& v, element& block, gool::graphics& g, gool::point at) {
     text_flow* flow = ensure_lines(v, block);
@@ -177,7 +162,7 @@ void draw_text(view& v, element& block, gool::graphics& g, gool::point at) {
     do {
         const placed_line* to = find_end_of_stretch(*flow->paragraph, o);
         const tool::slice<placed_line> stretch(from, size_t(to - from));
-        if (!flow->frames.is_empty() && !g.draws_only_letters) paint_inline_frames(v, *flow, stretch, g, at);
+        if (flow->has_frames && !g.draws_only_letters) paint_inline_frames(v, block, *flow, stretch, g, at);
         paint_lines(v, *flow, stretch, *canvas, at, g.clip_box, g.draws_only_letters);
         paint_selection(v, block, *flow, stretch, *canvas, at, g.clip_box);
         for (; o != objects.end() && (to == lines.end() || o->position < to->start); ++o) {
@@ -192,7 +177,7 @@ void draw_text(view& v, element& block, gool::graphics& g, gool::point at) {
         }
         from = to;
     } while (from != lines.end());
-    if (flow->has_outlines) paint_inline_outlines(v, *flow, g, at);
+    if (flow->has_outlines) paint_inline_outlines(v, block, *flow, g, at);
     paint_caret(v, block, g, at);
 }
 
