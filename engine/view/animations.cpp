@@ -1,7 +1,7 @@
 // Animations start, move on with the frames of the view, and end.
 #include "dom/element_extras.h"
 #include "layout/layout_record.h"
-#include "style/animation/transition_animator.h"
+#include "style/animation/style_animation.h"
 #include "style/restyle_scope.h"
 #include "view/view.h"
 #include "view/view_parts.h"
@@ -157,11 +157,12 @@ void view::measure_transition(element& e) { parts_->updates.transitions.push(&e)
 
 // Two layouts for all of them together.
 void view::measure_waiting_transitions() {
-    using transition = css_std_property_animator;
-    tool::array<std::pair<tool::handle<element>, tool::handle<transition>>> waiting;
+    tool::array<std::pair<tool::handle<element>, tool::handle<style_animation>>> waiting;
     for (const tool::handle<element>& e : std::exchange(parts_->updates.transitions, {})) {
-        auto* t = tool::as<transition>(e->find_animator(tool::type_of<transition>()));
-        if (t && t->waits_for_sizes()) waiting.push({e, t});
+        for (animation* a = e->animations().get(); a; a = a->next.get()) {
+            auto* t = tool::as<style_animation>(a);
+            if (t && t->waits_for_sizes()) waiting.push({e, t});
+        }
     }
     if (waiting.is_empty()) return;
     for (int end : {0, 1}) {
@@ -169,7 +170,7 @@ void view::measure_waiting_transitions() {
         mend_changes();
         for (auto& [e, t] : waiting) t->take_sizes(*e, end);
     }
-    for (auto& [e, t] : waiting) t->show_end(*this, *e, 0);
+    for (auto& [e, t] : waiting) t->end_measuring(*this, *e);
     mend_changes();
 }
 

@@ -136,6 +136,22 @@ TEST(Animation, AllMeansWhateverCanMove) {
     page.at(0, id::width);
     EXPECT_EQ(page.at(500, id::width), "50px");
     EXPECT_EQ(page.at(500, id::height), "5px");
+    for (const char* transition : {"transition-duration: 1s; transition-timing-function: linear",
+                                   "transition: width 1s linear allow-discrete", "transition: normal 1s linear"}) {
+        moving_page other("#it { width: 0; " + std::string(transition) + " } #it:hover { width: 100px }");
+        other.hover(true);
+        other.at(0, id::width);
+        EXPECT_EQ(other.at(500, id::width), "50px") << transition;
+    }
+}
+
+TEST(Animation, KeyframesBeginAtTheSizeThatThereIs) {
+    moving_page page("body { margin: 0 } @keyframes close { to { height: 0 } } #it.on { animation: close 1s linear }",
+                     "<div id=it><div style='height: 40px'></div></div>");
+    page.it->set_attribute(attr::class_, u"on", page.v.get());
+    page.at(0, id::height);
+    EXPECT_EQ(page.at(250, id::height), "30ppx");
+    EXPECT_EQ(page.at(1000, id::height), "");
 }
 
 TEST(Animation, InheritedValuesMoveOnce) {
@@ -238,6 +254,10 @@ public:
 };
 
 TEST(Animation, EndsWithAnEventAndStartsOnlyWithAStep) {
+    moving_page staying("@keyframes go { to { left: 9px } } #it { animation: go 1s forwards }");
+    staying.at(1000, id::left);
+    EXPECT_EQ(staying.events(), "animationstart animationend ") << "though its last values stay";
+
     moving_page page("");
     EXPECT_FALSE(page.v->start_animation(*page.it, new paced_animation(0)));
     EXPECT_EQ(page.events(), "animationend ");

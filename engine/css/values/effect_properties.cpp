@@ -76,8 +76,11 @@ void make_items(transition_def& d) {
     auto at = [](const value& list, size_t i) {
         return list.style_items().is_empty() ? value() : list.style_items()[i % list.style_items().size()];
     };
-    for (size_t i = 0; i < d.property.style_items().size(); ++i) {
-        value name = at(d.property, i);
+    // Who says only how long it takes means all properties.
+    const bool is_for_all = d.property.is_undefined() && d.duration.is_defined();
+    const value names = is_for_all ? value::make_symbol("all") : d.property;
+    for (size_t i = 0; i < names.style_items().size(); ++i) {
+        value name = at(names, i);
         if (!name.is_string()) continue;
         transition_item item;
         item.duration = milliseconds(at(d.duration, i).get_duration());
@@ -95,6 +98,14 @@ void make_items(transition_def& d) {
         const int property = css_property::id_of_name(text_in(name));
         if (property != int(css_property_id::direction) && property != int(css_property_id::transition)) add(property);
     }
+}
+
+// How properties change that have no way between their values; here they do at once.
+bool is_manner(const value& word) { return word.get_chars() == u"normal" || word.get_chars() == u"allow-discrete"; }
+
+bool is_name_of_change(const value& name) {
+    return name.get_chars() == u"all" || css_property::find_id(text_in(name)) >= 0 ||
+           animated_effect::kind_of(name.get_chars()) != animated_effect::kind::none;
 }
 
 bool apply_transition(style& s, const declared_value& v) {
@@ -115,10 +126,10 @@ bool apply_transition(style& s, const declared_value& v) {
                 times[std::min(given++, 1)] = part;
             else if (easing::from_value(part).is_given())
                 timing = part;
-            else if (part.is_string() && name.is_undefined())
-                name = part;
-            else
+            else if (!part.is_string())
                 makes_sense = false;
+            else if (!is_manner(part) && (name.is_undefined() || !is_name_of_change(name)))
+                name = part;
         }
         if (name.is_undefined()) name = value::make_symbol("all");
         if (!makes_sense) continue;

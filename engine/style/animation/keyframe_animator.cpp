@@ -84,9 +84,11 @@ int css_std_animate_animator::step(view& v, element& e, int64_t now) {
     if (!is_paused) elapsed_ = now - begin_;
     const std::optional<double> position = position_at(elapsed_, a);
     const bool waits = elapsed_ < delay_;
+    if (waits_for_sizes()) return frame;
     if (position) {
         if (own_style_ != e.computed_style()) make_tracks(v, e);
         show(v, e, *position);
+        if (waits_for_sizes()) return frame;
     } else if (!waits) {
         return 0;
     }
@@ -94,7 +96,8 @@ int css_std_animate_animator::step(view& v, element& e, int64_t now) {
     const double rounds = iterations_of(a.animation_iteration_count),
                  length = milliseconds(a.animation_duration) * rounds;
     const bool is_over = !waits && !is_endless && double(elapsed_ - delay_) >= length;
-    if (!std::exchange(is_over_, is_over) && is_over) tell_of_animation(v, e, *this, false);
+    if (is_over && !is_over_) tell_of_animation(v, e, *this, false);
+    is_over_ = is_over;
     if (is_paused || is_over_) return until_the_style_changes;
     return waits ? int(std::min<int64_t>(delay_ - elapsed_, until_the_style_changes)) : frame;
 }
@@ -181,14 +184,22 @@ void css_std_animate_animator::enter_segment(track& t, part& p, int segment) {
 }
 
 void css_std_animate_animator::show(view& v, element& e, double position) {
+    bool is_entered = false;
     for (size_t i = 0; i < tracks_.size(); ++i) {
         track& t = tracks_[i];
-        part& p = parts_[i];
         int segment = 0;
         while (segment + 2 < t.frames.size() && position >= double(position_of(t.frames[segment + 1], false)))
             ++segment;
-        if (segment != t.segment) enter_segment(t, p, segment);
-        const double from = position_of(t.frames[segment], false), to = position_of(t.frames[segment + 1], true);
+        if (segment == t.segment) continue;
+        enter_segment(t, parts_[i], segment);
+        parts_[i].progress = 0;
+        is_entered = true;
+    }
+    if (is_entered && ask_for_sizes(v, e)) return;
+    for (size_t i = 0; i < tracks_.size(); ++i) {
+        const track& t = tracks_[i];
+        part& p = parts_[i];
+        const double from = position_of(t.frames[t.segment], false), to = position_of(t.frames[t.segment + 1], true);
         const double share = to > from ? std::clamp((position - from) / (to - from), 0.0, 1.0) : 1;
         p.progress = share < 1 ? p.own_pace.timing.at(float(share)) : 1;
         if (p.progress != 0) p.motion.resolve(v, e);

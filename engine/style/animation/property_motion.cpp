@@ -115,8 +115,11 @@ property_motion::manner property_motion::find_manner(const style& from, const st
         return ends_[1].value = to.get_property_value(property_), manner::constant;
 
     if (rule_of(property_).length) return read_lengths(from, to);
-    const tool::value &a = ends_[0].value = from.get_property_value(property_),
-                      &b = ends_[1].value = to.get_property_value(property_);
+    // What arranges the content of a box isn't on its way.
+    auto read = [this](const style& s) {
+        return property_ == int(id::display) ? s.display.to_value() : s.get_property_value(property_);
+    };
+    const tool::value &a = ends_[0].value = read(from), &b = ends_[1].value = read(to);
     if (a == b) return manner::constant;
     if (is_one_of(property_, {id::display, id::visibility, id::position})) return manner::at_half;
     if (property_ == int(id::opacity)) {

@@ -2,8 +2,10 @@
 
 #include "css/property_registry.h"
 #include "dom/document.h"
+#include "layout/layout_record.h"
 #include "style/evaluation_context.h"
 #include "style/field_operations.h"
+#include "view/view.h"
 
 namespace html {
 
@@ -28,6 +30,31 @@ void style_animation::apply(view& v, element& e, style& s) const {
     if (!page) return;
     element_context context(&v, page, e, &s);
     for (auto p = parts_.rbegin(); p != parts_.rend(); ++p) p->motion.write(context, s, p->progress);
+}
+
+bool style_animation::ask_for_sizes(view& v, element& e) {
+    waits_for_sizes_ = std::any_of(parts_.begin(), parts_.end(),
+                                   [](const part& p) { return p.motion.needs_size(0) || p.motion.needs_size(1); });
+    for (part& p : parts_) p.progress_before = p.progress;
+    if (waits_for_sizes_) v.measure_transition(e);
+    return waits_for_sizes_;
+}
+
+void style_animation::show_end(view& v, element& e, int end) {
+    for (part& p : parts_) p.progress = float(end);
+    e.update_animated_style(v);
+}
+
+void style_animation::take_sizes(const element& e, int end) {
+    for (part& p : parts_) {
+        if (p.motion.needs_size(end)) p.motion.set_size(end, {e.layout().width, e.layout().height});
+    }
+}
+
+void style_animation::end_measuring(view& v, element& e) {
+    for (part& p : parts_) p.progress = p.progress_before;
+    waits_for_sizes_ = false;
+    e.update_animated_style(v);
 }
 
 // Those that are paused or over take a step, too.

@@ -23,18 +23,12 @@ public:
     // false: then another transition has to go on from where this one is.
     bool retarget(const style& now, const style& before);
 
-    // Nobody knows how high "auto" will be before the element has been laid out with it. The view has all those that
-    // begin together shown as they start, then as they end, and they wait for it.
-    bool waits_for_sizes() const { return waits_for_sizes_; }
-    void show_end(view&, element&, int end);
-    void take_sizes(const element&, int end);
-
 private:
     tool::handle<const style> from_, to_;
     tool::string names_;
     int64_t last_step_ = 0;
     int64_t elapsed_ = 0;  // on the way from one style to the other; less with each step while it goes backwards
-    bool goes_back_ = false, waits_for_sizes_ = false;
+    bool goes_back_ = false;
 };
 
 }  // namespace html
