@@ -34,6 +34,11 @@ TEST(ScriptStyles, AreReadAndSet) {
          "document.createElement('p').style.getPropertyValue('color')].join('|')",
          "|"},
         {"new Element.Style().cssText", "TypeError: Element was deleted"},
+        // What can't be leaves all as it was; what was kept can be given back.
+        {"s.width = '9px'; s.width = 'wide'; s.opacity = 'thick'; s.display = 'wide'; s.cssText", "width: 9px; "},
+        {"b.style.display = 'inline-flex'; t = b.style; var kept = t.display, none = t.opacity; t.display = 'none'; "
+         "t.opacity = 0; t.display = kept; t.opacity = none; [t.display, t.opacity, t.cssText].join('|')",
+         "inline-flex||color: blue; display: inline-flex; "},
     });
 }
 

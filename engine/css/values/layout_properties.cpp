@@ -77,6 +77,20 @@ bool apply_display(style& s, const declared_value& v) {
     return true;
 }
 
+// As it was said: flexible boxes and grids are blocks with a flow of their own.
+value read_display(const style& s) {
+    const bool is_inline = s.display == display::inline_block;
+    const int flow = s.flow.or_default();
+    if (s.display == display::block || is_inline) {
+        const bool is_flexible = flow == flow_by_display::flexible ||
+                                 (flow >= flow::vertical && flow <= flow::vertical_wrap && s.flex_direction.is_set());
+        if (is_flexible) return value::make_symbol(is_inline ? "inline-flex" : "flex");
+        if (flow == flow_by_display::grid || flow == flow::w3grid)
+            return value::make_symbol(is_inline ? "inline-grid" : "grid");
+    }
+    return s.display.to_value();
+}
+
 void reset_display(style& s) {
     s.display = {};
     if (s.rare.is_set()) s.rare.edit().table_part = s.rare.edit().holds_floats = {};
@@ -187,7 +201,7 @@ void add_layout_rules(property_rules& rules) {
     auto add = [&](css_property_id id, property_rule rule) { rules[size_t(css_property::place_of(int(id)))] = rule; };
     using id = css_property_id;
 
-    add(id::display, {apply_display, [](const style& s) { return s.display.to_value(); }, reset_display});
+    add(id::display, {apply_display, read_display, reset_display});
     add(id::visibility, keyword_rule<field<&style::visibility>>());
     add(id::layer, keyword_rule<field<&style::layer>>());
     add(id::clear, keyword_rule<field<&style::clear>>());

@@ -150,7 +150,8 @@ bool set_color(color_v& out, const value& v) {
 bool set_opacity(opacity_v& out, const value& v) {
     if (v.is_inherit()) return out = -2, true;
     bool is_share = v.is(value::kind::length) && v.units() == uint32_t(length_unit::percent);
-    if (!is_share && !v.is_number() && !v.is_string()) return false;
+    const bool is_number = v.is_number() || (v.is_string() && value::parse(v.get_string()).is_number());
+    if (!is_share && !is_number) return false;
     double n = is_share ? v.length_thousandths() / 100000.0 : v.get_double();
     out = int(std::clamp(n, 0.0, 1.0) * 255);
     return true;

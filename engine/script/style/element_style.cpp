@@ -35,10 +35,26 @@ struct text_source {
           base(page ? page->resolution_url().source : tool::string()) {}
 };
 
+// What a variable or a formula stands for is known later.
+bool has_function(const value& v) {
+    return v.is(value::kind::function) || (v.is_array() && std::ranges::any_of(v.style_items(), has_function));
+}
+
+// Whether the property can have the value; nothing takes it back.
+bool makes_sense(const xcontext& c, element& e, const html::declaration& d) {
+    html::document* page = e.get_document();
+    if (!c.view() || !page || d.value.is_undefined() || has_function(d.value)) return true;
+    html::style s;
+    html::element_context context(c.view(), page, e, &s);
+    const uint32_t list_kind = d.value.is_array() ? d.value.units() : uint32_t(value::space_list);
+    return s.apply_property(context, d.property, d.value.style_items(), list_kind, nullptr);
+}
+
 void declare(const xcontext& c, element& e, const style_prop_list& said, bool is_important = false) {
     e.edit_runtime_style(c.view(), [&](style_prop_map& own) {
         bool changed = false;
         for (const html::declaration& d : said.declarations) {
+            if (!makes_sense(c, e, d)) continue;
             // The last word counts: what was important before no longer is, and the other way round.
             changed |= own.add_declaration(d.property, value(), !is_important);
             changed |= own.add_declaration(d.property, d.value, is_important);
@@ -63,8 +79,10 @@ void replace_declarations(const xcontext& c, element& e, tool::handle<style_prop
     e.invalidate_style(c.view());
 }
 
-// null empties, as an empty text does.
-tool::ustring declared_text(JSContext* c, JSValueConst v) { return JS_IsNull(v) ? tool::ustring() : to_wstring(c, v); }
+// null empties, as an empty text does, and so does what was read where nobody had said anything.
+tool::ustring declared_text(JSContext* c, JSValueConst v) {
+    return JS_IsNull(v) || JS_IsUndefined(v) ? tool::ustring() : to_wstring(c, v);
+}
 
 // ---- Variables. Style sheets write --name for what is called `name` here; names of properties have the dashes.
 
