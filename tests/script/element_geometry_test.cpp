@@ -33,6 +33,22 @@ TEST(ScriptGeometry, MeasuresInPixelsOfThePage) {
     });
 }
 
+TEST(ScriptGeometry, MeasuresShapesAndPaddings) {
+    script_page page(
+        "<style>body { margin: 8px } div { width: 50px; height: 20px; padding: 5px 10px; border: 1px solid }</style>"
+        "<body><svg width=200 height=120 viewBox='0 0 100 60' style='display: block'><g transform='translate(5, 0)'>"
+        "<rect x=20 y=10 width=30 height=40 /></g></svg><div id=a></div>"
+        "<div id=b style='overflow: auto'><p style='margin: 0; height: 100px'></p></div>");
+    page.expect({
+        {"var r = document.$('rect').getBoundingClientRect(); [r.left, r.top, r.width, r.height].join()",
+         "58,28,60,80"},
+        {"var a = document.$('#a'); [a.clientWidth, a.clientHeight, a.scrollWidth, a.scrollHeight].join()",
+         "70,30,70,30"},
+        {"var b = document.$('#b'); b.scrollTop = 1000; [b.scrollHeight, b.scrollTop + b.clientHeight].join()",
+         "110,110"},
+    });
+}
+
 TEST(ScriptGeometry, ScrollsUntilAnElementIsSeen) {
     script_page page(
         "<style>body { margin: 0 } p { margin: 0; height: 100px }</style><body><p><p><p><p id=a><p><p><p><p>");

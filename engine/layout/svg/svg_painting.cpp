@@ -152,7 +152,10 @@ gool::pointf place_box(view& v, element& e) {
     element* root = e.style_parent() ? find_svg_root(*e.style_parent()) : nullptr;
     const gool::sizef plane = root ? svg_root_of(v, *root).view_box.size() : gool::sizef();
     const attribute_lengths lengths(v, e, e.attributes(), plane);
-    if (!e.is_layout_valid()) {
+    // Whoever lays out the page around it knows nothing of the width that a text has here.
+    const bool is_in_place =
+        e.is_layout_valid() && (e.tag != tag::text || e.layout().width == layout::get_shrink_to_fit_width(v, e, 0));
+    if (!is_in_place) {
         layout::compute_horizontal_insets(v, e, {});
         layout::compute_vertical_insets(v, e, {});
         if (e.tag == tag::svg) {
@@ -376,6 +379,51 @@ void each_drawn_child(view& v, element& container, const std::function<void(elem
 
 void paint_children(view& v, element& container, gool::graphics& g) {
     if (element* root = find_svg_root(container)) paint_parts(v, container, *root, g);
+}
+
+// ---- Places
+
+namespace {
+
+// In the plane of its container.
+gool::rectf get_placed_box(view& v, element& e, element& root) {
+    const part kind = part_of(v, e);
+    if (kind == part::drawn) return data_of(v, e, root).matrix.map_box(get_bounds(v, e, root, false));
+    if (kind != part::box) return {};
+    const tool::array<tool::handle<element>> pieces = e.tag == tag::text
+                                                          ? get_text_pieces(v, e, svg_root_of(v, root).view_box.size())
+                                                          : tool::array<tool::handle<element>>();
+    gool::rectf box;
+    for (const tool::handle<element>& piece : pieces) {
+        place_box(v, *piece);
+        box = box.unite(transform_of(v, *piece).map_box(box_of(v, *piece)));
+    }
+    if (pieces.is_empty()) place_box(v, e), box = box_of(v, e);
+    return transform_of(v, e).map_box(box);
+}
+
+}  // namespace
+
+bool find_seen_box(view& v, element& e, element*& drawing, gool::rectf& box) {
+    drawing = e.style_parent() ? find_svg_root(*e.style_parent()) : nullptr;
+    if (!drawing) return false;
+    svg_view_transform(v, *drawing);
+    box = get_placed_box(v, e, *drawing);
+    for (element* at = e.style_parent(); at; at = at->style_parent()) {
+        at->ensure_layout(v);
+        if (at->is_svg_element()) box = data_of(v, *at, *drawing).matrix.map_box(box);
+        if (at != drawing) continue;
+        box = svg_view_transform(v, *at).map_box(box);
+        element* outer = at->style_parent() ? find_svg_root(*at->style_parent()) : nullptr;
+        if (!outer) return true;
+        // One drawing stands in another.
+        place_box(v, *at);
+        const gool::pointf corner{float(at->layout().x), float(at->layout().y)}, unit = v.pixels_to_dips(1, 1);
+        box = {(box.left + corner.x) * unit.x, (box.top + corner.y) * unit.y, (box.right + corner.x) * unit.x,
+               (box.bottom + corner.y) * unit.y};
+        drawing = outer;
+    }
+    return false;
 }
 
 // ---- Hit tests

@@ -31,6 +31,8 @@ namespace svg {
 svg_element_data& data_of(view&, element&, element& root);
 void each_drawn_child(view&, element& container, const std::function<void(element&)>&);
 void paint_children(view&, element& container, gool::graphics&);
+// Where an element of a drawing is seen, in device pixels of the outermost drawing's content. False for all others.
+bool find_seen_box(view&, element&, element*& drawing, gool::rectf& box);
 // Measured in the container's plane; null when nothing is hit.
 element* find_element_at(view&, element& container, gool::pointf, int mode);
 

@@ -1,6 +1,7 @@
 // Where an element stands, how large it is, and how far it is scrolled. Numbers are pixels of the page.
 #include "layout/layout_record.h"
 #include "layout/offset_measures.h"
+#include "layout/svg/svg_painting.h"
 #include "layout/used_sizes.h"
 #include "script/dom/element_members.h"
 #include "script/dom/wrapper_cache.h"
@@ -29,9 +30,14 @@ bool is_displayed(html::view& v, const element& e) {
 rectf bounding_rect(const xcontext& c, element& e) {
     html::view& v = measured_view(c, e);
     if (!is_displayed(v, e)) return {};
-    const gool::rect box = e.get_border_box(v, html::origin::document);
-    const pointf start = v.pixels_to_dips(float(box.left), float(box.top)),
-                 end = v.pixels_to_dips(float(box.right), float(box.bottom));
+    rectf box;
+    if (element * drawing; html::svg::find_seen_box(v, e, drawing, box)) {
+        const gool::point at = drawing->position_in_document(v);
+        box = {box.left + float(at.x), box.top + float(at.y), box.right + float(at.x), box.bottom + float(at.y)};
+    } else {
+        box = e.get_border_box(v, html::origin::document).to_rectf();
+    }
+    const pointf start = v.pixels_to_dips(box.left, box.top), end = v.pixels_to_dips(box.right, box.bottom);
     return {start.x, start.y, end.x, end.y};
 }
 
@@ -46,10 +52,17 @@ element* offset_parent(const xcontext& c, element& e) {
 
 // ---- What its borders and bars leave
 
+// Layout measures the content; borders may lie in it, and the padding around it.
+gool::size within_borders(const element& e, gool::size content) {
+    const gool::insets &padding = e.layout().padding, &borders = e.layout().inner_border_widths;
+    return {content.width + padding.horizontal() - borders.horizontal(),
+            content.height + padding.vertical() - borders.vertical()};
+}
+
 pointf client_start(const xcontext& c, element& e) { return html::layout::get_border_origin(view_of(c), e); }
 sizef client_size(const xcontext& c, element& e) {
     html::view& v = measured_view(c, e);
-    const gool::size size = html::layout::get_client_box(v, e).size();
+    const gool::size size = within_borders(e, html::layout::get_client_box(v, e).size());
     const pointf in_dips = v.to_dips(float(size.width), float(size.height));
     return {in_dips.x, in_dips.y};
 }
@@ -73,7 +86,7 @@ void set_scroll_top(const xcontext& c, element& e, double y) {
 }
 sizef scroll_size(const xcontext& c, element& e) {
     html::view& v = measured_view(c, e);
-    const gool::size size = html::get_scroll_info(v, e).content.size();
+    const gool::size size = within_borders(e, html::get_scroll_info(v, e).content.size());
     const pointf in_dips = v.pixels_to_dips(float(size.width), float(size.height));
     return {in_dips.x, in_dips.y};
 }
