@@ -28,6 +28,37 @@ bool is_control_part(const element& e) {
     return (e.tag == tag::button || e.tag == tag::caption) && e.stored_state().has(element_state::synthetic);
 }
 
+// Date fields, and the calendars that they drop down.
+bool is_date_control(const element& e) {
+    if (e.tag != tag::input && e.tag != tag::widget) return false;
+    const tool::ustring& type = e.get_attribute(attr::type);
+    return type == u"date" || type == u"time" || type == u"calendar";
+}
+
+// Whether the element lies in such a control, of which the rule says nothing: what pages say of their own tables and
+// days doesn't concern it.
+bool is_about_others(const style_def& rule, const element& part) {
+    constexpr int most_levels = 10;  // of a cell in a calendar in its popup in a field
+    auto names = [](const style_def& c, const element& control) {
+        return (c.tag > 0 || !c.id.is_empty() || !c.attribute_tests.is_empty()) &&
+               (c.tag <= 0 || c.tag == control.tag) && (c.id.is_empty() || control.get_attribute(attr::id) == c.id) &&
+               std::ranges::all_of(c.attribute_tests, [&](const attribute_test& test) {
+                   return test.attribute_id == attr::class_ ? control.has_class(test.value)
+                                                            : control.has_attribute(test.attribute_id);
+               });
+    };
+    bool is_part = false;
+    const element* at = part.parent();
+    for (int level = 0; at && level < most_levels; ++level, at = at->parent()) {
+        if (!is_date_control(*at)) continue;
+        is_part = true;
+        for (const style_def* around = rule.next.get(); around; around = around->next.get()) {
+            if (names(*around, *at)) return false;
+        }
+    }
+    return is_part;
+}
+
 }  // namespace
 
 // With those of its sets, which nobody would make in time for other threads.
@@ -53,12 +84,13 @@ int style_bag::collect_matching_rules(document& page, element& e, matched_rules&
     // Matching writes on elements what their styles depend on; a rule that is left out here has no say in that.
     bool is_generated = e.pseudo_kind();
     // What pages say of all buttons doesn't concern those that they haven't written.
-    const bool is_part = !scope && this != &page.styles().master() && is_control_part(e);
+    const bool is_of_page = !scope && this != &page.styles().master(), is_part = is_of_page && is_control_part(e);
     index_->for_each_candidate(e, scope, [&](const style_def& rule) {
         if (!is_generated && rule.pseudo_element && !rule.makes_pseudo_element()) return;
         if (rule.condition && !rule.condition->evaluate(page)) return;
         if (is_part && is_for_all_of_kind(rule, e)) return;
-        if (e.matches(rule, scope)) found.push(&rule);
+        if (!e.matches(rule, scope)) return;
+        if (!is_of_page || !is_about_others(rule, e)) found.push(&rule);
     });
     std::sort(found.begin(), found.end(),
               [](const style_def* a, const style_def* b) { return style_def::less(*a, *b); });

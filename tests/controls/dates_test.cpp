@@ -58,7 +58,7 @@ TEST(Calendars, FollowTheMouse) {
     date_page page("<widget id=c type=calendar lang=en-US value=2024-05-17></widget>");
     EXPECT_EQ(page.current(), "2024-05-17");
     EXPECT_EQ(page.caption(u"#c"), "May2024");
-    page.click(u"#c .year");
+    page.click(u"#c .calendar-year");
     page.click(u"td[value='2030-01-01']");
     page.click(u"td[value='2030-03-01']");
     EXPECT_EQ(page.notices_heard(), "");
@@ -72,7 +72,7 @@ TEST(Calendars, FollowTheMouse) {
     page.mouse(tests::mouse_code::up, {399, 299}, 1);
     EXPECT_EQ(page.notices_heard(), "change0");
     EXPECT_EQ(page.date(u"#c"), "2030-03-07");
-    page.click(u"#c .next");
+    page.click(u"#c .calendar-next");
     EXPECT_EQ(page.date(u"#c"), "2030-04-07");
 
     // Weeks begin as the language has it, and the arrow keys follow the direction of writing.

@@ -145,8 +145,8 @@ bool calendar_ctl::is_empty(element&, bool& is_empty) {
 
 bool calendar_ctl::press_at(view& v, element& e, const element& target) {
     auto is_in = [&](tool::wchars name) { return find_with_class(e, &target, name) != nullptr; };
-    const int by = is_in(u"next") ? 1 : is_in(u"prev") ? -1 : 0;
-    if (is_in(u"nav") && by) return step(v, e, calendar_step::pages, by, by_button), true;
+    const int by = is_in(u"calendar-next") ? 1 : is_in(u"calendar-prev") ? -1 : 0;
+    if (is_in(u"calendar-arrow") && by) return step(v, e, calendar_step::pages, by, by_button), true;
     if (const element* cell = find_cell(e, &target)) {
         const date_parts chosen = date_of(*cell);
         if (mode_ == calendar_mode::days) {
@@ -160,17 +160,19 @@ bool calendar_ctl::press_at(view& v, element& e, const element& target) {
         set_date(v, e, date_.plus_months(months), silently);
         return zoom(v, e, -1), true;
     }
-    if (is_in(u"today")) return set_date(v, e, clock_.today(), by_button), true;
-    if (!is_in(u"button")) return false;
-    return zoom(v, e, mode_ == calendar_mode::days && is_in(u"year") ? 2 : 1), true;
+    if (is_in(u"calendar-today")) return set_date(v, e, clock_.today(), by_button), true;
+    if (!is_in(u"calendar-button")) return false;
+    return zoom(v, e, mode_ == calendar_mode::days && is_in(u"calendar-year") ? 2 : 1), true;
 }
 
 bool calendar_ctl::turn_wheel(view& v, element& e, const event_mouse& m) {
     const int by = m.wheel_deltas().y < 0 ? 1 : -1;
     if (find_cell(e, m.target.get()))
         step(v, e, calendar_step::rows, by, by_button);
-    else if (find_with_class(e, m.target.get(), u"button") || find_with_class(e, m.target.get(), u"nav"))
-        step(v, e, find_with_class(e, m.target.get(), u"year") ? calendar_step::big_pages : calendar_step::pages, by,
+    else if (find_with_class(e, m.target.get(), u"calendar-button") ||
+             find_with_class(e, m.target.get(), u"calendar-arrow"))
+        step(v, e,
+             find_with_class(e, m.target.get(), u"calendar-year") ? calendar_step::big_pages : calendar_step::pages, by,
              by_button);
     else
         return false;

@@ -60,7 +60,7 @@ public:
         write_caption();
         out_ += "<table><tbody>";
         page_.mode == calendar_mode::days ? write_days() : write_others();
-        out_ += "</tbody></table><footer><label>:</label><div class=today role=button>";
+        out_ += "</tbody></table><footer><label>:</label><div class=calendar-today role=button>";
         const tool::date_time::fields today{
             .year = page_.today.year, .month = page_.today.month, .day = page_.today.day, .hour = 12};
         tool::date_time noon;
@@ -73,15 +73,15 @@ public:
 private:
     void add(const tool::ustring& text) { out_ += tool::utf8::from_wchars(tool::xml_escape(text)).to_slice(); }
     void add_button(const char* class_name, const tool::ustring& text) {
-        out_ += tool::format("<div class='button %s' role=button>", class_name).to_slice();
+        out_ += tool::format("<div class='calendar-button calendar-%s' role=button>", class_name).to_slice();
         add(text);
         out_ += "</div>";
     }
     static tool::ustring number(int n) { return tool::widen_ascii(std::to_string(n)); }
 
     void add_arrow(bool is_forth) {
-        out_ += tool::format("<div class='%s nav' role=button aria-label=%s></div>", is_forth ? "next" : "prev",
-                             is_forth ? "Next" : "Previous")
+        out_ += tool::format("<div class='calendar-%s calendar-arrow' role=button aria-label=%s></div>",
+                             is_forth ? "next" : "prev", is_forth ? "Next" : "Previous")
                     .to_slice();
     }
 
@@ -112,7 +112,7 @@ private:
     }
 
     void write_cell(const char* kind, const std::string& marks, const date_parts& d, const tool::ustring& text) {
-        out_ += tool::format("<td class='%s%s' value=", kind, marks.c_str()).to_slice();
+        out_ += tool::format("<td class='calendar-%s%s' value=", kind, marks.c_str()).to_slice();
         add(d.to_string());
         out_ += ">";
         add(text);
@@ -122,7 +122,7 @@ private:
     void write_days() {
         out_ += "<tr>";
         for (int i = 0; i < 7; ++i) {
-            out_ += "<th class=weekday>";
+            out_ += "<th class=calendar-weekday>";
             add(page_.language.day_name((page_.first_day_of_week + i) % 7, brief));
             out_ += "</th>";
         }
@@ -134,10 +134,10 @@ private:
             out_ += "<tr>";
             for (int i = 0; i < 7; ++i, at = at.plus_days(1)) {
                 std::string marks;
-                if (day_of_week(at) >= 5) marks += " off";
-                if (at == page_.today) marks += " today";
-                if (at < page_.today) marks += " past";
-                if (at.month != page_.shown.month) marks += " other-month";
+                if (day_of_week(at) >= 5) marks += " calendar-off";
+                if (at == page_.today) marks += " calendar-today";
+                if (at < page_.today) marks += " calendar-past";
+                if (at.month != page_.shown.month) marks += " calendar-other-month";
                 write_cell("day", marks, at, number(at.day));
             }
             out_ += "</tr>";
@@ -155,8 +155,8 @@ private:
             const int month = first - before + i * cell;
             const date_parts at{month / 12, month % 12 + 1, 1};
             std::string marks;
-            if (are_in_one_cell(page_.mode, at, page_.today)) marks += " today";
-            if (!are_on_one_page(page_.mode, at, page_.shown)) marks += std::string(" other-") + others[mode];
+            if (are_in_one_cell(page_.mode, at, page_.today)) marks += " calendar-today";
+            if (!are_on_one_page(page_.mode, at, page_.shown)) marks += std::string(" calendar-other-") + others[mode];
             write_cell(kinds[mode], marks, at, name_cell(at));
         }
         out_ += "</tr>";
