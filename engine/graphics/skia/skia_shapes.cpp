@@ -89,8 +89,14 @@ SkRect graphics::cut_to_clip(const SkRect& r) const {
     return seen.intersect(r) ? seen : SkRect::MakeEmpty();
 }
 
+// A line that is drawn smaller than it is may lie between two rows of pixels.
+static bool may_vanish(const SkMatrix& m, const gool::rect& r) {
+    return float(r.width()) * std::abs(m.getScaleX()) < 1 || float(r.height()) * std::abs(m.getScaleY()) < 1;
+}
+
 void graphics::fill_rect(gool::argb color, const gool::rect& r) {
-    canvas_->drawRect(cut_to_clip(to_sk(r)), color_paint(color, is_turned()));
+    const bool is_smooth = is_turned() || may_vanish(canvas_->getTotalMatrix(), r);
+    canvas_->drawRect(cut_to_clip(to_sk(r)), color_paint(color, is_smooth));
 }
 void graphics::fill_rect(const gool::brush& brush, const gool::rect& r) {
     SkPaint paint;

@@ -314,7 +314,7 @@ namespace {
 
 class line_painter {
 public:
-    line_painter(element& table, gool::graphics& g, gool::point at) : graphics_(g), at_(at) {
+    line_painter(view& v, element& table, gool::graphics& g, gool::point at) : view_(v), graphics_(g), at_(at) {
         const std::vector<table_column>& columns = table_columns::of(table)->columns;
         for (const table_column& c : columns) edges_.push_back(c.x), end_ = std::max(end_, c.x + c.width);
         std::ranges::sort(edges_);
@@ -333,7 +333,10 @@ public:
         }
         // The upright lines above end where these begin.
         for (size_t c = 0; c < before_.size(); ++c) add_upright(c, above);
-        for (size_t c = 0; c < above.size() && !is_cut_off; ++c) {
+        // A line between two sheets of paper is drawn on both of them.
+        const bool is_elsewhere = r && view_.is_off_page(*r->get().element);
+        const bool has_neighbour = !before_.empty() || (r && !is_elsewhere);
+        for (size_t c = 0; c < above.size() && !is_cut_off && has_neighbour; ++c) {
             const int width = above[c].seen_width();
             if (!width) continue;
             const int start = part_before(width_at(before_, upright, r, c)),
@@ -348,7 +351,7 @@ public:
                                   false});
         }
         upper_ = above;
-        before_ = r ? upright : std::vector<line>();
+        before_ = r && !is_elsewhere ? upright : std::vector<line>();
         row_top_ = top_;
         return top_ <= graphics_.clip_box.bottom + reach;
     }
@@ -408,6 +411,7 @@ private:
                               true});
     }
 
+    view& view_;
     gool::graphics& graphics_;
     const gool::point at_;
     std::vector<int> edges_;  // between columns, from the left
@@ -420,7 +424,7 @@ private:
 
 void paint_shared_borders(view& v, element& table, gool::graphics& g, gool::point at) {
     if (!has_collapsed_borders(table) || !table_columns::of(table)) return;
-    line_painter painter(table, g, at);
+    line_painter painter(v, table, g, at);
     border_sweep sweep(v, table);
     const size_t first = sweep.row_at(g.clip_box.top - at.y);
     sweep.run([&](const border_sweep::row* r, const border_sweep::cells&, const std::vector<line>& above,

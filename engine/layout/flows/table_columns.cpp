@@ -1,4 +1,5 @@
 // Tables: captions and groups of rows, one under the other, over columns that they share.
+#include "foundation/scope.h"
 #include "graphics/drawing_interface.h"
 #include "layout/block_flow.h"
 #include "layout/flows/collapsed_borders.h"
@@ -439,6 +440,7 @@ int table_flow::layout_width(view& v, element& table, int width) const {
 
 // Captions stand outside of the table's border, and have its place.
 int table_flow::layout_height(view& v, element& table, int height) const {
+    const tool::auto_state<element*> own_floats(v.float_container, &table);  // captions get their width here
     const int width = vertical_flow::layout_height(v, table, height);
     layout_record& l = table.layout();
     const gool::insets outer = l.outer_insets();
