@@ -63,6 +63,10 @@ tool::array<uint32_t> text_inks::colors(uint32_t of_letters) const {
             colors.push(of_letters);
             continue;
         }
+        if (of_letters && i.what == role::background) {
+            colors.push(0);  // whoever gives the letters a colour has painted what is behind them
+            continue;
+        }
         const element* owner = i.owner.get();
         const gool::color color = color_of(owner, owner ? owner->used_style() : *i.built, i.what, i.index);
         colors.push(uint32_t(color.with_opacity(opacity_in_line(owner)).to_argb()));

@@ -53,10 +53,15 @@ public:
         const SkScalar top = own ? std::round(r.centerY() - height / 2) : r.top();
         canvas_.drawRect(SkRect::MakeXYWH(r.left(), top, r.width(), height), paint_of(paint));
     }
-    void drawFilledRect(const SkRect& r, const DecorationStyle& style) override {
+    void drawFilledRect(const SkRect& own, const DecorationStyle& style) override {
         SkPaint paint = paint_of(style);
         paint.setStroke(false);
-        const bool has_place = measure_of(int(style.skPaint().getColor() & 0xFFFFFF));
+        const int ink = int(style.skPaint().getColor() & 0xFFFFFF);
+        const bool has_place = measure_of(ink);
+        // Letters from another font, as emoji, don't make the line thicker or thinner.
+        const bool goes_on = std::exchange(line_ink_, ink) == ink && std::abs(own.left() - line_.right()) < 1;
+        const SkScalar height = goes_on ? line_.height() : own.height();
+        const SkRect r = SkRect::MakeXYWH(own.left(), own.centerY() - height / 2, own.width(), height);
         // The second of two lines goes with the first.
         const bool is_second = r.left() == line_.left() && r.right() == line_.right() && r.top() > line_.top();
         if (!is_second) line_shift_ = shift_of(r.centerY(), style);
@@ -114,7 +119,7 @@ private:
         const SkMatrix matrix = canvas_.getTotalMatrix();
         if (!matrix.isTranslate()) return r;
         const SkScalar dy = matrix.getTranslateY();
-        const bool is_at_feet = !has_place && std::abs(r.centerY() + dy - baseline_) < std::max(2.f, 2.5f * r.height());
+        const bool is_at_feet = !has_place && r.centerY() + dy > baseline_ - std::max(2.f, 2.5f * r.height());
         const SkScalar top = is_at_feet ? baseline_ + 1 : std::round(r.top() + dy);
         return SkRect::MakeXYWH(r.left(), top - dy, r.width(), std::max(1.f, std::round(r.height())));
     }
@@ -140,6 +145,7 @@ private:
     const SkScalar baseline_;            // in device pixels
     SkRect line_ = SkRect::MakeEmpty();  // at the text, drawn last
     SkScalar line_shift_ = 0;
+    int line_ink_ = -1;
 };
 
 }  // namespace html
