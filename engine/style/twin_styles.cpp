@@ -15,6 +15,7 @@ namespace {
 bool is_alike(const element& e, const element& other, const restyle_scope& sheets) {
     if (e.tag != other.tag || !other.has_style() || other.has_flag(element::style_fixed)) return false;
     if (other.has_position_dependency() || e.has_position_dependency()) return false;
+    if (e.get_attribute(attr::dir) == u"auto") return false;  // it follows its text
     const element_extras *ours = e.extras_if_any(), *theirs = other.extras_if_any();
     for (const element_extras* extras : {ours, theirs}) {
         if (extras && (extras->runtime_style || extras->animations || !extras->variables.is_empty() ||
