@@ -4,6 +4,7 @@
 #include "dom/edited_text.h"
 #include "dom/markup_tokenizer.h"
 #include "dom/tree_builder.h"
+#include "foundation/unicode_case.h"
 #include "net/request.h"
 #include "view/view.h"
 
@@ -26,13 +27,31 @@ markup_token find_beginning(markup_tokenizer& tokens) {
     }
 }
 
+// Nothing comes behind the drawing that the markup begins with. Letters of any encoding.
+bool ends_with_drawing(tool::bytes data) {
+    constexpr std::string_view end = "</svg>";
+    size_t left = end.size();
+    for (size_t i = data.size(); i-- && left;) {
+        const char c = char(data[i]);
+        const bool is_space = !c || c == ' ' || (c >= '\t' && c <= '\r');
+        if (is_space && (!c || left == end.size())) continue;
+        if (char(tool::uchar::to_lower(data[i])) != end[--left]) return false;
+    }
+    return !left;
+}
+
 }  // namespace
 
 bool is_svg_markup(tool::bytes data, const markup_source& source) {
     istream in(data, source);
     markup_tokenizer tokens(in);
     const markup_token first = find_beginning(tokens);
-    if (first == markup_token::start_tag) return tag::id_of_name(tokens.tag_name(), false) == tag::svg;
+    if (first == markup_token::start_tag) {
+        // A page may begin with a drawing, too. Files of drawings may be cut off, or end with a remark.
+        const std::string_view url = source.url.view();
+        const bool is_file_of_drawing = url.find(".svg") != url.npos || url.find("image/svg") != url.npos;
+        return tag::id_of_name(tokens.tag_name(), false) == tag::svg && (is_file_of_drawing || ends_with_drawing(data));
+    }
     return first == markup_token::doctype && (tool::ustring(tokens.text()) + u" ").like(u"*svg *");
 }
 
