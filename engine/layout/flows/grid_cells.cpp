@@ -121,7 +121,8 @@ void place_in_picture(const items& children, tool::slice<value> picture, constra
     std::vector<grid_cell> others;
     for (const tool::handle<element>& child : children) {
         const value& wanted = child->used_style().float_;
-        const value name = wanted.is_string() ? wanted : value(child->get_element_index() + 1);
+        // Loose text is nobody's child, and has no number.
+        const value name = wanted.is_string() ? wanted : value(child->parent() ? child->get_element_index() + 1 : 0);
         auto cell = std::find_if(cells.begin(), cells.end(), [&](const named_cell& c) {
             return name.is_string() ? c.name.is_string() && c.name == name
                                     : c.name.is_number() && c.name.get_int() == name.get_int();

@@ -283,7 +283,7 @@ line_height shaped_text::height_of(int start, int end, bool ends_hard) const {
         has_boxes |= !last->floats, is_block |= last->is_block;
     // Floats alone have no height, and blocks are as high as they are.
     if (!is_block && (ends_hard || has_boxes || words_.has_line_edges() || !height.is_none())) height.add(strut_);
-    if (height.is_none()) height = {0, 0, 0, 0, 0};
+    if (height.is_none() && !is_block) height = {0, 0, 0, 0, 0};
     for (const inline_object* o = first; o != last; ++o) {
         if (!o->floats && !o->is_at_edge()) height.add(o->extent());
     }
