@@ -96,7 +96,13 @@ public:
         l_.laid_out_height = not_yet;
         note_item_change(element_, item_change::places);
         ++laid_out;
+        const gool::insets padding = l_.padding;
         const int height = element_.flow().layout_width(view_, element_, width);
+        // The container has shared out its room among the springs around the box, of which the box itself knows
+        // nothing.
+        for (int side : {0, 2}) {
+            if (element_.used_style().padding[size_t(side)].is_flex()) l_.padding[side] = padding[side];
+        }
         if (!is_root_) note_floats(floats_before);
         return height;
     }
