@@ -101,10 +101,9 @@ public:
     }
 
     void paint_content(gool::graphics& g, gool::point origin) {
-        if (is_animated(&animation::paint_content, view_, element_, g, origin) ||
-            offer(&ctl::draw_content, g, origin) || offer_to_script(paints_content, painted_layer::content, g, origin))
+        if (is_animated(&animation::paint_content, view_, element_, g, origin) || offer(&ctl::draw_content, g, origin))
             return;
-        if (!style_.clips_overflow()) return element_.flow().draw_content(view_, element_, g, origin);
+        if (!style_.clips_overflow()) return draw_content(g, origin);
         gool::state_guard state(g);
         const gool::rect box = border_box(element_).translated(origin);
         const bool ends_at_border = style_.has_rounded_corners() && !hides_edge(element_);
@@ -114,10 +113,15 @@ public:
             g.clip_path(*shape);
         else
             g.clip_rect((element_.is_view_root() ? get_view_area(view_, element_).translated(origin) : box).to_rectf());
-        element_.flow().draw_content(view_, element_, g, origin);
+        draw_content(g, origin);
     }
 
 private:
+    void draw_content(gool::graphics& g, gool::point origin) {
+        if (!offer_to_script(paints_content, painted_layer::content, g, origin))
+            element_.flow().draw_content(view_, element_, g, origin);
+    }
+
     using hook = bool (ctl::*)(view&, element&, gool::graphics&, gool::point);
     bool offer(hook draw) { return offer(draw, graphics_, origin_); }
     bool offer(hook draw, gool::graphics& g, gool::point origin) {

@@ -1,6 +1,8 @@
 #include "layout/text/text_layout.h"
 
+#include "dom/element_extras.h"
 #include "graphics/drawing_interface.h"
+#include "layout/out_of_flow_list.h"
 #include "layout/text/shaped_text.h"
 #include "layout/text/text_block.h"
 #include "layout/used_sizes.h"
@@ -85,6 +87,11 @@ html::view* text_layout::lay_out() {
     if (!is_set(width)) width = get_max_content_width(*v, e);
     e.set_width(*v, clamp_to_limits(*v, e, axis::horizontal, width, 0));
     e.set_height(*v, is_set(height_) ? height_ : or_zero(e.layout().min_content_height));
+    // Whoever keeps it draws it, and not the element that it has its style from.
+    if (const tool::handle<html::element> container = e.extras().positioned_container.lock()) {
+        if (container->layout().out_of_flow) container->layout().out_of_flow->remove(e);
+        e.extras().positioned_container.reset();
+    }
     return v;
 }
 
