@@ -16,7 +16,8 @@
 //   @@view 300x200 96 file:///a.html   its size, pixels per inch, and the address of the page
 //   @@page                             and the page in the lines below
 //   @@script TEXT, @@size 200x200, @@resolution 144, @@time MS, @@move X Y, @@click X Y    change it, step by step
-//   @@anew                             and below it the page that it must look like in the end; may be left out
+//   @@anew                             and below it the page that it must look like in the end, with the mouse where it
+//                                      is; may be left out
 #include "foundation/dispatch.h"
 #include "foundation/text_convert.h"
 #include "graphics/drawing_interface.h"
@@ -188,7 +189,9 @@ void run(const change_case& c, const std::string& folder) {
     int dots_per_inch = c.dots_per_inch;
     const tool::handle<qjs::xview> v = show(c, c.page, size, dots_per_inch);
     picture part = paint(*v, size);
+    const step* mouse = nullptr;
     for (const step& s : c.steps) {
+        if (s.kind == "move") mouse = &s;
         take_step(*v, s, size, dots_per_inch);
         part = paint_changes(*v, part, size);
     }
@@ -199,6 +202,7 @@ void run(const change_case& c, const std::string& folder) {
     std::string box;
     if (!c.anew.empty()) {
         const tool::handle<qjs::xview> w = show(c, c.anew, size, dots_per_inch);
+        if (mouse) take_step(*w, *mouse, size, dots_per_inch);
         other = paint(*w, size);
         box = first_different_box(*v, *w);
         w->close();

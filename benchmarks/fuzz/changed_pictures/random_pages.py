@@ -12,6 +12,13 @@ FIRST, LAST = int(sys.argv[1]), int(sys.argv[2])
 WITHOUT = sys.argv[3] if len(sys.argv) > 3 else "^$"
 POOL = [d for d in declarations() if not re.search(f"^transition|{WITHOUT}", d)]  # no time passes
 WORDS = "one two three four Some words that are longer here and there a x".split()
+# Of inline elements: most declarations mean nothing to them.
+INLINE = """padding:2px 6px; padding:5px 0; padding-left:9px; border:1px solid blue; border-right:3px solid red; margin:0 4px;
+background:#cdf; background:#fdb; border-radius:5px; position:relative; position:relative;top:3px; color:green;
+text-decoration:underline; outline:1px solid orange; font-size:16px; line-height:22px; vertical-align:top;
+opacity:0.6; pointer-events:none""".replace("\n", " ").split("; ")
+CLASSES = "k0 k1 k2 k3".split()
+MADE = ["'« '", "'*'", "''", "'long text here'", "attr(id)", "url(pic.png)", "'a' attr(id)", "open-quote", "none"]
 EMPTY, STRICT = {"img", "input"}, {"table", "tr", "ul", "p", "button"}  # take no content, or not any
 MOST_SHOWN = 12
 
@@ -23,6 +30,7 @@ class Element:
     style: list
     attributes: str = ""
     id: int = 0
+    classes: list = dataclasses.field(default_factory=list)
 
     def all(self, parent=None):
         yield self, parent
@@ -35,7 +43,8 @@ class Element:
 
     def __str__(self):
         style = f' style="{html.escape(";".join(self.style))}"' if self.style else ""
-        start = f"<{self.tag} id=e{self.id}{self.attributes}{style}>"
+        names = f' class="{" ".join(self.classes)}"' if self.classes else ""
+        start = f"<{self.tag} id=e{self.id}{names}{self.attributes}{style}>"
         return start if self.tag in EMPTY else f"{start}{''.join(map(str, self.children))}</{self.tag}>"
 
 
@@ -43,7 +52,31 @@ def make_text(r):
     return " ".join(r.choices(WORDS, k=r.randint(1, 7)))
 
 
+def make_sheet(r):
+    """What is generated beside texts, what the mouse changes, and how marks look."""
+    def some():
+        return ";".join(r.choices(POOL, k=r.choice([0, 1, 1, 2])) + r.choices(INLINE, k=r.choice([0, 1])))
+
+    rules = []
+    for name in CLASSES:
+        rules.append(f".{name}::{r.choice(['before', 'after'])}{{content:{r.choice(MADE)};{some()}}}")
+        rules.append(f".{name}{r.choice(['', ':hover', ':hover', ' > :first-child', ':hover ' + r.choice(CLASSES)])}{{{some()}}}")
+        if r.random() < 0.3:
+            rules.append(f".{name}:hover::{r.choice(['before', 'after'])}{{{some()}}}")
+    return rules + [f"::mark(k){{{r.choice(INLINE)};color:var(--c)}}", f".k0{{--c:red}} .k1:hover{{--c:blue}}"]
+
+
 def make_element(r, depth):
+    made = make_plain_element(r, depth)
+    made.classes = [name for name in CLASSES if r.random() < 0.15]
+    if made.tag in ("span", "b"):
+        made.style += r.choices(INLINE, k=r.choice([0, 1, 2]))
+    if all(isinstance(child, str) for child in made.children) and made.tag not in EMPTY and r.random() < 0.15:
+        made.classes.append("marked")
+    return made
+
+
+def make_plain_element(r, depth):
     def style(*counts):
         return r.choices(POOL, k=r.choice(counts))
 
@@ -71,8 +104,9 @@ def make_element(r, depth):
 
 
 def make_series(seed):
-    """A page, and its changes: (kind, id of the element or 0, value)."""
+    """A page with its rules, and its changes: (kind, id of the element or 0, value)."""
     r = random.Random(seed)
+    rules = make_sheet(r)
     root = Element("div", [make_element(r, 3) for _ in range(r.randint(1, 4))], [])
     ids = 0
     for element, _ in root.all():
@@ -80,7 +114,7 @@ def make_series(seed):
     end, changes = copy.deepcopy(root), []
     for _ in range(r.randint(1, 3)):
         element = r.choice([e for e, _ in end.all()])
-        kind = r.choice(["style"] * 4 + ["remove", "text", "append", "size", "resolution"])
+        kind = r.choice(["style"] * 4 + ["class"] * 3 + ["mouse"] * 3 + ["remove", "text", "append", "size", "resolution"])
         if kind in ("text", "append") and element.tag in EMPTY | STRICT or kind == "remove" and element.id == 1:
             continue
         if kind == "style":
@@ -90,10 +124,11 @@ def make_series(seed):
             value.id = ids = ids + 1
         else:
             value = {"remove": None, "text": make_text(r), "size": f"{r.randint(150, 400)}x{r.randint(150, 400)}",
-                     "resolution": r.choice([96, 120, 144, 192])}[kind]
-        changes.append((kind, 0 if kind in ("size", "resolution") else element.id, value))
+                     "resolution": r.choice([96, 120, 144, 192]), "class": r.choice(CLASSES),
+                     "mouse": f"{r.randint(5, 310)} {r.randint(5, 200)}"}[kind]
+        changes.append((kind, 0 if kind in ("size", "resolution", "mouse") else element.id, value))
         apply(end, changes[-1])
-    return root, changes
+    return rules, root, changes
 
 
 def apply(root, change):
@@ -109,6 +144,8 @@ def apply(root, change):
         element.children = [value]
     elif kind == "append":
         element.children.append(copy.deepcopy(value))
+    elif kind == "class":
+        element.classes = [name for name in element.classes if name != value] + [value] * (value not in element.classes)
 
 
 def step(change):
@@ -116,21 +153,40 @@ def step(change):
     element = f'document.querySelector("#e{id}")'
     return {"style": lambda: f'{element}.setAttribute("style", {json.dumps(";".join(value))})',
             "remove": lambda: f"{element}.remove()",
-            "text": lambda: f"{element}.textContent = {json.dumps(value)}",
-            "append": lambda: f'{element}.insertAdjacentHTML("beforeend", {json.dumps(str(value))})',
+            "text": lambda: f"{element}.textContent = {json.dumps(value)}; mark()",
+            "append": lambda: f'{element}.insertAdjacentHTML("beforeend", {json.dumps(str(value))}); mark()',
+            "class": lambda: f'{element}.classList.toggle("{value}")',
+            "mouse": lambda: f"@@move {value}",
             }.get(kind, lambda: f"@@{kind} {value}")()
 
 
-def series_case(name, root, changes):
-    css = "html{overflow:hidden}"
+MARKING = """<script>function mark() { for (const e of document.querySelectorAll(".marked")) {
+const text = e.firstChild; if (!text) continue; const range = new Range(); range.setStart(text, 0);
+range.setEnd(text, text.length / 2 | 0); range.applyMark("k"); } } mark()</script>"""
+
+
+def series_case(name, rules, root, changes):
+    css = " ".join(["html{overflow:hidden}", *rules])
     end = copy.deepcopy(root)
     for change in changes:
         apply(end, change)
-    return case(name, page(str(root), css), [step(c) for c in changes], page(str(end), css), "320x300 96")
+    return case(name, page(str(root) + MARKING, css), [step(c) for c in changes], page(str(end) + MARKING, css),
+                "320x300 96")
 
 
-def smaller(root, changes):
+def smaller(rules, root, changes):
     """The same with one thing less."""
+    for i in range(len(rules)):
+        yield rules[:i] + rules[i + 1:], root, changes
+        first, _, rest = rules[i].partition("{")
+        declarations = rest[:-1].split(";")
+        for j in range(len(declarations) * (len(declarations) > 1 and "}" not in rest[:-1])):
+            kept = ";".join(declarations[:j] + declarations[j + 1:])
+            yield rules[:i] + [f"{first}{{{kept}}}"] + rules[i + 1:], root, changes
+    yield from ((rules, *less) for less in smaller_page(root, changes))
+
+
+def smaller_page(root, changes):
     for i, (kind, id, value) in enumerate(changes):
         yield root, changes[:i] + changes[i + 1:]
         if kind == "style":
@@ -152,19 +208,21 @@ def smaller(root, changes):
                 yield without(dissolve), changes
         for j in range(len(element.style)):
             yield without(lambda e, _: e.style.pop(j)), changes
+        for j in range(len(element.classes)):
+            yield without(lambda e, _: e.classes.pop(j)), changes
         for j, child in enumerate(element.children):
             if isinstance(child, str) and " " in child:
                 yield without(lambda e, _: e.children.__setitem__(j, child.split()[0])), changes
 
 
-def shrink(root, changes, how):
+def shrink(rules, root, changes, how):
     while True:
-        tries = list(smaller(root, changes))
+        tries = list(smaller(rules, root, changes))
         said = run([series_case(str(i), *t) for i, t in enumerate(tries)])
         failing = next((t for i, t in enumerate(tries) if str(i) in said and fault(said[str(i)]) == how), None)
         if not failing:
-            return root, changes
-        root, changes = failing
+            return rules, root, changes
+        rules, root, changes = failing
 
 
 series = {str(seed): make_series(seed) for seed in range(FIRST, LAST + 1)}
@@ -172,6 +230,6 @@ faults = {seed: fault(line) for seed, line in run([series_case(seed, *s) for see
 faults = {seed: how for seed, how in faults.items() if how}
 print(f"{len(faults)} of {len(series)} pages fail", flush=True)
 for seed, how in sorted(faults.items(), key=lambda item: item[1] in ("part", "anew"))[:MOST_SHOWN]:
-    root, changes = shrink(*series[seed], how)
-    (OUT / f"seed-{seed}.cases").write_text(series_case(seed, root, changes))
-    print(f"\nseed {seed} ({how}): {root}", *(step(c) for c in changes), sep="\n    ", flush=True)
+    rules, root, changes = shrink(*series[seed], how)
+    (OUT / f"seed-{seed}.cases").write_text(series_case(seed, rules, root, changes))
+    print(f"\nseed {seed} ({how}): {' '.join(rules)} {root}", *(step(c) for c in changes), sep="\n    ", flush=True)
