@@ -16,6 +16,10 @@ struct sheet_source {
     tool::ustring media;                     // its restriction, if any
     tool::array<tool::string> import_chain;  // the sheets that are being read around it
     tool::handle<media_query> condition;     // of the block that it is imported in
+
+    // Whether it may give classes, functions and behaviors to elements. It may not where this stands in the chain.
+    static constexpr const char* anybodys_text = "text:";
+    bool brings_programs() const { return !import_chain.contains(anybodys_text); }
 };
 
 // What @image-map says of an image that is cut into cells.
@@ -36,8 +40,9 @@ void parse_style_sheet(style_bag&, document&, const sheet_source&, tool::wchars 
 // The same with the data of a request for a sheet, at the place that the request names.
 void parse_arrived_sheet(style_bag&, document&, const request&);
 
-// The body of a rule: "color: red; …". Relative addresses are the base's.
-void parse_style_declarations(style_prop_list&, document*, const tool::string& base_url, tool::wchars text);
+// The body of a rule: "color: red; …". Relative addresses are the base's. Only the page's own text names programs.
+void parse_style_declarations(style_prop_list&, document*, const tool::string& base_url, tool::wchars text,
+                              bool is_of_page = false);
 // One value, as scripts set it; false when the text is none.
 bool set_style_property_text(style_prop_list&, int property, document*, const tool::string& base_url,
                              tool::wchars text);

@@ -1,6 +1,7 @@
 #include "css/declaration_reader.h"
 
 #include "css/css_parser.h"
+#include "css/program_declarations.h"
 #include "dom/document.h"
 #include "dom/vocabulary.h"
 #include "foundation/text_convert.h"
@@ -104,9 +105,11 @@ void declaration_reader::apply_mixin(tool::array<declaration>& out) {
         out.push({d.property, arguments.is_empty() ? d.value : d.value.resolve_symbols(arguments)});
 }
 
-void parse_style_declarations(style_prop_list& list, document* page, const tool::string& base_url, tool::wchars text) {
+void parse_style_declarations(style_prop_list& list, document* page, const tool::string& base_url, tool::wchars text,
+                              bool is_of_page) {
     css_lexer lexer(text, base_url);
     declaration_reader(lexer, base_url, page ? &page->styles() : nullptr).read_block(list);
+    if (!is_of_page) leave_out_foreign_programs(list);
 }
 
 bool set_style_property_text(style_prop_list& list, int property, document* page, const tool::string& base_url,

@@ -1,6 +1,7 @@
 // Rules within rules, ".card { & > h2 { … } }", and layers of rules.
 #include "css/known_blocks.h"
 #include "css/media_condition.h"
+#include "css/program_declarations.h"
 #include "css/selector_parser.h"
 #include "css/sheet_parser.h"
 #include "foundation/scope.h"
@@ -59,6 +60,7 @@ void sheet_parser::read_rule_body(tool::array<tool::handle<style_def>>& selector
         // A parenthesis that nobody closes may have taken more.
         if (makes_sense && !text.is_empty() && lexer_.rest().begin() == text.end() + 1) known_blocks::add(text, *list);
     }
+    if (!source_.brings_programs()) leave_out_programs(*list);
     if (is_inner) {
         waiting_[place] = {std::move(selectors), list, condition_};
         return;

@@ -6,6 +6,7 @@
 #include "foundation/url.h"
 #include "net/request.h"
 #include "platform/application.h"
+#include "view/page_rights.h"
 #include "view/view.h"
 
 namespace html {
@@ -84,6 +85,7 @@ void parse_arrived_sheet(style_bag& bag, document& owner, const request& arrived
     source.media = arrived.media;
     source.import_chain = arrived.import_chain;
     source.condition = arrived.condition;
+    if (!is_own_place(owner, source.url)) source.import_chain.push(sheet_source::anybodys_text);
     parse_style_sheet(bag, owner, source, tool::decode_text(arrived.data_bytes(), encoding_of(arrived, owner)));
 }
 

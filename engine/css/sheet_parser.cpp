@@ -2,6 +2,7 @@
 
 #include "css/master_sheet.h"
 #include "css/media_condition.h"
+#include "css/program_declarations.h"
 #include "css/selector_parser.h"
 #include "dom/document.h"
 #include "foundation/scope.h"
@@ -205,6 +206,7 @@ void sheet_parser::read_mixin() {
                 made->body.push({property, values().to_value()});
         }
     }
+    if (!source_.brings_programs()) leave_out_programs(made->body);
     made->origin = source_.origin_key;
     if (holds()) bag_->define_mixin(name, made);
 }
@@ -235,6 +237,7 @@ void sheet_parser::read_keyframes() {
         auto list = tool::make_handle<style_prop_list>();
         list->owner_bag = bag_;
         declarations_.read_block(*list);
+        if (!source_.brings_programs()) leave_out_programs(*list);
         auto is_unknown = [](const declaration& d) { return css_property::place_of(d.property) < 0; };
         if (list->declarations.remove_if(is_unknown))
             report(debug_severity::ignored, "keyframes: %s at (%s(%d))\n", "unknown property");

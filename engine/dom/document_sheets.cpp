@@ -2,7 +2,7 @@
 #include "css/css_parser.h"
 #include "dom/document_tables.h"
 #include "dom/edited_text.h"
-#include "dom/element_extras.h"
+#include "dom/given_markup.h"
 #include "foundation/encodings.h"
 #include "foundation/text_convert.h"
 #include "foundation/text_format.h"
@@ -115,6 +115,7 @@ void document::request_sheet(element& e) {
         load = new request(address, request::data_type::style);
         load->initiator = this;
         load->media = e.get_attribute(attr::media);
+        if (is_given_as_text(e)) load->import_chain.push(sheet_source::anybodys_text);
     }
     const tool::string key = place_sheet(e);
     int at = tables_->sheets.size();
@@ -219,6 +220,7 @@ bool document::read_ready_sheets() {
             source.line = std::max(1, e.extras_if_any()->source_line);
             source.origin_key = e.extras_if_any()->sheet_key;
             source.media = e.get_attribute(attr::media);
+            if (is_given_as_text(e)) source.import_chain.push(sheet_source::anybodys_text);
             parse_style_sheet(styles(), *this, source, only && only->is_text() ? only->chars() : joined.to_slice());
         } else if (sheet.load->get_progress() == request::progress::succeeded) {
             sheet.load->set_consumed();

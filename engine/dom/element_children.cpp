@@ -5,6 +5,7 @@
 #include "dom/document.h"
 #include "dom/element_extras.h"
 #include "dom/fragment.h"
+#include "dom/given_markup.h"
 #include "dom/script_links.h"
 #include "layout/layout_flow.h"
 #include "style/ancestor_names.h"
@@ -332,6 +333,7 @@ void element::set_owner(element* e) {
 void element::copy_attributes_from(const element& other) {
     attributes_ = other.attributes_;
     if (other.runtime_style()) extras().runtime_style = new style_prop_map(*other.runtime_style());
+    if (is_given_as_text(other)) set_given_as_text(*this, true);
 }
 
 tool::handle<element> element::clone_element(bool deep, bool with_attributes, bool detached) const {

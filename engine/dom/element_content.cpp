@@ -7,6 +7,7 @@
 #include "dom/script_links.h"
 #include "foundation/text_convert.h"
 #include "net/request.h"
+#include "view/page_rights.h"
 #include "view/popups/popups.h"
 #include "view/view.h"
 
@@ -155,9 +156,13 @@ bool element::data_arrived(html::view& v, request& r) {
     tool::handle<element> keep(this);
     any_behavior(behaviors(),
                  [&](ctl& c) { return c.subscription & ctl::data_arrived && c.on_data_arrived(v, *this, r); });
-    if (r.type == request::data_type::html && r.get_progress() == request::progress::succeeded && !r.is_consumed()) {
+    const bool is_there = r.type == request::data_type::html && r.get_progress() == request::progress::succeeded;
+    if (html::document* page = get_document(); page && is_there && !r.is_consumed() && !v.is_closing()) {
         r.set_consumed();
-        v.set_element_html(*this, r.data_bytes(), r.get_final_url(), {}, r.encoding);
+        const current_view_scope scope(v);
+        const tool::string address = r.get_final_url();
+        const markup_source source{.url = address, .encoding = r.encoding, .is_of_page = is_own_place(*page, address)};
+        insert_markup(*this, markup_place::content, r.data_bytes(), source, v);
     }
     tool::handle<element> above = layout_parent();
     return above && above->data_arrived(v, r);
@@ -178,7 +183,9 @@ element* element::load_popup_content(html::view& v, tool::chars url, tool::handl
 
     tool::handle<element> file = create_synthetic(tag::popup);
     file->set_owner(page.get());
-    parse_markup(*file, r->data_bytes(), {r->get_final_url(), r->encoding}, &v);
+    const tool::string address = r->get_final_url();
+    const bool is_own = is_own_place(*page, address);
+    parse_markup(*file, r->data_bytes(), {.url = address, .encoding = r->encoding, .is_of_page = is_own}, &v);
     tool::handle<element> made = file->first_element();
     if (!made) return nullptr;
     made->remove(false, &v);

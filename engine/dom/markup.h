@@ -9,6 +9,7 @@ struct markup_source {
     tool::string url;
     tool::string encoding;  // as the server names it; empty means UTF-8, or what the markup itself says
     int line = 1;
+    bool is_of_page = false;  // not given as a text by somebody: it may bring scripts
 };
 
 // Where an editor has marked the selection in a text, with U+0086 before it and U+0087 behind it.

@@ -2,13 +2,16 @@
 
 #include "css/css_parser.h"
 #include "dom/early_files.h"
+#include "dom/edited_text.h"
 #include "dom/element_extras.h"
 #include "dom/fragment.h"
+#include "dom/given_markup.h"
 #include "dom/markup_writer.h"
 #include "foundation/debug_output.h"
 #include "foundation/text_convert.h"
 #include "foundation/text_lines.h"
 #include "net/request.h"
+#include "view/page_rights.h"
 #include "view/view.h"
 
 namespace html {
@@ -68,6 +71,7 @@ tree_builder::tree_builder(element& target, tool::bytes data, const markup_sourc
       selection_(selection),
       in_(data, source),
       tokens_(in_, document_),
+      is_of_page_(source.is_of_page),
       in_prolog_(target.is_document()),
       outer_depth_(target.nesting()) {
     open_.push({&target});
@@ -135,7 +139,8 @@ bool tree_builder::read_attributes(attribute_bag* attributes, bool& is_empty) {
         if (id == attr::class_ && !attributes->get(id).is_empty()) value = attributes->get(id) + u" " + value;
         if (tokens_.attribute_name().starts_with("on") && value.to_slice().index_of(u'(') >= 0)
             report_handler(tokens_.attribute_name());
-        attributes->set(id, std::move(value));
+        const bool is_own_style = id == attr::style && is_of_page_;
+        attributes->set(id, std::move(value), is_own_style ? written_in_page : attribute_item::plain);
     }
 }
 
@@ -288,9 +293,19 @@ element& tree_builder::open(int tag, attribute_bag attributes, bool is_implied) 
     tool::handle<element> fresh = new element(tag);
     element& opened = *fresh;
     opened.init_attributes(std::move(attributes));
+    if (!is_of_page_) mark_as_given(opened);
     add(fresh);
     open_.push({std::move(fresh), is_implied});
     return opened;
+}
+
+// Sheets, scripts, and whatever shows a page or names a sheet.
+void tree_builder::mark_as_given(element& e) const {
+    static const int leading[] = {attr::src, attr::id_of_name("srcdoc"), attr::styleset,
+                                  attr::id_of_name("content-style"), attr::id_of_name("page-template")};
+    const bool leads_on =
+        std::any_of(std::begin(leading), std::end(leading), [&](int id) { return e.has_attribute(id); });
+    if (leads_on || e.tag == tag::style || e.tag == tag::link || e.tag == tag::script) set_given_as_text(e, true);
 }
 
 void tree_builder::close() { finish(*open_.pop().node); }
@@ -335,9 +350,9 @@ void tree_builder::free_neighbours(element& closed) {
 void tree_builder::finish(element& closed) {
     if (closed.tag == tag::template_) set_template_content(closed);
     if (!view_ || !document_) return;
-    if (closed.tag == tag::script) document_->request_script(closed);
+    if (closed.tag == tag::script && is_of_page_) document_->request_script(closed);
     if (closed.tag == tag::style || closed.tag == tag::link) document_->style_element_changed(closed);
-    if (closed.has_attribute(attr::styleset))
+    if (closed.has_attribute(attr::styleset) && is_of_page_)
         document_->early().ask(closed.get_url_attribute(attr::styleset).to_slice().chop('#'),
                                request::data_type::style);
 }
@@ -486,9 +501,12 @@ void tree_builder::apply_base(const attribute_bag& attributes) {
 bool tree_builder::include(const attribute_bag& attributes, bool is_empty) {
     const tool::ustring &address = attributes.get(attr::src), &media = attributes.get(attr::media);
     if (!view_ || !document_ || address.is_empty()) return is_empty;
+    const bool is_edited = target_.tag == tag::htmlarea || is_edited_markup(target_);
+    if (is_edited || !document_->scripts_enabled) return false;  // it stays in the text
     if (!media.is_empty() && !media_matches(*document_, media, in_.url(), in_.line())) return is_empty;
 
     tool::string url = tool::url::combine(in_.url(), tool::utf8::from_wchars(address));
+    if (!is_of_page_ && !lies_beside(*document_, url)) return is_empty;
     tool::handle<request> load = document_->early().find(url);
     if (!load) {
         load = new request(url, request::data_type::data);

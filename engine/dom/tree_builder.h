@@ -32,6 +32,7 @@ private:
     void end_element(int tag);
     void add(tool::handle<node>);
     void add_text(tool::wchars);
+    void mark_as_given(element&) const;
     void add_before_table(tool::handle<node>);
     element& add_text_element(tool::wchars);
 
@@ -55,6 +56,7 @@ private:
     bool apply_meta(const attribute_bag&);
     void apply_base(const attribute_bag&);
     bool include(const attribute_bag&, bool is_empty);
+    bool may_include(const tool::string& address) const;
     void skip_include();
 
     element& target_;
@@ -63,6 +65,7 @@ private:
     marked_selection* selection_;
     istream in_;
     markup_tokenizer tokens_;
+    const bool is_of_page_;  // else it brings no scripts
     int index_ = -1;
     bool in_prolog_;
     const int outer_depth_;                              // of what the target stands in

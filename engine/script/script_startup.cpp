@@ -1,8 +1,8 @@
 #include "script/script_startup.h"
 
 #include "css/media_condition.h"
-#include "dom/element_extras.h"
 #include "dom/element_walker.h"
+#include "dom/given_markup.h"
 #include "foundation/text_convert.h"
 #include "net/request.h"
 #include "script/context_parts.h"
@@ -98,7 +98,7 @@ void run_page_scripts(html::view& v, html::document& page) {
     while (html::element* e = walk.next()) {
         if (e->is_document() || e->tag == html::tag::htmlarea)  // what people edit stays a text
             walk.skip_content();
-        else if (e->tag == html::tag::script && kind_of(*e) != script_kind::none)
+        else if (e->tag == html::tag::script && kind_of(*e) != script_kind::none && !html::is_given_as_text(*e))
             scripts.emplace_back(e);
     }
     for (const tool::handle<html::element>& e : scripts) {

@@ -2,11 +2,13 @@
 
 #include "css/css_parser.h"
 #include "dom/document.h"
+#include "dom/given_markup.h"
 #include "layout/layout_flow.h"
 #include "style/attribute_styles.h"
 #include "style/drawing_attributes.h"
 #include "style/style_codes.h"
 #include "style/text_direction.h"
+#include "view/page_rights.h"
 
 #include <algorithm>
 
@@ -377,8 +379,9 @@ bool is_presentational(int attribute) {
         case attr::dominant_baseline:
         case attr::style: return true;
     }
-    static const int others[] = {attr::id_of_name("noshade"), attr::id_of_name("text"),  attr::id_of_name("link"),
-                                 attr::id_of_name("vlink"),   attr::id_of_name("clear"), attr::id_of_name("data"),
+    static const int others[] = {attr::id_of_name("noshade"), attr::id_of_name("text"),
+                                 attr::id_of_name("link"),    attr::id_of_name("vlink"),
+                                 attr::id_of_name("clear"),   attr::id_of_name("data"),
                                  attr::id_of_name("poster"),  attr::id_of_name("preserveaspectratio")};
     const auto margins = page_margins();
     return is_drawing_attribute(attribute) || std::ranges::find(others, attribute) != std::end(others) ||
@@ -407,7 +410,10 @@ void apply_state_attributes(element& e) {
         important = true;
         break;
     }
-    e.set_style_set(name, url.to_slice().sub(0, hash), important);
+    const tool::string sheet = url.to_slice().sub(0, hash);
+    const document* page = e.get_document();
+    const bool is_strange = is_given_as_text(e) && page && !lies_beside(*page, sheet);
+    e.set_style_set(name, is_strange ? tool::string() : sheet, important);
 }
 
 }  // namespace html

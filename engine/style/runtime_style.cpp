@@ -1,7 +1,7 @@
 // The declarations of one element alone, from its "style" attribute, scripts and the host, and its variables.
 #include "css/css_parser.h"
 #include "dom/document.h"
-#include "dom/element_extras.h"
+#include "dom/given_markup.h"
 #include "style/evaluation_context.h"
 #include "view/events/behavior.h"
 #include "view/view.h"
@@ -15,7 +15,8 @@ bool element::adopt_style_attribute() {
     if (!text) return false;
     tool::handle<style_prop_map> own = new style_prop_map;
     html::document* page = get_document();
-    parse_style_declarations(*own, page, page ? page->resolution_url().source : tool::string(), text->value);
+    parse_style_declarations(*own, page, page ? page->resolution_url().source : tool::string(), text->value,
+                             text->form == written_in_page);
     extras().runtime_style = own;
     attributes_.remove(attr::style);
     return true;

@@ -89,7 +89,8 @@ bool view::read_document(document& page, request& r, bool is_next, marked_select
 }
 
 bool view::read_markup(document& page, request& r, bool is_next, marked_selection* selection) {
-    parse_markup(page, r.data_bytes(), {page.url().source, r.encoding}, this, selection);
+    const markup_source source{.url = page.url().source, .encoding = r.encoding, .is_of_page = page.scripts_enabled};
+    parse_markup(page, r.data_bytes(), source, this, selection);
     page.read_ready_sheets();
     if (!awaits_files(page)) return finish_document(page, is_next);
     wait_with(page, is_next);
@@ -185,6 +186,8 @@ bool view::finish_document(document& page, bool is_next) {
     post([page = tool::handle<document>(&page)] { forget_markup(*page); });  // once its loader has let go of it
     page.report_load_if_complete();
     if (&page == root() && focus().is_active()) focus().on_activate(true);  // it has come into an active window
+    std::optional<put_off_by> stranger;
+    if (!is_trusted(&page)) stranger.emplace(&page);
     if (element* anchor = find_anchor(page, page.url().anchor)) go_to_anchor(*anchor);
     invalidate();
     return true;

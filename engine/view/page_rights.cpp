@@ -1,6 +1,7 @@
 #include "view/page_rights.h"
 
 #include "dom/document.h"
+#include "dom/element_extras.h"
 #include "dom/script_links.h"
 #include "foundation/system_environment.h"
 #include "foundation/text_convert.h"
@@ -77,8 +78,19 @@ bool may_write_files(const element& e) { return may_use(e.get_document(), platfo
 bool may_see_all(const document& page) { return !page.is_remote() && !is_in_sandbox(&page); }
 
 bool may_see(const document& page, const document& other) {
-    if (may_see_all(page) || is_or_holds(page, &other)) return true;
-    return !is_in_sandbox(&page) && origin_of(page).server == origin_of(other).server;
+    if (may_see_all(page)) return true;
+    const bool is_its_own = !is_in_sandbox(&page) || is_or_holds(page, &other);
+    return is_its_own && origin_of(page).server == origin_of(other).server;
+}
+
+bool is_own_place(const document& page, const tool::string& address) {
+    const tool::url wanted(address);
+    return !wanted.is_remote() || wanted.compose_origin() == origin_of(page).server;
+}
+
+bool lies_beside(const document& page, const tool::string& address) {
+    const tool::url wanted(address);
+    return wanted.is_remote() ? is_own_place(page, address) : wanted.scheme != "data" && is_in_folder_of(wanted, page);
 }
 
 // A frame that was taken out of its page has nobody around it.
@@ -107,6 +119,7 @@ tool::ustring own_name_of_font(const document& page, tool::wchars family) {
 }
 
 bool is_strangers_doing() { return acting_stranger().has_value(); }
+bool is_open_to_caller(const document& page) { return may_act_on(&page); }
 
 bool may_use_window(const view& v) { return may_act_on(v.root()); }
 
@@ -143,16 +156,32 @@ std::optional<page_origin> find_asker(const request& r) {
         const bool is_known = found && (!found->is_trusted || !found->server.is_empty());
         if (page && !is_known) found = {origin_of(*page).server, is_trusted(page)};
     }
+    // It is nobody's, as it seems, and yet no host's.
+    if (const auto stranger = acting_stranger(); stranger && !found)
+        found = {*stranger ? origin_of(**stranger).server : tool::string(), false};
     return found;
 }
 
-// What a page from the network makes itself is its own, whatever address it names.
+namespace {
+
+// Many servers lead on to themselves, where nobody listens.
+bool is_same_server(const tool::url& asked, const tool::url& answered) {
+    const bool is_now_safe = asked.scheme == "http" && answered.scheme == "https" && asked.port == asked.default_port &&
+                             answered.port == answered.default_port;
+    return asked.host == answered.host && (is_now_safe || asked.compose_origin() == answered.compose_origin());
+}
+
+}  // namespace
+
+// What a page from the network makes itself is its own, whatever address it names. A server that hosts and pages trust
+// doesn't lend that to others.
 page_origin origin_of_page(const request& r) {
     const tool::url address(r.get_final_url());
     const bool is_made_by_stranger = r.is_markup_given && r.asked_by && !r.asked_by->server.is_empty();
     if (!address.is_remote() || is_made_by_stranger) return r.asked_by.value_or(page_origin());
     const tool::string server = address.compose_origin();
-    return {server, !r.asked_by || (r.asked_by->is_trusted && r.asked_by->server == server)};
+    const bool is_hosts_choice = !r.asked_by && is_same_server(tool::url(r.url), address);
+    return {server, is_hosts_choice || (r.asked_by && r.asked_by->is_trusted && r.asked_by->server == server)};
 }
 
 // Pages from the network see nothing of the local disk, nor of what the host brings by schemes of its own. Those in a
@@ -168,9 +197,33 @@ bool may_load(const request& r) {
     const document* page = asker ? find_sandboxed_page(asker->get_document()) : nullptr;
     const bool is_read = r.type == request::data_type::data ||
                          (r.type == request::data_type::html && (!receiver || is_in_sandbox(receiver->get_document())));
+    // Markup that was given lies nowhere: its address is that of the page around it, whose scripts aren't for others.
+    const document* around = page ? page_around(*page) : nullptr;
+    const bool is_of_others =
+        r.type == request::data_type::script && around && page->url().source == around->url().source;
+    if (is_of_others) return false;
     const bool is_hosts = wanted.scheme != "home" && !wanted.is_local_file();
     if (is_hosts && r.type == request::data_type::image) return true;
     return page && !is_read && is_in_folder_of(wanted, *page);
+}
+
+tool::string origin_name(const document& page) {
+    const tool::string server = origin_of(page).server;
+    return server.is_empty() ? tool::string("null") : server;
+}
+
+bool may_read(const request& r) {
+    if (!r.asked_by || r.asked_by->is_trusted) return true;
+    const tool::url from(r.get_final_url());
+    const bool is_for_showing = r.type != request::data_type::data;  // else nothing of this machine would have come
+    if (!from.is_remote()) return !is_for_showing || from.scheme == "data" || from.scheme == "fenlow";
+    const tool::string* readers = r.response_headers.find("Access-Control-Allow-Origin");
+    const tool::string& server = r.asked_by->server;
+    return from.compose_origin() == server || (readers && (*readers == "*" || *readers == server));
+}
+
+bool may_read_pixels(const document& page) {
+    return is_trusted(&page) || !page.extras_if_any() || !page.extras_if_any()->shows_what_it_may_not_read;
 }
 
 }  // namespace html

@@ -25,10 +25,15 @@ bool may_write_files(const element&);  // for the functions of controls
 
 // Also what lies in the frames of its frames.
 bool is_or_holds(const document& page, const document* other);
-// Pages of this machine see all others, unless they are in a sandbox; those of a server see its pages. Each sees what
-// it holds.
+// Pages of this machine see all others, unless they are in a sandbox, and then see what they frame of their own. Those
+// of a server see its pages.
 bool may_see_all(const document&);
 bool may_see(const document& page, const document& other);
+// Scripts, and what leads to them, come from the page's own place: its server or, for the pages of this machine, from
+// there.
+bool is_own_place(const document&, const tool::string& address);
+// What a text may name that could be anybody's: the page's server has it, its host or its own folder.
+bool lies_beside(const document&, const tool::string& address);
 // Null unless the page may not see the one around its frame.
 element* frame_of_stranger(const document&);
 // The element, or the outermost such frame around it: what strangers show is no part of the window's own frame.
@@ -41,6 +46,8 @@ tool::ustring own_name_of_font(const document&, tool::wchars family);
 
 // The script of a page that nobody trusts has called what runs now.
 bool is_strangers_doing();
+// It gets neither text nor markup of pages that it may not see, as of those in its frames.
+bool is_open_to_caller(const document&);
 // Such a script has the window to itself where its page may see the one that shows there,
 bool may_use_window(const view&);
 // and gets keys and mouse where people have come to a page that it may see: they press it, or it has the focus.
@@ -68,5 +75,12 @@ std::optional<page_origin> find_asker(const request&);
 page_origin origin_of_page(const request&);
 // Whether this machine gives the request what it asks for.
 bool may_load(const request&);
+// As servers are told it: where the page comes from, or "null".
+tool::string origin_name(const document&);
+// Whether that page's scripts may also read what has come. Strangers show the pictures of everybody, and read what
+// their own server has, and what others say is for them.
+bool may_read(const request&);
+// Of elements and canvases: a stranger's page may show such pictures.
+bool may_read_pixels(const document&);
 
 }  // namespace html

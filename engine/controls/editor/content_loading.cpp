@@ -3,6 +3,7 @@
 #include "controls/editor/rich_text_editor.h"
 #include "dom/document_events.h"
 #include "dom/edited_text.h"
+#include "dom/given_markup.h"
 #include "view/events/event_way.h"
 #include "view/view.h"
 
@@ -21,7 +22,8 @@ void htmlarea_ctl::on_attribute_change(view& v, element& e, int attribute) {
 
 void htmlarea_ctl::load_source(view& v, element& e) {
     const tool::string address = e.get_url_attribute(attr::src);
-    if (!address.is_empty()) load_into(v, e, address, nullptr);
+    const bool is_edited = is_edited_markup(e) || !e.get_document()->scripts_enabled;  // itself, in another one
+    if (!address.is_empty() && !is_edited) load_into(v, e, address, nullptr);
 }
 
 bool htmlarea_ctl::on_request(view&, element& e, request& r) {
@@ -63,7 +65,7 @@ bool htmlarea_ctl::load_page(view& v, request& r, bool is_named_by_page) {
     unload_page(v, *e);
     history.clear();
     marked_selection marked;
-    const bool runs_scripts = is_named_by_page && has_own_origin(*e, r.get_final_url());
+    const bool runs_scripts = is_named_by_page && !is_given_as_text(*e) && has_own_origin(*e, r.get_final_url());
     if (!root_element() || !read_page(v, *e, r, {.runs_scripts = runs_scripts}, is_next, &marked) || !root_element())
         return false;
     auto is_there = [&](const bookmark& at) { return at.is_valid() && at.is_inside(*root()); };

@@ -2,6 +2,7 @@
 
 #include "controls/shared/settings.h"
 #include "dom/edited_text.h"
+#include "dom/given_markup.h"
 #include "foundation/text_convert.h"
 #include "view/events/event_way.h"
 #include "view/page_rights.h"
@@ -27,14 +28,23 @@ bool is_too_deep(const element& frame) {
     return level > greatest_level;
 }
 
+// What a text has brought that may be anybody's has no part in the rights of the page around it. Nor have servers.
+bool is_named_by_strangers(const element& frame, const request& r) {
+    if (!is_given_as_text(frame)) return false;
+    const tool::string address = r.get_final_url();
+    return r.is_markup_given || (!tool::url(address).is_remote() && !lies_beside(*frame.get_document(), address));
+}
+
 // As the frame's attributes want it.
 tool::handle<document> make_page_for(element& frame, request& r, const page_settings& settings) {
     static const int debug_mode = attr::id_of_name("debug-mode");
     if (r.is_markup_given) r.asked_by = origin_of(*frame.get_document());
     const tool::handle<document> page = make_document(r);
     page->sandboxed = flag_setting(frame, attr::sandbox);
-    page->is_from_sandbox = is_in_sandbox(frame.get_document());
+    page->is_from_sandbox = is_in_sandbox(frame.get_document()) || is_named_by_strangers(frame, r);
     page->scripts_enabled = settings.runs_scripts && frame.get_document()->scripts_enabled && !is_edited_markup(frame);
+    document& around = *frame.get_document();
+    if (!may_see(around, *page)) around.extras().shows_what_it_may_not_read = true;
     page->debug_mode = settings.debug_mode || flag_setting(frame, debug_mode);
     page->set_media_variables(settings.media_variables);
     if (const tool::ustring& direction = frame.get_attribute(attr::dir); !direction.is_empty())
@@ -47,7 +57,8 @@ void load_content_style(element& frame, document& page) {
     static const int content_style = attr::id_of_name("content-style");
     tool::ustring address;
     if (!frame.resolve_attribute(content_style, address) || address.is_empty()) return;
-    page.add_first_sheet(tool::url::combine(frame.base_url(), tool::utf8::from_wchars(address)));
+    const tool::string sheet = tool::url::combine(frame.base_url(), tool::utf8::from_wchars(address));
+    if (!is_given_as_text(frame) || lies_beside(*frame.get_document(), sheet)) page.add_first_sheet(sheet);
 }
 
 }  // namespace
@@ -78,7 +89,7 @@ void show_page(view& v, element& frame, request& r, const page_settings& setting
     const tool::handle<document> before = page_of(frame);
     if (r.data.is_empty() || (is_too_deep(frame) && !may_show(frame, r.url))) return;
     const bool had_focus = v.focus_element() && is_inside_in_view(*v.focus_element(), frame);
-    if (before && !v.may_close(*before)) return;
+    if (before && !v.may_close(*before) && !frame_of_stranger(*before)) return;  // others keep no frame
 
     view_update_guard guard(v);
     event_behavior keeping(before, &frame, behavior_code::keep_document);

@@ -1,6 +1,8 @@
 #include "controls/frames/frame.h"
 
 #include "dom/document_events.h"
+#include "dom/edited_text.h"
+#include "dom/given_markup.h"
 #include "foundation/text_convert.h"
 #include "net/request.h"
 #include "style/animation/animation.h"
@@ -33,10 +35,14 @@ bool frame_ctl::attached(view& v, element& e) {
 }
 
 void frame_ctl::on_attribute_change(view& v, element& e, int attribute) {
-    if (attribute == attr::src || attribute == srcdoc) load_source(v, e);
+    if (attribute != attr::src && attribute != srcdoc) return;
+    set_given_as_text(e, false);  // scripts say what it shows
+    load_source(v, e);
 }
 
+// What is edited shows no pages: they would become a part of it.
 void frame_ctl::load_source(view& v, element& e) {
+    if (is_edited_markup(e) || !e.get_document()->scripts_enabled) return;
     if (e.has_attribute(srcdoc)) {
         std::string markup = "\xEF\xBB\xBF";  // in UTF-8
         markup += tool::utf8::from_wchars(e.get_attribute(srcdoc)).to_slice().view();
@@ -85,6 +91,7 @@ bool frame_ctl::get_value(view&, element& e, tool::value& value) {
 }
 
 bool frame_ctl::set_value(view& v, element& e, const tool::value& value) {
+    set_given_as_text(e, false);
     if (value.is_string())
         load_into(v, e, tool::url::combine(e.base_url(), value.to_string_utf8()), nullptr);
     else if (const tool::bytes markup = value.get_bytes(); !markup.is_empty())

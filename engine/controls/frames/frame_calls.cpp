@@ -2,6 +2,7 @@
 #include "controls/forms/form_values.h"
 #include "controls/frames/frame.h"
 #include "controls/shared/control_codes.h"
+#include "dom/given_markup.h"
 #include "dom/markup.h"
 #include "foundation/encodings.h"
 #include "foundation/file_names.h"
@@ -38,6 +39,7 @@ tool::value frame_ctl::load_html(view& v, element& e, tool::slice<tool::value> a
     const std::optional<tool::string> markup = markup_in(arguments.size() ? arguments[0] : tool::value());
     if (!markup) return false;
     const tool::string address = arguments.size() > 1 ? arguments[1].to_string_utf8() : tool::string();
+    set_given_as_text(e, false);
     return show_markup(v, e, bytes_of(*markup), tool::url::combine(e.base_url(), tool::url::escape(address)));
 }
 

@@ -2,8 +2,10 @@
 
 #include "controls/shared/control_codes.h"
 #include "dom/document_events.h"
+#include "dom/given_markup.h"
 #include "foundation/debug_output.h"
 #include "foundation/text_convert.h"
+#include "view/page_rights.h"
 #include "view/view.h"
 
 namespace html::behavior {
@@ -72,6 +74,7 @@ void pager_ctl::on_attribute_change(view& v, element& e, int attribute) {
 
 bool pager_ctl::open(view& v, element& e, const tool::string& template_address) {
     tool::string address = template_address.is_empty() ? address_in(e, "page-template") : template_address;
+    if (is_given_as_text(e) && !lies_beside(*e.get_document(), address)) address = {};
     if (address.is_empty()) address = "fenlow:default-page-template.htm";
     auto fresh = std::make_unique<page_template>(v, e);
     if (!fresh->open(address)) return false;
@@ -89,6 +92,7 @@ bool pager_ctl::load(view& v, element& e, const tool::value& markup, const tool:
     frame->used_style(paper);  // brings its behavior
     frame->set_attribute(attr::id_of_name("content-style"), tool::utf8::to_wide_string(address_in(e, "content-style")),
                          &paper);
+    set_given_as_text(*frame, is_given_as_text(e));
     if (!markup.is_defined()) return load_into(paper, *frame, address, &e), true;
     method_call call{by_name, u"loadDocument", {markup, tool::value::make_utf8(address)}, {}};
     const bool is_loaded = frame->call_behavior_method(paper, call) && call.result.to_bool();

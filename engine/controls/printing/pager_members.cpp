@@ -2,6 +2,7 @@
 #include "controls/printing/pager.h"
 #include "dom/document.h"
 #include "dom/early_files.h"
+#include "dom/given_markup.h"
 #include "foundation/text_format.h"
 #include "view/events/script_members.h"
 #include "view/page_rights.h"
@@ -48,12 +49,14 @@ bool pager_ctl::awaits_template(element& e, arguments given, size_t at,
 
 tool::value pager_ctl::load_file(view& v, element& e, arguments given) {
     if (awaits_template(e, given, 1, &pager_ctl::load_file)) return true;
+    set_given_as_text(e, false);  // scripts say what it shows
     if (given.size() > 1 && !open(v, e, address_in(e, given[1]))) return false;
     return argument(given, 0).is_string() && load(v, e, {}, address_in(e, given[0]));
 }
 
 tool::value pager_ctl::load_html(view& v, element& e, arguments given) {
     if (awaits_template(e, given, 2, &pager_ctl::load_html)) return true;
+    set_given_as_text(e, false);
     if (given.size() > 2 && !open(v, e, address_in(e, given[2]))) return false;
     return given.size() && load(v, e, given[0], address_in(e, argument(given, 1)));
 }
@@ -73,6 +76,8 @@ tool::value pager_ctl::save_pdf(view& v, element& e, arguments given) {
     }
     if (options.get_item("filePath").is_string() && !may_write_files(e))
         return tool::value::make_error("file I/O is disabled");
+    if (page && !may_read_pixels(*page))
+        return tool::value::make_error("the sheets show images that their page may not read");
     return export_pdf(sheets_->size(), pages.size(), options,
                       [&](gool::graphics& g, int number) { sheets_->draw(g, pages[number - 1]); });
 }

@@ -9,6 +9,7 @@
 #include "script/dom/element_upgrade.h"
 #include "script/module_loading.h"
 #include "style/style_bag.h"
+#include "view/page_rights.h"
 #include "view/view.h"
 
 #include <algorithm>
@@ -52,6 +53,9 @@ hvalue find_here(const xcontext& c, const tool::string& name) {
 hvalue find_function(const xcontext& c, const tool::string& name, const tool::string& module, const char* kind) {
     hvalue found = find_here(c, name);
     if (found.is_defined() || module.is_empty()) return found;
+    const html::document* in = c.document();
+    if (in && !html::is_own_place(*in, in->resolve_url(module)))
+        throw om::type_error("Styles take no scripts from another place: '" + module + "'");
     const hvalue exports = import_module(c, module);
     if (JS_IsObject(exports.get())) found = c.get(exports.get(), name.c_str());
     if (!JS_IsFunction(c, found.get()))

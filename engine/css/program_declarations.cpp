@@ -1,0 +1,50 @@
+#include "css/program_declarations.h"
+
+#include "foundation/text_convert.h"
+#include "view/events/behavior.h"
+
+namespace html {
+
+namespace {
+
+using id = css_property_id;
+
+bool is_program(const declaration& d) {
+    return d.property == int(id::prototype) || d.property == int(id::aspect) || d.property == int(id::behavior);
+}
+
+// "none" and "initial" give nothing.
+bool is_harmless(const declaration& d, const tool::value& name) {
+    if (name.is(tool::value::kind::null)) return true;
+    return d.property == int(id::behavior) && name.is_string() &&
+           find_ctl_factory(tool::utf8::from_wchars(name.to_string()));
+}
+
+void leave_out_foreign(tool::array<declaration>& all) {
+    for (declaration& d : all) {
+        if (!is_program(d)) continue;
+        tool::array<tool::value> kept;
+        for (const tool::value& name : d.value.style_items()) {
+            if (is_harmless(d, name)) kept.push(name);
+        }
+        if (kept.size() == int(d.value.style_items().size())) continue;
+        d.value = kept.is_empty() ? tool::value() : tool::value::make_array(kept, d.value.units());
+    }
+    all.remove_if([](const declaration& d) { return is_program(d) && d.value.is_undefined(); });
+}
+
+}  // namespace
+
+void leave_out_programs(tool::array<declaration>& all) { all.remove_if(is_program); }
+
+void leave_out_programs(style_prop_list& list) {
+    leave_out_programs(list.declarations);
+    leave_out_programs(list.important_declarations);
+}
+
+void leave_out_foreign_programs(style_prop_list& list) {
+    leave_out_foreign(list.declarations);
+    leave_out_foreign(list.important_declarations);
+}
+
+}  // namespace html

@@ -1,0 +1,109 @@
+// Markup that a script sets as a text may be anybody's: it runs nothing, whatever it names.
+#include "dom/document.h"
+#include "tests/net/served_pages.h"
+#include "tests/script/script_page.h"
+
+namespace {
+
+constexpr const char* page =
+    "<head><style>.card { prototype: Card }</style></head><body><div></div><p id=own style='prototype: Card'>own</p>"
+    "<script>const ran = [], note = () => { ran.push('a function') }, div = document.$('div');"
+    "class Card extends Element { componentDidMount() { ran.push('a class') } }</script>";
+
+TEST(GivenMarkup, RunsNothing) {
+    for (const char* way : {"div.innerHTML = markup", "div.lastElementChild.outerHTML = markup", "div.append(markup)",
+                            "const t = document.createElement('template'); t.innerHTML = markup;"
+                            "div.replaceChildren(t.content.cloneNode(true))"}) {
+        tests::script_page p(page);
+        p.settle(50);
+        for (const char* markup : {
+                 "<p style='prototype: Card'>x</p>",
+                 "<p style='aspect: note'>x</p>",
+                 "<p style='aspect: note !important'>x</p>",
+                 "<style>p { color: red; prototype: Card }</style><p>x</p>",
+                 "<style>body { & p { aspect: note } }</style><p>x</p>",
+                 "<style>@mixin m { aspect: note } p { @m }</style><p>x</p>",
+                 "<style>@import url(data:text/css,p{aspect:note})</style><p>x</p>",
+                 "<style>@keyframes k { to { aspect: note } } p { animation: k 1ms forwards }</style><p>x</p>",
+                 "<link rel=stylesheet href='data:text/css,p{aspect:note}'><p>x</p>",
+                 "<p styleset='data:text/css,@set s { :root { aspect: note } }#s'>x</p>",
+                 "<script>note()</script><p onclick='note()'>x</p>",
+             }) {
+            p.eval("ran.length = 0; div.innerHTML = '<p>before</p>'");
+            p.eval((std::string("{ const markup = `") + markup + "`; " + way + " }").c_str());
+            p.settle(10);
+            EXPECT_EQ(p.eval("ran.join()"), "") << markup << " by " << way;
+        }
+    }
+}
+
+TEST(GivenMarkup, IsStillStyled) {
+    tests::script_page p(page);
+    p.settle();
+    p.expect({{"ran.join()", "a class"},  // what the page says itself
+              {"div.innerHTML = `<p class=card>x</p>`; 1", "1"}});
+    p.settle();
+    p.expect(
+        {{"ran.join()", "a class,a class"},  // and what its sheets say of such elements
+         {"div.innerHTML = `<p style='color: red; behavior: check'>x</p>`; getComputedStyle(div.$('p')).color", "red"},
+         {"'check' in div.$('p').state || div.$('p').value !== undefined", "true"}});
+    // Texts that are put into a style are no better.
+    for (const char* way : {"own.setAttribute('style', text)", "own.style.cssText = text", "own.style = text"}) {
+        p.eval((std::string("ran.length = 0; { const text = 'color: blue; aspect: note', own = document.$('#own'); ") +
+                way + " }")
+                   .c_str());
+        p.settle();
+        p.expect({{"ran.join() + getComputedStyle(document.$('#own')).color", "blue"}});
+    }
+}
+
+// Its frames have no part in the page's rights, unless a script says what they show.
+TEST(GivenMarkup, FramesStrangers) {
+    tests::script_page p(page);
+    p.settle();
+    const auto sees_window = [&](const char* markup) {
+        p.eval((std::string("div.innerHTML = `") + markup + "`").c_str());
+        p.settle();
+        return p.eval("String(!!div.$('iframe').frame.document.globalThis.eval('document.parentElement'))");
+    };
+    EXPECT_EQ(sees_window("<iframe srcdoc='<p>x</p><script>1</script>'></iframe>"), "false");
+    EXPECT_EQ(sees_window("<iframe src='data:text/html,<p>x</p><script>1</script>'></iframe>"), "false");
+    EXPECT_EQ(sees_window("<iframe src='file://" SOURCE_FOLDER "/tests/debugger/page.html'></iframe>"), "false");
+    p.eval("div.$('iframe').frame.loadHtml('<script>1</' + 'script>')");
+    p.settle();
+    p.expect({{"!!div.$('iframe').frame.document.globalThis.eval('document.parentElement')", "true"}});
+}
+
+TEST(GivenMarkup, IncludesNoFiles) {
+    tests::script_page p("<body><div></div><htmlarea></htmlarea>");
+    p.settle();
+    p.expect(
+        {{"document.$('div').innerHTML = `<include src='file:///etc/passwd'></include>`; document.$('div').textContent",
+          ""},
+         {"document.$('htmlarea').value = `<include src='file.js'></include>`; document.$('htmlarea').value",
+          "<include src=\"file.js\"></include>"}});
+}
+
+// A sheet of another server may colour the page, and a server that leads to another one lends it no rights.
+TEST(GivenMarkup, ComesFromThePagesOwnPlace) {
+    tests::server other([&](const std::string& r) {
+        return r.starts_with("GET /page") ? tests::answer("<script>1</script>", "Content-Type: text/html\r\n")
+                                          : tests::answer("p { color: red; aspect: note }");
+    });
+    tests::script_page p("<link rel=stylesheet href='" + other.address("/a.css") +
+                         "'><p>x</p><script>const ran = [], note = () => { ran.push(1) }</script>");
+    tests::update_until(*p.view, [&] { return p.eval("getComputedStyle(document.$('p')).color") == "red"; });
+    p.settle(50);
+    p.expect({{"ran.length", "0"}});
+
+    tests::server own([&](const std::string&) {
+        return tests::answer("", "Location: " + other.address("/page") + "\r\n", "302 Found");
+    });
+    tests::script_page led("", own.address("/").c_str());
+    tests::update_until(*led.view, [&] {
+        return led.view->root() && led.view->root()->load_state == html::document::progress::loaded;
+    });
+    led.expect({{"Clipboard.readText()", "TypeError: operation disabled"}});
+}
+
+}  // namespace
