@@ -7,6 +7,7 @@
 #include "foundation/text_convert.h"
 #include "net/request.h"
 #include "platform/engine_options.h"
+#include "view/focus/focus.h"
 #include "view/input/mouse.h"
 #include "view/view.h"
 
@@ -124,7 +125,7 @@ bool is_open_to_caller(const document& page) { return may_act_on(&page); }
 bool may_use_window(const view& v) { return may_act_on(v.root()); }
 
 bool may_take_input(const view& v) {
-    const element* at = v.mouse().pressed() ? v.mouse().pressed() : v.focus_element();
+    const element* at = v.mouse().pressed() ? v.mouse().pressed() : v.focus().coming();
     return may_act_on(at ? at->get_document() : v.root());
 }
 

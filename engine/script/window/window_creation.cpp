@@ -7,6 +7,7 @@
 #include "script/language/quantity_classes.h"
 #include "script/window/window_members.h"
 #include "style/length_resolution.h"
+#include "view/page_rights.h"
 
 namespace qjs {
 
@@ -82,6 +83,9 @@ JSValue construct_window(JSContext* context, JSValueConst new_target, int count,
         call c{context, new_target, count, arguments};
         const JSValueConst options = c.argument(0);
         if (!JS_IsObject(options)) throw om::type_error("invalid window creation parameters");
+        // Strangers open none above what people are doing elsewhere.
+        if (const html::view* here = c.context.view(); here && !html::may_take_input(*here))
+            throw om::type_error("operation disabled");
         const tool::handle<xview> parent = option(c, options, "parent", tool::as<xview>(c.context.view()));
         wanted_window wanted = read_window(c, options, window_kind::frame, parent.get());
         const tool::handle<xwing::view<xview>> v = new xwing::view<xview>;

@@ -2,6 +2,7 @@
 
 #include "dom/document.h"
 #include "dom/element_walker.h"
+#include "foundation/scope.h"
 #include "view/accessibility/notices.h"
 #include "view/events/event_way.h"
 #include "view/host_callback.h"
@@ -26,6 +27,12 @@ element* follow_for(element& e) {
 
 bool takes_text_input(view& v, element* e) {
     return e && !e->is_disabled() && any_behavior(e->behaviors(), [&](ctl& c) { return c.accepts_text_input(v, *e); });
+}
+
+// Strangers keep nobody in their page.
+bool leaves_strangers(element& from, const element* to) {
+    const element* frame = outside_of_strangers(&from);
+    return frame != &from && !(to && is_inside_in_view(*to, *frame));
 }
 
 }  // namespace
@@ -55,10 +62,13 @@ bool view_focus::ask(tool::handle<element>& wanted, element* from, int cause, bo
 bool view_focus::leave(const tool::handle<element>& from, element* to, element* common, int cause, bool forced) {
     event_focus out(from, to, focus_code::out, cause);
     out.forced = forced;
+    const bool may_refuse = !leaves_strangers(*from, to);
+    const tool::auto_state moving(is_moving_, true);
+    next_ = to;
     event_way way(view_, from.get());
     way.sink(out, common);
     way.bubble(out, common);
-    return !out.is_default_prevented() && get() == from;
+    return !(out.is_default_prevented() && may_refuse) && get() == from;
 }
 
 void view_focus::set(element* wanted, int cause, bool forced) {

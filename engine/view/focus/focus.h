@@ -17,6 +17,8 @@ public:
 
     element* get() const { return now_.get(); }
     element* last() const { return last_.get(); }
+    // Where people are. While the focus moves, that is where it goes, whatever those say whom it leaves.
+    element* coming() const { return is_moving_ ? next_.get() : now_.get(); }
 
     // The nearest element around the wanted one that takes the focus gets it. Handlers may refuse, or name another;
     // null takes the focus away. With `forced`, everybody hears of it though nothing changes.
@@ -50,13 +52,13 @@ private:
     void tell_window(int code, element* other);
 
     view& view_;
-    tool::weak_handle<element> now_, last_;
+    tool::weak_handle<element> now_, last_, next_;
     // Where the focus was when its element went or was hidden: the tab key goes on from there.
     struct {
         tool::weak_handle<element> around;
         int index = 0;
     } lost_;
-    bool takes_text_ = false, is_active_ = false, is_leaving_ = false;
+    bool takes_text_ = false, is_active_ = false, is_leaving_ = false, is_moving_ = false;
 };
 
 }  // namespace html

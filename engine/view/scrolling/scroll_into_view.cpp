@@ -3,6 +3,7 @@
 #include "style/computed_style.h"
 #include "style/style_codes.h"
 #include "view/input/mouse.h"
+#include "view/page_rights.h"
 #include "view/popups/popups.h"
 #include "view/scrolling/scroll_animator.h"
 #include "view/scrolling/scroll_commands.h"
@@ -65,7 +66,8 @@ element* container_of(const element& e) { return e.is_shown_as_popup() ? nullptr
 // Each container on the way up moves, the innermost first: if not told, in the way of its style.
 void scroll_until_seen(view& v, tool::handle<element> outer, gool::rect wanted, std::optional<bool> smooth,
                        bool to_top = false) {
-    for (; outer; outer = container_of(*outer)) {
+    // Strangers move nothing around their frames.
+    for (; outer && is_open_to_caller(*outer->get_document()); outer = container_of(*outer)) {
         const style& s = outer->used_style(v);
         if (!outer->has_box() || !(s.is_scrollable_x() || s.is_scrollable_y())) continue;
         const gool::rect room = get_room(v, *outer);
