@@ -23,7 +23,12 @@ namespace {
 
 using tool::ustring;
 
-// ---- The machine and its user
+// ---- The machine and its user. Strangers learn neither who he is nor where his files lie.
+
+bool may_know_user(const xcontext& c) { return c.page().is_trusted(); }
+void require_trust_in_page(const xcontext& c) {
+    if (!may_know_user(c)) throw om::type_error("operation disabled");
+}
 
 ustring language() {
     ustring language, country;
@@ -35,12 +40,12 @@ ustring country() {
     tool::get_user_language(language, country);
     return country;
 }
-tool::string user_name() {
-    const passwd* user = getpwuid(getuid());
+tool::string user_name(const xcontext& c) {
+    const passwd* user = may_know_user(c) ? getpwuid(getuid()) : nullptr;
     return user ? user->pw_name : "";
 }
-ustring machine_name() { return tool::get_computer_name(); }
-ustring domain_name() { return tool::get_computer_name(true); }
+ustring machine_name(const xcontext& c) { return may_know_user(c) ? tool::get_computer_name() : ustring(); }
+ustring domain_name(const xcontext& c) { return may_know_user(c) ? tool::get_computer_name(true) : ustring(); }
 
 // ---- Folders
 
@@ -51,20 +56,25 @@ ustring in_folder(ustring folder, ustring relative) {
     return relative.is_empty() ? folder : tool::get_full_path(folder + relative);
 }
 
-ustring home(ustring relative) {
+ustring home(const xcontext& c, ustring relative) {
+    require_trust_in_page(c);
     const tool::wchars inside = relative;
     return in_folder(tool::get_home_path({}), inside.starts_with(u"/") ? inside.skip(1) : inside);
 }
-ustring path(tool::string name, ustring relative) {
+ustring path(const xcontext& c, tool::string name, ustring relative) {
+    require_trust_in_page(c);
     const std::optional<platform::folder> known = platform::folder_by_name(name);
     if (!known) throw om::type_error("#" + name + " is not a valid name");
     return in_folder(platform::system().folder_path(*known), relative);
 }
-tool::string home_url(ustring relative) { return tool::url::path_to_file_url(home(relative)); }
-tool::string path_url(tool::string name, ustring relative) { return tool::url::path_to_file_url(path(name, relative)); }
+tool::string home_url(const xcontext& c, ustring relative) { return tool::url::path_to_file_url(home(c, relative)); }
+tool::string path_url(const xcontext& c, tool::string name, ustring relative) {
+    return tool::url::path_to_file_url(path(c, name, relative));
+}
 
 // The file systems that hold files, and not the system's own tables.
 hvalue drives(const xcontext& c) {
+    require_trust_in_page(c);
     constexpr int local_drive = 7;
     hvalue all(new_array(c));
     FILE* table = setmntent("/proc/self/mounts", "r");
@@ -142,7 +152,10 @@ constinit const auto environment_rows =
 
 // ---- The module "@process" describes the running one
 
-tool::string title() { return program_invocation_name; }
+tool::string title(const xcontext& c) {
+    return may_know_user(c) ? program_invocation_name : program_invocation_short_name;
+}
+ustring working_folder(const xcontext& c) { return may_know_user(c) ? current_folder() : ustring(); }
 const char* browser() { return "fenlow"; }
 hvalue variables(const xcontext& c) {
     hvalue all(JS_NewObject(c));
@@ -153,7 +166,7 @@ int process_id() { return getpid(); }
 constexpr uint8_t visible = JS_PROP_CONFIGURABLE | JS_PROP_ENUMERABLE;
 constinit const auto process_rows =
     functions(getter<title>("title", visible), getter<browser>("browser", visible), getter<variables>("env", visible),
-              getter<arguments>("argv", visible), getter<process_id>("pid", visible), method<current_folder>("cwd", 0));
+              getter<arguments>("argv", visible), getter<process_id>("pid", visible), method<working_folder>("cwd", 0));
 
 }  // namespace
 
