@@ -91,7 +91,9 @@ JSValue wrap_node(JSContext* context, html::node* n) {
     if (void* known = keeper.object_of(*n)) return hvalue::hold(lent(known)).release();
     hvalue object(new_object(home_of(*n, context), class_for(*n), stored_form(keep)));
     keeper.add(*n, JS_VALUE_GET_PTR(object.get()));
-    if (html::element* e = n->as_element(); e && e->tag == html::tag::img) load_unseen_image(context, *e);
+    // What stands in no page may be somebody's letter that is about to be cleaned: it loads when a script says so.
+    html::element* e = n->as_element();
+    if (e && e->tag == html::tag::img && e->is_connected()) load_unseen_image(context, *e);
     return object.release();
 }
 
