@@ -50,6 +50,8 @@ TEST(HowTo, RunsAsItStands) {
         {"Draw the window's frame yourself", "$('header b').textContent", "Tea"},
         {"Go back to the last page of a frame", "$('frame').history.length + $('frame').frame.document.textContent",
          "0Tea"},
+        {"Show a letter or a page of strangers", "$('#letter').frame.document.textContent.trim()",
+         "Dear Ann, look at this."},
         {"Show a long list", "$('#list').vlist.navigate('end'), $('#list').lastElementChild.textContent",
          "Line 199999"},
         {"Scroll through a file, page by page", "$('#bar').value = 1e6, show(), text.textContent.slice(-11)",

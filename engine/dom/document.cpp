@@ -11,6 +11,7 @@
 #include "net/request.h"
 #include "platform/application.h"
 #include "style/style_bag.h"
+#include "view/page_rights.h"
 #include "view/view.h"
 
 namespace html {
@@ -63,7 +64,6 @@ element* document::host_element() const {
     element* host = sandboxed ? nullptr : parent();
     return host && host->get_document() ? host : nullptr;
 }
-
 
 view* document::view() const {
     const element* host = host_element();
@@ -249,7 +249,8 @@ void document::mount_archive(tool::chars address, tool::handle<tool::cabinet> ar
 bool document::find_in_archives(tool::chars url, tool::bytes& data) const {
     if (tables_->archives.find(url, data)) return true;
     const element* host = host_element();
-    return host && host->get_document()->find_in_archives(url, data);
+    // A stranger's archives are none for the pages of others that he frames.
+    return host && may_see(*host->get_document(), *this) && host->get_document()->find_in_archives(url, data);
 }
 
 bool document::get_media_variable(const tool::ustring& name, tool::value& out) const {

@@ -2,6 +2,7 @@
 #include "css/css_parser.h"
 #include "css/values/gradient_syntax.h"
 #include "dom/document_tables.h"
+#include "dom/element_extras.h"
 #include "dom/script_picture.h"
 #include "foundation/text_convert.h"
 #include "foundation/text_format.h"
@@ -13,6 +14,7 @@
 #include "net/request.h"
 #include "style/effects/gradient_image.h"
 #include "style/style_bag.h"
+#include "view/page_rights.h"
 #include "view/view.h"
 
 namespace html {
@@ -249,6 +251,7 @@ void tell_once(const std::vector<tool::weak_handle<element>>& waiting, view& v, 
 }  // namespace
 
 void document::image_arrived(html::view& v, request& r) {
+    if (!may_read(r)) extras().shows_what_it_may_not_read = true;
     tool::handle<gool::image> whole;
     if (r.get_progress() == request::progress::succeeded) whole = gool::photo::read(r.data, r.url);
     if (r.get_progress() == request::progress::succeeded && !whole) whole = gool::decode_image(r.data, r.url);

@@ -1,9 +1,11 @@
 // Nodes write themselves as markup that reads as the same nodes again.
 #include "dom/markup_writer.h"
 
+#include "dom/document.h"
 #include "dom/fragment.h"
 #include "foundation/text_convert.h"
 #include "style/declared_properties.h"
+#include "view/page_rights.h"
 
 #include <algorithm>
 #include <string>
@@ -137,7 +139,7 @@ bool is_part_of_control(const element& e) {
 }
 
 void element::emit_markup(ostream& out) const {
-    if (is_part_of_control(*this)) return;
+    if (is_part_of_control(*this) || (is_document() && !is_open_to_caller(*get_document()))) return;
     if (is_implied(*this)) return write_content(out, *this);
     write_start_tag(out, *this);
     if (tag::get_content(tag) != tag::content::void_) write_content(out, *this);

@@ -59,8 +59,9 @@ struct websocket_connection::frame {
 
 websocket_connection::websocket_connection(tool::async::dispatch* d) : resource_x(d) {}
 
-bool websocket_connection::open(const tool::url& target) {
+bool websocket_connection::open(const tool::url& target, const tool::string& origin) {
     target_ = target;
+    origin_ = origin;
     return connect(target.host, target.port,
                    target.scheme == "wss" ? std::make_unique<tls_session>(target.host) : nullptr);
 }
@@ -74,7 +75,8 @@ void websocket_connection::on_connected() {
                   "Upgrade: websocket\r\n"
                   "Connection: Upgrade\r\n"
                   "Sec-WebSocket-Key: " +
-                  key_ + "\r\n" + "Sec-WebSocket-Version: 13\r\n\r\n"));
+                  key_ + "\r\n" + (origin_.is_empty() ? tool::string() : "Origin: " + origin_ + "\r\n") +
+                  "Sec-WebSocket-Version: 13\r\n\r\n"));
 }
 
 // ---- What comes

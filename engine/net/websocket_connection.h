@@ -12,8 +12,8 @@ public:
     enum opcode { continuation = 0, text = 1, binary = 2, closing = 8, ping = 9, pong = 10 };
 
     explicit websocket_connection(tool::async::dispatch*);
-    // "ws" or "wss". False when this failed at once.
-    bool open(const tool::url&);
+    // "ws" or "wss". False when this failed at once. Servers ask in whose name: that of the page's own one, if any.
+    bool open(const tool::url&, const tool::string& origin = {});
     // Waits until the server has agreed. False when nothing can be sent any more.
     bool send_frame(opcode, tool::bytes);
     std::string_view class_name() const override { return "http.websocket_connection"; }
@@ -40,7 +40,7 @@ private:
     void refuse(const tool::string& message);
 
     tool::url target_;
-    tool::string key_;
+    tool::string key_, origin_;
     bool is_open_ = false, has_ended_ = false;
     tool::array<tool::byte> input_;    // what isn't a whole frame yet
     tool::array<tool::byte> waiting_;  // frames from before the server has agreed

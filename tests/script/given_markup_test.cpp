@@ -84,6 +84,28 @@ TEST(GivenMarkup, IncludesNoFiles) {
           "<include src=\"file.js\"></include>"}});
 }
 
+// Whoever cleans a letter tells nobody that it was opened.
+TEST(GivenMarkup, LoadsNothingBeforeItIsShown) {
+    tests::server sender([](const std::string&) { return tests::answer(""); });
+    tests::script_page p;
+    p.settle(50);
+    p.eval(("const markup = `<img src='" + sender.address("/a") + "'><link rel=stylesheet href='" +
+            sender.address("/b") + "'><p style='background: url(" + sender.address("/c") + ")'>x</p><script src='" +
+            sender.address("/d") + "'></" + "script><include src='" + sender.address("/e") +
+            "'>`;"
+            "const look = all => { for (const e of all) e.getAttribute('src'), e.style.color, e.tag };"
+            "for (const tag of ['template', 'div']) { const holder = document.createElement(tag); holder.innerHTML = "
+            "markup;"
+            "look((holder.content || holder).querySelectorAll('*')) }"
+            "document.body.innerHTML = `<template>${markup}</template>`; "
+            "look(document.$('template').content.querySelectorAll('*'))")
+               .c_str());
+    p.settle(100);
+    EXPECT_EQ(sender.requests(), std::vector<std::string>());
+    p.eval(("const own = document.createElement('img'); own.src = '" + sender.address("/mine") + "'").c_str());
+    tests::update_until(*p.view, [&] { return sender.requests().size() == 1; });
+}
+
 // A sheet of another server may colour the page, and a server that leads to another one lends it no rights.
 TEST(GivenMarkup, ComesFromThePagesOwnPlace) {
     tests::server other([&](const std::string& r) {

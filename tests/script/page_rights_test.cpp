@@ -1,5 +1,6 @@
 // What pages of strangers may do in an application, whatever address they have.
 #include "platform/engine_options.h"
+#include "tests/net/served_pages.h"
 #include "tests/script/script_page.h"
 #include "view/input/key_codes.h"
 #include "view/popups/popups.h"
@@ -231,6 +232,41 @@ TEST(PageRights, BringFontsForTheirPagesAlone) {
     p.expect({{"width(document) == before", "true"},
               {"width(frame.document) > before", "true"},
               {"getComputedStyle(frame.document.$('b')).fontFamily", "Liberation Sans"}});
+}
+
+// Whoever goes on elsewhere types there, whatever the page says that he leaves.
+TEST(PageRights, KeepNobodysFocus) {
+    visited_page a("<iframe sandbox></iframe>");
+    a.p.eval(R"(theirs.frame.document.globalThis.eval(`const stay = e => { e.preventDefault(); $("input").focus(); };
+        for (const name of ["focusout", "blur", "focusin"]) document.addEventListener(name, stay, true)`);
+        theirs.frame.document.$("input").focus())");
+    a.p.expect({{"theirs.frame.document.$('input').state.focus", "true"},
+                {"document.$('#own').focus(); document.$('#own').state.focus", "true"}});
+}
+
+// Other servers say whom they answer, and are asked before anything comes that no form could send.
+TEST(PageRights, ReadWhatServersHaveForThem) {
+    tests::server other([&](const std::string& r) {
+        const std::string open = "Access-Control-Allow-Origin: *\r\n";
+        if (r.starts_with("OPTIONS /both")) return tests::answer("", open + "Access-Control-Allow-Methods: PUT\r\n");
+        return tests::answer("text", r.find(" /own") == r.npos ? open : "");
+    });
+    tests::server page([&](const std::string&) {
+        return tests::answer("<body><iframe src='" + other.address("/own") + "'></iframe><script>const at = '" +
+                                 other.address("/") + R"(', got = [];
+            const ask = (name, options) => fetch(at + name, options).then(r => got.push(r.text()), () => got.push("-"));
+            ask("own").then(() => ask("all")).then(() => ask("all", {method: "PUT"})).then(() => ask("both", {method: "PUT"}))
+                .then(() => ask("both", {headers: {"X-Own": 1}})).then(() => { globalThis.done = got.join() })
+            </script>)",
+                             "Content-Type: text/html\r\n");
+    });
+    tests::script_page p("<iframe src='" + page.address("/") + "'></iframe>");
+    const char* inner = "String(document.$('iframe').frame.document?.globalThis?.done)";
+    tests::update_until(*p.view, [&] { return p.eval(inner) == "-,text,-,text,-"; });
+    p.expect({{"document.$('iframe').frame.document.globalThis.eval('document.$(`iframe`).innerText')", ""},
+              {"document.$('iframe').frame.document.$('iframe').innerText", "text"}});
+    for (const std::string& r : other.requests())
+        EXPECT_FALSE(r.starts_with("PUT /all") || r.find("\r\nX-Own") != r.npos) << r;
 }
 
 }  // namespace

@@ -15,6 +15,7 @@
 #include "script/graphics/script_painting.h"
 #include "script/style_conversion.h"
 #include "style/length_resolution.h"
+#include "view/page_rights.h"
 #include "view/view.h"
 
 namespace qjs {
@@ -128,6 +129,7 @@ const char* packaging(const image& i) { return gool::mime_type(i.format); }
 
 // Undefined outside, and where there are no pixels.
 JSValue color_at(call& c, image& i, int x, int y) {
+    require_right_to_read_pixels(c.context);
     const tool::handle<bitmap> pixels = i.get_bitmap(nullptr, i.get_size());
     if (!pixels || x < 0 || y < 0 || x >= pixels->get_size().width || y >= pixels->get_size().height)
         return JS_UNDEFINED;
@@ -189,6 +191,7 @@ tool::array<tool::byte> to_bytes(const xcontext& c, image* i, std::optional<tool
                                  JSValueConst quality) {
     using format = image::file_format;
     if (!i) return {};
+    require_right_to_read_pixels(c);
     const tool::string name = packaging.value_or("png");
     if (name == "raw" || name == "bgra") {
         const tool::handle<bitmap> pixels = i->get_bitmap(nullptr, i->get_size());
@@ -228,6 +231,12 @@ int to_coordinate(JSContext* c, JSValueConst given) {
     constexpr int furthest = 1 << 28;
     const int number = to_int_or_undefined(c, given);
     return number == no_int ? 0 : std::clamp(number, -furthest, furthest);
+}
+
+void require_right_to_read_pixels(const xcontext& c) {
+    const html::document* page = c.document();
+    if (page ? !html::may_read_pixels(*page) : !c.page().is_trusted())
+        throw om::type_error("the page shows images that it may not read");
 }
 
 void declare_image_class(JSContext* c) {

@@ -10,6 +10,7 @@
 #include "script/web/request_class.h"
 #include "script/web/waiting_function.h"
 #include "style/style_codes.h"
+#include "view/page_rights.h"
 #include "view/view.h"
 
 namespace qjs {
@@ -34,6 +35,8 @@ struct loaded_image {
     explicit loaded_image(const request& r, const char* without_status) {
         if (r.get_progress() != request::progress::succeeded)
             failure = r.status ? tool::format("load failure %d", r.status) : tool::string(without_status);
+        else if (!html::may_read(r))
+            failure = "the server lets other pages only show the image";
         else if (picture = decode(r.data_bytes(), r.get_final_url()); !picture)
             failure = "unknown image format";
     }

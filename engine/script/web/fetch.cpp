@@ -3,7 +3,9 @@
 
 #include "foundation/text_format.h"
 #include "script/pending_promise.h"
+#include "script/web/foreign_servers.h"
 #include "script/web/request_class.h"
+#include "view/page_rights.h"
 #include "view/view.h"
 
 namespace qjs {
@@ -29,6 +31,12 @@ hvalue failure(const xcontext& c, const tool::handle<request>& r) {
     return error;
 }
 
+hvalue refusal(const xcontext& c) {
+    hvalue error(JS_NewError(c));
+    JS_DefinePropertyValueStr(c, error.get(), "message", make_string_utf8(c, not_for_page), JS_PROP_C_W_E);
+    return error;
+}
+
 JSValue fetch(call& c, JSValueConst input, JSValueConst options) {
     const xcontext& context = c.context;
     if (!JS_IsString(input) && !find_native<request>(native_in(input))) throw om::type_error("url or request expected");
@@ -37,8 +45,10 @@ JSValue fetch(call& c, JSValueConst input, JSValueConst options) {
     if (!v) throw om::type_error("the page is closed");
     r->initiator = context.document();
     r->quiet = true;
+    const tool::handle<request> question = consent_needed(*context.document(), *r);
     const hvalue sync(JS_IsObject(options) ? JS_GetPropertyStr(context, options, "sync") : JS_UNDEFINED);
     if (to_bool(context, sync.get())) {
+        if (question) throw om::type_error("other servers have to be asked first, which takes its time");
         constexpr int timed_out = 408;
         r->set_consumed();
         v->issue_request(r, true);
@@ -51,13 +61,26 @@ JSValue fetch(call& c, JSValueConst input, JSValueConst options) {
     hvalue promise = answered.start(context);
     r->add_callback([answered](request& done) mutable {
         const tool::handle<request> r(&done);
-        if (was_answered(done))
+        if (!html::may_read(done))
+            answered.reject(refusal);
+        else if (was_answered(done))
             answered.resolve([r](const xcontext& c) { return hvalue(wrap(c, response{r})); });
         else
             answered.reject([r](const xcontext& c) { return failure(c, r); });
         return true;
     });
-    v->issue_request(r);
+    if (!question) return v->issue_request(r), promise.release();
+    question->initiator = context.document();
+    question->add_callback(
+        [r, answered, page = tool::weak_handle<html::document>(context.document())](request& answer) mutable {
+            const tool::handle<html::document> asker = page.lock();
+            if (!consents(answer, *r))
+                answered.reject(refusal);
+            else if (asker && asker->view())
+                asker->view()->issue_request(r);
+            return true;
+        });
+    v->issue_request(question);
     return promise.release();
 }
 

@@ -2,8 +2,11 @@
 
 #include "foundation/encodings.h"
 #include "foundation/text_convert.h"
+#include "foundation/zip_cabinet.h"
+#include "script/document_context.h"
 #include "script/object_properties.h"
 #include "script/web/waiting_function.h"
+#include "view/page_rights.h"
 
 namespace qjs {
 
@@ -49,7 +52,10 @@ bool report_progress(const xcontext& c, request& r, hvalue function) {
 
 // ---- Answers that scripts give themselves
 
-same_object fulfill(request& r, tool::string data, tool::string mime_type, std::optional<int> status) {
+// Archives are mounted at the address of the request, for all pages of the window.
+same_object fulfill(const xcontext& c, request& r, tool::string data, tool::string mime_type,
+                    std::optional<int> status) {
+    if (!c.page().is_trusted() && tool::is_zip(tool::bytes_of(data))) throw om::type_error("operation disabled");
     r.data.clear();
     r.append_data(tool::bytes_of(data));
     r.mime_type = mime_type;
@@ -80,9 +86,17 @@ tool::handle<request> construct_request(call& c, JSValueConst input, JSValueCons
 
 tool::string served_url(const request& r) { return r.content_url.is_empty() ? r.url : r.content_url; }
 
+// The page that has asked may only be meant to show it.
+const request& readable(const xcontext& c, const response& r) {
+    if (!c.page().is_trusted() && !html::may_read(*r.of)) throw om::type_error(not_for_page);
+    return *r.of;
+}
+
 tool::string response_tag(const response& r) { return "Response(" + served_url(*r.of) + ")"; }
 tool::handle<request> request_of(const response& r) { return r.of; }
-hvalue response_headers(const xcontext& c, const response& r) { return header_object(c, r.of->response_headers); }
+hvalue response_headers(const xcontext& c, const response& r) {
+    return header_object(c, readable(c, r).response_headers);
+}
 tool::string response_url(const response& r) { return r.of->get_final_url(); }
 bool is_ok(const response& r) { return r.of->get_progress() == request::progress::succeeded; }
 bool is_aborted(const response& r) { return !is_ok(r) && !r.of->status; }
@@ -90,16 +104,16 @@ bool is_redirected(const response& r) { return r.of->redirect_count; }
 int status(const response& r) { return r.of->status; }
 tool::string mime_type(const response& r) { return r.of->mime_type; }
 
-tool::bytes array_buffer(const response& r) { return r.of->data_bytes(); }
+tool::bytes array_buffer(const xcontext& c, const response& r) { return readable(c, r).data_bytes(); }
 std::optional<int> nothing(const response&) { return {}; }
 
-tool::string response_text(const response& r) {
-    const tool::bytes data = r.of->data_bytes();
+tool::string response_text(const xcontext& c, const response& r) {
+    const tool::bytes data = readable(c, r).data_bytes();
     if (r.of->encoding.is_empty()) return {reinterpret_cast<const char*>(data.data()), data.size()};
     return tool::utf8::from_wchars(tool::decode_text(data, r.of->encoding));
 }
 hvalue response_json(const xcontext& c, const response& r) {
-    const tool::string text = response_text(r);
+    const tool::string text = response_text(c, r);
     hvalue parsed(JS_ParseJSON(c, text.c_str(), size_t(text.length()), served_url(*r.of).c_str()));
     if (JS_IsException(parsed.get())) throw exec_exception();
     return parsed;

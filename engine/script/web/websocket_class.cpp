@@ -9,6 +9,7 @@
 #include "script/events/listeners.h"
 #include "script/value_conversion.h"
 #include "view/events/event_table.h"
+#include "view/page_rights.h"
 #include "view/view.h"
 
 namespace qjs {
@@ -58,7 +59,8 @@ private:
 
 void websocket::connect(const tool::url& server) {
     line = new connection(page_.get()->dispatch(), *this);
-    line->open(server);
+    const tool::handle<html::document> page = page_.lock();
+    line->open(server, is_trusted(page.get()) ? tool::string() : origin_name(*page));
 }
 
 void websocket::tell_later(const char16_t* event, tool::value data) {

@@ -1,4 +1,5 @@
 // Buffers, and what vertices are read from them.
+#include "script/graphics/image_class.h"
 #include "script/webgl/method_table.h"
 
 #include <cstring>
@@ -62,8 +63,10 @@ void copy_buffer_sub_data(webgl_context& w, int from, int to, gl_offset read, gl
     w.gl().CopyBufferSubData(GLenum(from), GLenum(to), read, write, size);
 }
 
-void get_buffer_sub_data(webgl_context& w, int target, gl_offset start, gl_bytes to, gl_offset skipped,
-                         std::optional<gl_offset> length) {
+// Shaders may have written there what textures show.
+void get_buffer_sub_data(webgl_context& w, const xcontext& c, int target, gl_offset start, gl_bytes to,
+                         gl_offset skipped, std::optional<gl_offset> length) {
+    require_right_to_read_pixels(c);
     if (!to) throw om::type_error("bufferSubData: TypedArray expected");
     const auto room = GLintptr(to.length);
     const GLintptr size = length ? length->bytes : room - skipped;

@@ -1,4 +1,5 @@
 // What shaders give back: transform feedback, and pixels.
+#include "script/graphics/image_class.h"
 #include "script/webgl/method_table.h"
 
 namespace qjs {
@@ -38,7 +39,9 @@ JSValue varying(webgl_context& w, const xcontext& c, any<webgl_program> p, int i
 }
 
 // GL refuses what has no room, and writes nothing then.
-void read_pixels(webgl_context& w, int x, int y, int width, int height, int format, int type, gl_bytes to) {
+void read_pixels(webgl_context& w, const xcontext& c, int x, int y, int width, int height, int format, int type,
+                 gl_bytes to) {
+    require_right_to_read_pixels(c);
     if (!to) throw om::type_error("readPixels: TypedArray or ArrayBuffer expected");
     if (parameter(w, GL_PIXEL_PACK_BUFFER_BINDING)) refuse_operation();  // the address would be an offset
     const auto room = GLsizei(std::min(to.length, size_t(INT32_MAX)));

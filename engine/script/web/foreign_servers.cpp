@@ -1,0 +1,92 @@
+#include "script/web/foreign_servers.h"
+
+#include "dom/document.h"
+#include "view/page_rights.h"
+
+#include <algorithm>
+#include <array>
+
+namespace qjs {
+
+namespace {
+
+using html::request;
+
+constexpr std::array<std::string_view, 3> plain_methods = {"GET", "HEAD", "POST"};
+constexpr std::array<std::string_view, 4> plain_headers = {"accept", "accept-language", "content-language", "origin"};
+constexpr std::array<std::string_view, 3> plain_types = {"text/plain", "application/x-www-form-urlencoded",
+                                                         "multipart/form-data"};
+// What only the engine says.
+constexpr const char* own_headers[] = {"Cookie", "Host", "Origin", "Referer", "User-Agent"};
+
+template <size_t Count>
+bool is_among(const std::array<std::string_view, Count>& all, std::string_view one) {
+    return std::find(all.begin(), all.end(), one) != all.end();
+}
+
+bool is_plain_type(const tool::string& type) {
+    return type.is_empty() || is_among(plain_types, tool::string(type.to_slice().chop(';').trim()).to_lower().view());
+}
+
+// In lower case, with commas between them.
+tool::string unusual_headers(const request& r) {
+    tool::string names;
+    auto add = [&](const tool::string& name) {
+        if (!names.is_empty()) names += ",";
+        names += name;
+    };
+    for (const auto& [header, value] : r.request_headers) {
+        const tool::string name = header.to_lower();
+        if (name == "content-type" ? !is_plain_type(value) : !is_among(plain_headers, name.view())) add(name);
+    }
+    if (!r.request_headers.find("Content-Type") && !is_plain_type(r.mime_type)) add("content-type");
+    return names;
+}
+
+// Whether the answer's header names all of them, or says that all will do.
+bool lists(const request& answer, tool::chars header, const tool::string& wanted) {
+    const tool::string* allowed = answer.response_headers.find(header);
+    if (!allowed) return wanted.is_empty();
+    const auto is_listed = [&](tool::chars one) {
+        tool::tokens<char> names(*allowed, ",");
+        for (tool::chars name; names.next(name);) {
+            if (name.trim() == "*" || name.trim().equals_ignore_case(one)) return true;
+        }
+        return false;
+    };
+    tool::tokens<char> all(wanted, ",");
+    for (tool::chars one; all.next(one);) {
+        if (!is_listed(one)) return false;
+    }
+    return true;
+}
+
+}  // namespace
+
+tool::handle<request> consent_needed(const html::document& page, request& r) {
+    const tool::url server(r.url);
+    if (html::is_trusted(&page) || !server.is_remote() || html::is_own_place(page, r.url)) return nullptr;
+    for (const char* name : own_headers) r.request_headers.remove(name);
+    const tool::string unusual = unusual_headers(r);
+    const bool is_plain = unusual.is_empty() && is_among(plain_methods, r.method.view());
+    r.request_headers.set("Origin", html::origin_name(page));
+    if (is_plain) return nullptr;
+
+    const tool::handle<request> question = new request(r.url, request::data_type::data);
+    question->method = "OPTIONS";
+    question->quiet = true;
+    question->request_headers.set("Origin", html::origin_name(page));
+    question->request_headers.set("Access-Control-Request-Method", r.method);
+    if (!unusual.is_empty()) question->request_headers.set("Access-Control-Request-Headers", unusual);
+    return question;
+}
+
+bool consents(const request& answer, const request& wanted) {
+    const bool is_for_page = answer.get_progress() == request::progress::succeeded && html::may_read(answer);
+    const bool may_use_method =
+        is_among(plain_methods, wanted.method.view()) || lists(answer, "Access-Control-Allow-Methods", wanted.method);
+    tool::string unusual = unusual_headers(wanted);
+    return is_for_page && may_use_method && lists(answer, "Access-Control-Allow-Headers", unusual);
+}
+
+}  // namespace qjs
