@@ -6,11 +6,14 @@
 
 namespace html {
 
-// The form of a "style" attribute that stands in the page's own markup.
-inline constexpr uint8_t written_in_page = 6;
+// The form of a "style" attribute that stands in the page's own markup, and that of an address which doesn't.
+inline constexpr uint8_t written_in_page = 6, written_by_anybody = 7;
 
 // Known of all elements that could bring scripts, and of their copies.
-inline bool is_given_as_text(const element& e) { return e.extras_if_any() && e.extras_if_any()->is_given_as_text; }
+inline bool is_given_as_text(const element& e) {
+    const attribute_item* link = e.attributes().find(attr::href);
+    return (e.extras_if_any() && e.extras_if_any()->is_given_as_text) || (link && link->form == written_by_anybody);
+}
 inline void set_given_as_text(element& e, bool on) {
     if (on || e.extras_if_any()) e.extras().is_given_as_text = on;
 }

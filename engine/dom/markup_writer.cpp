@@ -57,6 +57,9 @@ void write_content(ostream& out, const element& e) {
     for (const tool::handle<node>& child : e.children()) {
         // A text area ends with a line of its own.
         if (e.tag == tag::textarea && !first && e.behaviors() && child->chars() == tool::wchars(u"\n")) continue;
+        // What a frame shows of strangers is theirs.
+        const element* page = child->as_element();
+        if (page && page->is_document() && frame_of_stranger(*page->get_document())) continue;
         // The lines of a PLAINTEXT are elements.
         if (const element* line = is_raw(&e) ? child->as_element() : nullptr) {
             if (!first) out.write_ascii("\n");

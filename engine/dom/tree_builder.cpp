@@ -139,8 +139,10 @@ bool tree_builder::read_attributes(attribute_bag* attributes, bool& is_empty) {
         if (id == attr::class_ && !attributes->get(id).is_empty()) value = attributes->get(id) + u" " + value;
         if (tokens_.attribute_name().starts_with("on") && value.to_slice().index_of(u'(') >= 0)
             report_handler(tokens_.attribute_name());
-        const bool is_own_style = id == attr::style && is_of_page_;
-        attributes->set(id, std::move(value), is_own_style ? written_in_page : attribute_item::plain);
+        attributes->set(id, std::move(value),
+                        id == attr::style && is_of_page_   ? written_in_page
+                        : id == attr::href && !is_of_page_ ? written_by_anybody
+                                                           : attribute_item::plain);
     }
 }
 

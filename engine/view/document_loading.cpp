@@ -58,6 +58,7 @@ tool::handle<document> make_document(request& r) {
                                             : tool::handle<document>(new document(url));
     page->document_request = &r;
     r.origin = origin_of_page(r);
+    page->is_from_sandbox = !r.origin.is_trusted && r.origin.server.is_empty();
     return page;
 }
 

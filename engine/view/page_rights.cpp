@@ -1,7 +1,7 @@
 #include "view/page_rights.h"
 
 #include "dom/document.h"
-#include "dom/element_extras.h"
+#include "dom/given_markup.h"
 #include "dom/script_links.h"
 #include "foundation/system_environment.h"
 #include "foundation/text_convert.h"
@@ -150,12 +150,22 @@ std::function<void()> in_his_name(std::function<void()> step) {
     };
 }
 
+namespace {
+
+// A link in somebody's letter leads to his pages, also where these lie on this machine or in the link itself.
+bool is_anybodys_link(const element& e, const request& r) {
+    return r.type == request::data_type::html && is_given_as_text(e) && !tool::url(r.url).is_remote() &&
+           !lies_beside(*e.get_document(), r.url);
+}
+
+}  // namespace
+
 std::optional<page_origin> find_asker(const request& r) {
     std::optional<page_origin> found;
     for (const element* e : {r.cause.get(), r.initiator.get()}) {
         const document* page = e ? e->get_document() : nullptr;
         const bool is_known = found && (!found->is_trusted || !found->server.is_empty());
-        if (page && !is_known) found = {origin_of(*page).server, is_trusted(page)};
+        if (page && !is_known) found = {origin_of(*page).server, is_trusted(page) && !is_anybodys_link(*e, r)};
     }
     // It is nobody's, as it seems, and yet no host's.
     if (const auto stranger = acting_stranger(); stranger && !found)
@@ -195,6 +205,7 @@ bool may_load(const request& r) {
     if (r.asked_by->is_trusted) return true;
     const element *cause = r.cause.get(), *receiver = r.initiator.get();
     const element* asker = cause ? cause : receiver;
+    if (asker && is_trusted(asker->get_document()) && is_anybodys_link(*asker, r)) return true;  // it shows that page
     const document* page = asker ? find_sandboxed_page(asker->get_document()) : nullptr;
     const bool is_read = r.type == request::data_type::data ||
                          (r.type == request::data_type::html && (!receiver || is_in_sandbox(receiver->get_document())));

@@ -5,6 +5,7 @@
 #include "dom/edited_text.h"
 #include "dom/given_markup.h"
 #include "view/events/event_way.h"
+#include "view/page_rights.h"
 #include "view/view.h"
 
 namespace html::behavior {
@@ -23,7 +24,8 @@ void htmlarea_ctl::on_attribute_change(view& v, element& e, int attribute) {
 void htmlarea_ctl::load_source(view& v, element& e) {
     const tool::string address = e.get_url_attribute(attr::src);
     const bool is_edited = is_edited_markup(e) || !e.get_document()->scripts_enabled;  // itself, in another one
-    if (!address.is_empty() && !is_edited) load_into(v, e, address, nullptr);
+    const bool is_anybodys = is_given_as_text(e) && !lies_beside(*e.get_document(), address);
+    if (!address.is_empty() && !is_edited && !is_anybodys) load_into(v, e, address, nullptr);
 }
 
 bool htmlarea_ctl::on_request(view&, element& e, request& r) {

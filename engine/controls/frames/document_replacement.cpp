@@ -28,20 +28,15 @@ bool is_too_deep(const element& frame) {
     return level > greatest_level;
 }
 
-// What a text has brought that may be anybody's has no part in the rights of the page around it. Nor have servers.
-bool is_named_by_strangers(const element& frame, const request& r) {
-    if (!is_given_as_text(frame)) return false;
-    const tool::string address = r.get_final_url();
-    return r.is_markup_given || (!tool::url(address).is_remote() && !lies_beside(*frame.get_document(), address));
-}
-
 // As the frame's attributes want it.
 tool::handle<document> make_page_for(element& frame, request& r, const page_settings& settings) {
     static const int debug_mode = attr::id_of_name("debug-mode");
     if (r.is_markup_given) r.asked_by = origin_of(*frame.get_document());
     const tool::handle<document> page = make_document(r);
     page->sandboxed = flag_setting(frame, attr::sandbox);
-    page->is_from_sandbox = is_in_sandbox(frame.get_document()) || is_named_by_strangers(frame, r);
+    // Markup in a text that may be anybody's has no part in the rights of the page around it.
+    const bool is_anybodys = r.is_markup_given && is_given_as_text(frame);
+    page->is_from_sandbox |= is_anybodys || is_in_sandbox(frame.get_document());
     page->scripts_enabled = settings.runs_scripts && frame.get_document()->scripts_enabled && !is_edited_markup(frame);
     document& around = *frame.get_document();
     if (!may_see(around, *page)) around.extras().shows_what_it_may_not_read = true;
