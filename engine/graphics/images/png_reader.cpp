@@ -1,7 +1,9 @@
 // PNG, and its animations. libpng knows nothing of these: each frame is handed to it as a file of its own.
+#include "foundation/debug_output.h"
 #include "graphics/animated_image.h"
 #include "graphics/images/image_readers.h"
 
+#include <dlfcn.h>
 #include <png.h>
 #include <zlib.h>
 
@@ -201,8 +203,20 @@ std::optional<still_picture> find_still_png(tool::bytes file) {
     return {};
 }
 
+// Programs for devices often have a crc32() of their own. libpng would take it for that of zlib.
+static bool finds_its_checksums() {
+    static const bool does = [] {
+        void* zlib = dlopen("libz.so.1", RTLD_LAZY | RTLD_NOLOAD);
+        if (!zlib || dlsym(zlib, "crc32") == reinterpret_cast<void*>(&::crc32)) return true;
+        html::debug_printf(html::debug_subsystem::markup, html::debug_severity::rejected,
+                           "No PNG can be read: the program has a function crc32() of its own. Make it static.\n");
+        return false;
+    }();
+    return does;
+}
+
 tool::handle<image> read_png(tool::bytes file, decoding_budget& budget) {
-    if (!is_png(file)) return nullptr;
+    if (!is_png(file) || !finds_its_checksums()) return nullptr;
     file_writer pixels_only(file.size());
     chunk_reader chunks(file);
     bool has_pixels = false;
