@@ -39,7 +39,7 @@ bool make_folder(const tool::string& folder) {
 }
 
 [[noreturn]] void refuse(const tool::string& path, bool is_writable, int error) {
-    const char* reason = std::strerror(error);
+    const char* reason = strerrordesc_np(error);  // in the language of the other messages
     if (error == EWOULDBLOCK) reason = "it is in use";
     if (error == EISDIR) reason = "this is a folder";
     if (error == ENOENT && is_writable)
@@ -97,7 +97,7 @@ bool dbFile::flush() {
 }
 
 void dbFile::fail(const char* problem) {
-    const std::string reason = errno ? std::string(": ") + std::strerror(errno) : std::string();
+    const std::string reason = errno ? std::string(": ") + strerrordesc_np(errno) : std::string();
     throw dbException(dbException::input_output, (problem + reason).c_str());
 }
 

@@ -1,20 +1,14 @@
 #include "tests/platform/event_log.h"
 
 #include "foundation/text_convert.h"
-
-#include <cstdarg>
-#include <cstdio>
+#include "foundation/text_format.h"
 
 namespace tests {
 namespace {
 
-__attribute__((format(printf, 1, 2))) std::string line(const char* format, ...) {
-    char text[300];
-    va_list arguments;
-    va_start(arguments, format);
-    std::vsnprintf(text, sizeof text, format, arguments);
-    va_end(arguments);
-    return text;
+template <class... Arguments>
+std::string line(const char* format, const Arguments&... arguments) {
+    return tool::format(format, arguments...).c_str();
 }
 
 }  // namespace

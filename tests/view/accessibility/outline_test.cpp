@@ -52,7 +52,7 @@ TEST(Accessibility, OutlinesPages) {
         {"<select size=3><optgroup label=Fruits><option>Fig</option></optgroup></select>", "=[Fruits[Fig]]"},
         {"<select type=tree-view size=4><option expanded><caption>All</caption><option>One</option></option></select>",
          "=[All[One]]"},
-        {"<input type=date value=2024-12-05>", "=12/05/2024"},
+        {"<input type=date lang=en value=2024-12-05>", "=12/05/2024"},
         {"<fieldset><legend>Size</legend><label><input type=radio name=s> Small</label></fieldset>",
          "Size[Size, Small=, \"Small\"]"},
         {"<ul><li tabindex=0><b style='display:block'>Title</b><small>today</small></li></ul>", "[Title today]"},
