@@ -2,6 +2,7 @@
 
 #include "foundation/digests.h"
 #include "foundation/encodings.h"
+#include "foundation/file_names.h"
 #include "foundation/system_environment.h"
 #include "foundation/text_convert.h"
 #include "foundation/url.h"
@@ -66,7 +67,7 @@ fs::path cache_folder() {
 
 // Its PNG says of which time the file was.
 tool::handle<gool::bitmap> find_kept(const tool::string& path, int64_t time, int size) {
-    const tool::string address = tool::url::path_to_file_url(tool::utf8::to_wide_string(path));
+    const tool::string address = tool::url::path_to_file_url(tool::text_of_file_name(path));
     const std::string name = tool::md5_hex(tool::md5(bytes_of(address))).c_str() + std::string(".png");
     const std::string mark = std::string("Thumb::MTime\0", 13) + std::to_string(time);
     constexpr struct {

@@ -1,5 +1,6 @@
 #include "foundation/url.h"
 
+#include "foundation/file_names.h"
 #include "foundation/text_convert.h"
 
 #include <gtest/gtest.h>
@@ -80,6 +81,16 @@ TEST(Url, FilePaths) {
     EXPECT_EQ(text(url::path_to_file_url(u"c:\\a b\\x.htm")), "file:///c:/a%20b/x.htm");
     EXPECT_TRUE(url::file_url_to_path("home://../../etc/passwd").to_slice().ends_with(u"/etc/passwd"));
     EXPECT_FALSE(url::file_url_to_path("home://../../etc/passwd") == u"/etc/passwd");
+}
+
+// By its bytes, whatever they mean.
+TEST(Url, LeadsToEveryFile) {
+    for (const char* path : {"/old/caf\xE9/a b.htm", "/\xC3\xA9\xE2\x82", "/\xF0\x9F\x98\x80\xFF", "/100%"}) {
+        const tool::ustring shown = tool::text_of_file_name(path);
+        EXPECT_EQ(text(tool::file_name_of_text(shown)), path);
+        EXPECT_EQ(text(tool::file_at(url::path_to_file_url(shown))), path);
+    }
+    EXPECT_EQ(text(url::path_to_file_url(tool::text_of_file_name("/caf\xE9"))), "file:///caf%E9");
 }
 
 }  // namespace

@@ -1,5 +1,6 @@
 // The file dialogs that a desktop offers to all programs.
 #include "foundation/dispatch.h"
+#include "foundation/file_names.h"
 #include "foundation/text_convert.h"
 #include "foundation/text_format.h"
 #include "foundation/url.h"
@@ -55,7 +56,7 @@ GVariant* options_of(const file_dialog& d, const tool::string& token) {
     if (d.is_for_folders()) options.add("directory", glib.g_variant_new("b", true));
     if (!d.is_for_folders() && !d.file_types().is_empty()) options.add("filters", filters_of(d));
     if (!d.folder().is_empty())
-        options.add("current_folder", glib.g_variant_new("^ay", tool::utf8::from_wchars(d.folder()).c_str()));
+        options.add("current_folder", glib.g_variant_new("^ay", tool::file_name_of_text(d.folder()).c_str()));
     if (d.wanted == file_dialog::purpose::save && !d.name().is_empty())
         options.add("current_name", glib.g_variant_new("s", tool::utf8::from_wchars(d.name()).c_str()));
     return options.end();

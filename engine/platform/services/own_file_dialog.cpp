@@ -1,5 +1,6 @@
 // The file dialog of desktops that offer none: an ordinary modal window.
 #include "foundation/encodings.h"
+#include "foundation/file_names.h"
 #include "foundation/text_convert.h"
 #include "platform/desktop/engine_window.h"
 #include "platform/services/file_dialogs.h"
@@ -29,8 +30,8 @@ constexpr std::string_view page = R"(
   <div class=row><div id=notice></div><button id=choose role=default-button></button>
     <button id=cancel role=cancel-button>Cancel</button></div>)";
 
-tool::ustring wide(const fs::path& p) { return tool::utf8::to_wide_string(tool::chars(p.string())); }
-fs::path narrow(const tool::ustring& text) { return tool::utf8::from_wchars(text).c_str(); }
+tool::ustring wide(const fs::path& p) { return tool::text_of_file_name(p.string()); }
+fs::path narrow(const tool::ustring& text) { return tool::file_name_of_text(text).c_str(); }
 
 std::u16string option(const tool::ustring& text, const std::string& value) {
     return u"<option value=\"" + std::u16string(tool::xml_escape(wide(value)).view()) + u"\">" +
