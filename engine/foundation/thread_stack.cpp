@@ -20,7 +20,7 @@ size_t stack_left() {
 }
 
 bool has_stack_for_pages() {
-    constexpr size_t least = 448 << 10;  // of 512 KB: some is taken by then
+    constexpr size_t least = 400 << 10;  // of 512 KB: the host and the data of threads take some
     if (stack_left() >= least) return true;
     html::debug_printf(html::debug_subsystem::markup, html::debug_severity::rejected,
                        "The stack of this thread is too small for pages: it has %d KB left\n", stack_left() >> 10);
