@@ -1,6 +1,7 @@
 // @import, @include, @font-face and @image-map: what a sheet brings from elsewhere.
 #include "css/sheet_parser.h"
 #include "css/values/value_evaluation.h"
+#include "dom/early_files.h"
 #include "foundation/encodings.h"
 #include "foundation/text_convert.h"
 #include "foundation/url.h"
@@ -60,10 +61,10 @@ void sheet_parser::import(const tool::string& url, tool::wchars media) {
     load->condition = imported.condition;
     // What is at hand is read before the next statement, which may refer to it. The document reads the rest when it
     // arrives.
-    bool is_at_hand = !tool::url(url).is_remote();
-    if (is_at_hand) load->set_consumed();
-    v->issue_request(load, is_at_hand);
-    if (load->get_progress() != request::progress::succeeded || load->is_consumed() != is_at_hand) return;
+    const bool is_read_now = is_at_hand(url);
+    if (is_read_now) load->set_consumed();
+    v->issue_request(load, is_read_now);
+    if (load->get_progress() != request::progress::succeeded || load->is_consumed() != is_read_now) return;
     load->set_consumed();
     parse_arrived_sheet(*bag_, *owner_, *load);
 }

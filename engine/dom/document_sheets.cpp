@@ -271,7 +271,7 @@ bool document::load_style_sheet(tool::chars address, bool first) {
 
 void document::add_first_sheet(const tool::string& address) {
     html::view* v = view();
-    if (!tool::url(address).is_remote() || !v || !styles_enabled) return void(load_style_sheet(address, true));
+    if (is_at_hand(address) || !v || !styles_enabled) return void(load_style_sheet(address, true));
     tool::handle<request> load = new request(address, request::data_type::style);
     load->initiator = this;
     load->origin_key = loaded_first;

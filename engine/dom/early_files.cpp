@@ -32,6 +32,12 @@ tool::handle<request> read_now(document& page, const tool::string& address) {
 
 }  // namespace
 
+bool is_at_hand(const tool::string& address) {
+    const tool::url from(address);
+    return from.scheme.is_empty() || from.scheme == "file" || from.scheme == "home" || from.scheme == "data" ||
+           from.scheme == "fenlow";
+}
+
 bool early_files::ask(const tool::string& address, request::data_type type, std::function<void(request&)> arrived) {
     view* const v = page_.view();
     // Answers whether the page still waits.
@@ -47,7 +53,7 @@ bool early_files::ask(const tool::string& address, request::data_type type, std:
         (*known)->add_callback([tell](request& r) { return tell(r), false; });
         return true;
     }
-    if (!v || !tool::url(address).is_remote()) return false;
+    if (!v || is_at_hand(address)) return false;
     const tool::handle<request> load = new request(address, type);
     load->initiator = &page_;
     load->quiet = true;
@@ -59,21 +65,22 @@ bool early_files::ask(const tool::string& address, request::data_type type, std:
         return true;
     });
     files_.push_back(load);
-    v->issue_request(load);
-    return true;
+    if (!v->issue_request(load)) return true;
+    v->request_completed(*load);  // the host has it at hand, too
+    return false;
 }
 
 void early_files::ask_for_module(const tool::string& imported_by, const tool::string& wanted) {
     const tool::string name = resolve_name ? resolve_name(imported_by, wanted) : wanted;
     if (name.is_empty() || name[0] == '@') return;
     const auto ask_for = [this](const tool::string& address) {
-        if (!tool::url(address).is_remote()) return look_into(address);
+        if (is_at_hand(address)) return look_into(address);
         ask(address, request::data_type::script, [this, address](request& r) { ask_for_imports(text_of(r), address); });
     };
     if (has_path(name)) return ask_for(find_module(imported_by, name));
     const tool::string folder = page_.resolve_url(package_folder(name)), description = folder + "package.json";
     const auto described = [=](request& r) { ask_for(first_module_of_package(folder, text_of(r))); };
-    if (tool::url(folder).is_remote())
+    if (!is_at_hand(folder))
         ask(description, request::data_type::script, described);
     else if (page_.view())
         described(*read_now(page_, description));
@@ -85,7 +92,7 @@ void early_files::look_into(const tool::string& address) {
 }
 
 void early_files::ask_for_imports(tool::wchars script, const tool::string& address) {
-    if (!tool::url(address).is_remote() && !imports_from_servers(script)) return;
+    if (is_at_hand(address) && !imports_from_servers(script)) return;
     for (const tool::string& name : imported_names(script)) ask_for_module(address, name);
 }
 

@@ -14,7 +14,11 @@ namespace html {
 
 struct markup_source;
 
-// A part of the document. What lies on this machine isn't asked for: it is there at once.
+// Whether a file lies on this machine, and can be read at once. All else takes its time: servers bring it, or the host by
+// a scheme of its own.
+bool is_at_hand(const tool::string& address);
+
+// A part of the document. What is at hand isn't asked for.
 class early_files {
 public:
     explicit early_files(document& page) : page_(page) {}

@@ -79,6 +79,36 @@ TEST(HostRequests, BringTheSheetThatAPageWaitsFor) {
     EXPECT_EQ(color.text(), "#ff0000");
 }
 
+// By whatever scheme: the page goes on meanwhile, and asks once.
+TEST(HostRequests, BringModulesWhileThePageGoesOn) {
+    struct module_host {
+        int asked = 0;
+        fenlow_request* waiting = nullptr;
+        static uint32_t hear(fenlow_notification* n, void* parameter) {
+            auto& h = *static_cast<module_host*>(parameter);
+            if (n->code != FENLOW_LOAD_DATA) return 0;
+            ++h.asked;
+            RequestUse(h.waiting = reinterpret_cast<fenlow_load_data*>(n)->request);
+            return FENLOW_TAKEN;
+        }
+    } h;
+    host_view view;
+    FenlowSetCallbackImp(view, module_host::hear, &h);
+    view.load(
+        "<body style='margin:0;background:#fff'><script>"
+        "import('./a.js').then(m => { document.body.style.background = m.color })</script>",
+        u"app://mine/index.html");
+    for (int i = 0; i < 100 && !h.waiting; ++i) view.step();
+    ASSERT_TRUE(h.waiting);
+    EXPECT_EQ(view.pixel(10, 10), white);
+    const std::string module = "export const color = '#f00'";
+    RequestSetSucceeded(h.waiting, 200, reinterpret_cast<const uint8_t*>(module.data()), uint32_t(module.size()));
+    RequestUnUse(h.waiting);
+    for (int i = 0; i < 100 && view.pixel(10, 10) != red; ++i) view.step();
+    EXPECT_EQ(view.pixel(10, 10), red);
+    EXPECT_EQ(h.asked, 1);
+}
+
 TEST(HostRequests, AreTakenOrRefused) {
     host h;
     host_view view;
