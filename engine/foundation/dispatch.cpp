@@ -23,13 +23,18 @@ namespace {
 // A loop whose dispatch is closed, while other threads still work for it. It goes when their last answer is back.
 class closing_loops {
 public:
-    ~closing_loops() {
-        for (uv_loop_t* loop : loops_) {
+    ~closing_loops() { finish(); }
+    void finish() {
+        if (process_ != getpid()) return;  // a child has none of the threads that work for its loops
+        for (uv_loop_t* loop : std::exchange(loops_, {})) {
             while (uv_loop_close(loop) == UV_EBUSY) uv_run(loop, UV_RUN_ONCE);
             delete loop;
         }
     }
-    void add(uv_loop_t* loop) { loops_.push_back(loop); }
+    void add(uv_loop_t* loop) {
+        process_ = getpid();
+        loops_.push_back(loop);
+    }
     void pump() {
         // Taken out: what ends may close further dispatches, and pump.
         for (uv_loop_t* loop : std::exchange(loops_, {})) {
@@ -44,9 +49,14 @@ public:
 
 private:
     std::vector<uv_loop_t*> loops_;
+    pid_t process_ = 0;
 };
 
 thread_local closing_loops closing;
+
+// What scripts have begun to write is written, also when a view closes as late as in a destructor of its host.
+[[gnu::destructor]] void finish_loops() { closing.finish(); }
+
 thread_local dispatch* of_thread;
 thread_local std::vector<wake_source*> sources;  // that of_thread sleeps for
 

@@ -4,6 +4,7 @@
 #include "foundation/encodings.h"
 #include "foundation/file_names.h"
 #include "foundation/mapped_file.h"
+#include "foundation/program_end.h"
 #include "foundation/text_convert.h"
 #include "foundation/url.h"
 #include "net/curl_library.h"
@@ -12,7 +13,6 @@
 #include "net/system_client.h"
 #include "platform/application.h"
 
-#include <unistd.h>
 #include <cerrno>
 #include <climits>
 #include <mutex>
@@ -31,15 +31,13 @@ tool::handle<network_client> network() {
     if (chosen_client()) return chosen_client();
     static const tool::handle<network_client> own = new http_client;
     if (get_network_options().uses_own_client || !curl().are_there()) return own;
-    static const struct ending_client {
-        const tool::handle<system_client> client = new system_client;
-        const pid_t process = getpid();
-        ~ending_client() {
-            // The child of a fork hasn't got its thread: there it stays.
-            getpid() == process ? client->end() : void(new tool::handle<system_client>(client));
-        }
-    } system;
-    return system.client;
+    static const tool::handle<system_client> system = [] {
+        tool::handle<system_client> client = new system_client;
+        // Before the libraries that its thread works with.
+        tool::at_program_end([](void* c) { static_cast<system_client*>(c)->end(); }, client.get());
+        return client;
+    }();
+    return system;
 }
 
 // Answers the system's error code, 0 for success.

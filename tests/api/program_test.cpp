@@ -2,9 +2,11 @@
 #include "api/fenlow.h"
 #include "net/resource_loader.h"
 #include "platform/wing/wing.h"
+#include "tests/api/host_view.h"
 
 #include <gtest/gtest.h>
 
+#include <cstdlib>
 #include <cstring>
 #include <filesystem>
 #include <fstream>
@@ -46,6 +48,17 @@ TEST(Program, OfScriptsAloneRunsUntilItQuits) {
     std::filesystem::remove_all(folder);
     html::set_resource_source(nullptr);
     wing::terminate();
+}
+
+// exit() may end the objects of the library's thread before a host is done with them.
+TEST(Program, ClosesItsViewAtTheVeryEnd) {
+    auto run = [] {
+        static tests::host_view* view = new tests::host_view;
+        view->load("<p>Text<script>function f() {}</script>");
+        std::atexit([] { delete view; });
+        std::exit(3);
+    };
+    EXPECT_EXIT(run(), testing::ExitedWithCode(3), "");
 }
 
 }  // namespace

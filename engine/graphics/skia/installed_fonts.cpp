@@ -1,7 +1,7 @@
 #include "graphics/skia/installed_fonts.h"
 
 #include "foundation/debug_output.h"
-#include "foundation/lasting_thread.h"
+#include "foundation/program_end.h"
 
 #include "include/core/SkData.h"
 #include "include/core/SkFontStyle.h"
@@ -16,9 +16,9 @@
 #include <bit>
 #include <charconv>
 #include <chrono>
-#include <condition_variable>
 #include <ctime>
 #include <system_error>
+#include <thread>
 
 namespace xskia {
 
@@ -232,20 +232,18 @@ FcConfig* installed_fonts::config() const {
 
 // Once the program shows its first page, and again at its end: it may be killed.
 void installed_fonts::keep_answers_soon() const try {
-    static const tool::lasting_thread keeper([this](const std::stop_token& end) {
+    auto keep = [](void* fonts) {
+        auto& of = *static_cast<const installed_fonts*>(fonts);
+        std::lock_guard guard(of.mutex_);
+        of.answers_.keep();
+    };
+    void* const fonts = const_cast<installed_fonts*>(this);
+    tool::at_program_end(keep, fonts);
+    std::thread([=] {
         constexpr std::chrono::seconds until_shown{2};
-        std::mutex own;
-        std::unique_lock lock(own);
-        std::condition_variable_any ends;
-        auto keep = [this] {
-            std::lock_guard guard(mutex_);
-            answers_.keep();
-        };
-        ends.wait_for(lock, end, until_shown, [] { return false; });
-        keep();
-        ends.wait(lock, end, [] { return false; });
-        keep();
-    });
+        std::this_thread::sleep_for(until_shown);
+        keep(fonts);
+    }).detach();
 } catch (const std::system_error&) {
     // Without a thread to spare, the next program asks again.
 }

@@ -1,6 +1,5 @@
 #include "graphics/skia/system_fonts.h"
 
-#include "foundation/lasting_thread.h"
 #include "foundation/text_convert.h"
 #include "graphics/font_families.h"
 #include "graphics/skia/installed_fonts.h"
@@ -10,6 +9,7 @@
 #include <array>
 #include <mutex>
 #include <system_error>
+#include <thread>
 
 namespace xskia {
 
@@ -52,11 +52,11 @@ const tool::array<tool::string>& families_of(size_t generic) {
 
 void read_system_fonts_ahead() try {
     if (!installed().needs_rules()) return;
-    static const tool::lasting_thread reading([] {
+    std::thread([] {
         installed().read_rules();
         constexpr size_t usual = 3;  // the first ones; few pages name the others
         for (size_t generic = 0; generic < usual; ++generic) families_of(generic);
-    });
+    }).detach();
 } catch (const std::system_error&) {
     // Without a thread to spare, the first question reads them.
 }
