@@ -74,7 +74,7 @@ void drop(resource& object) {
             if (!has_reference) return;
         }
     }
-    if (home) return home->post(new homecoming(object), nullptr);
+    if (home) return void(home->post(new homecoming(object), nullptr));
     const async::thread_calls::heir as_home(number);
     object.release();
 }

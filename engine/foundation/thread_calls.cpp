@@ -67,13 +67,34 @@ void thread_calls::set_waker(std::function<void()> wake) {
     wake_.swap(wake);
 }
 
-void thread_calls::post(handle<thread_call> call, const void* addressee) {
+void thread_calls::join() {
+    std::lock_guard guard(lock_);
+    ++workers_;
+    is_left_ = false;
+}
+
+void thread_calls::leave() {
+    {
+        std::lock_guard guard(lock_);
+        if (--workers_) return;
+        is_left_ = true;
+    }
+    drop(this);
+}
+
+bool thread_calls::call(handle<thread_call> work, bool never_late) {
+    return post(work, this) && await(*work, never_late);
+}
+
+bool thread_calls::post(handle<thread_call> call, const void* addressee) {
     call->caller_ = &current();
     call->addressee_ = addressee;
     std::lock_guard guard(lock_);
+    if (addressee == this && is_left_) return false;
     queue_.push_back(std::move(call));
     changed_.notify_one();
     if (wake_) wake_();
+    return true;
 }
 
 bool thread_calls::await(thread_call& call, bool never_late, std::chrono::milliseconds patience) {

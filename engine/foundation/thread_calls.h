@@ -51,16 +51,18 @@ public:
     // Ends the sleep of the thread's loop.
     void set_waker(std::function<void()>);
 
-    // From any thread. The addressee is one of several on the thread, and may leave before it.
-    void post(handle<thread_call>, const void* addressee);
+    // As long as somebody works on this thread, its loop goes on. When the last one has left, whoever calls the thread
+    // itself fails at once: nobody may ever serve him.
+    void join();
+    void leave();
+
+    // From any thread. The addressee is one of several on the thread, and may leave before it. False when it has left.
+    bool post(handle<thread_call>, const void* addressee);
     // On the thread that has posted it. False when the work was dropped, or isn't done in time. Then it still runs when
     // its thread comes to it; work that is `never_late` doesn't, and once it has begun, its end is awaited.
     static constexpr std::chrono::seconds longest_wait{20};
     static bool await(thread_call&, bool never_late = false, std::chrono::milliseconds patience = longest_wait);
-    bool call(handle<thread_call> work, bool never_late = false) {
-        post(work, nullptr);
-        return await(*work, never_late);
-    }
+    bool call(handle<thread_call> work, bool never_late = false);
 
     // On the called thread.
     bool has_some();
@@ -75,6 +77,8 @@ private:
     std::condition_variable changed_;  // somebody calls, or a call of this thread is over
     std::deque<handle<thread_call>> queue_;
     std::function<void()> wake_;
+    int workers_ = 0;
+    bool is_left_ = false;
 };
 
 }  // namespace tool::async

@@ -1,6 +1,7 @@
 #include "view/view.h"
 
 #include "dom/element_walker.h"
+#include "foundation/thread_calls.h"
 #include "layout/paint/backdrop_filters.h"
 #include "net/request.h"
 #include "platform/application.h"
@@ -22,7 +23,10 @@ thread_local view* current_view;
 
 }  // namespace
 
-view::view(html::application* application) : parts_(std::make_unique<parts>(*this, application)) { init_media_vars(); }
+view::view(html::application* application) : parts_(std::make_unique<parts>(*this, application)) {
+    tool::async::thread_calls::current().join();
+    init_media_vars();
+}
 view::~view() = default;
 
 void view::finalize() { close(); }
@@ -123,6 +127,7 @@ void view::tear_down() {
     set_host(*this, nullptr);
     parts_->posted->close();
     parts_->dispatch->close();
+    tool::async::thread_calls::current().leave();
 }
 
 // ---- The resolution provider

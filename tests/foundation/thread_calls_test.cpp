@@ -1,5 +1,5 @@
-#include "foundation/dispatch.h"
 #include "foundation/thread_calls.h"
+#include "foundation/dispatch.h"
 
 #include <gtest/gtest.h>
 
@@ -41,6 +41,22 @@ TEST(ThreadCalls, EndInTimeOrFail) {
     while (!begun->runs) calls.serve();
     caller.join();
     for (const auto& call : {late, dropped, begun}) EXPECT_EQ(call->releases, 1);
+}
+
+TEST(ThreadCalls, FailAtOnceWhereNobodyWorksAnyMore) {
+    thread_calls& calls = thread_calls::current();
+    const auto call_from_elsewhere = [&calls] {
+        handle<slow_call> call = new slow_call;
+        std::thread([&] { EXPECT_FALSE(calls.call(call)); }).join();
+        EXPECT_EQ(call->runs, 0);
+    };
+    calls.join();
+    std::thread waiting(call_from_elsewhere);
+    while (!calls.has_some()) std::this_thread::yield();
+    calls.leave();
+    waiting.join();
+    call_from_elsewhere();
+    calls.join();  // for the tests that follow
 }
 
 TEST(ThreadCalls, FindAThreadByItsNumberWhileItHasALoop) {
