@@ -5,6 +5,7 @@
 #include "dom/document.h"
 #include "dom/field_states.h"
 #include "dom/made_elements.h"
+#include "dom/search_memory.h"
 #include "foundation/text_convert.h"
 #include "style/ancestor_names.h"
 #include "style/style_rule.h"
@@ -15,9 +16,9 @@ namespace {
 
 // The element in which somebody searches, if any. Styles leave notes of what they depend on, plain searches don't.
 struct search {
-    const element* scope = nullptr;
-    bool leaves_notes = false;
-    friend bool operator==(const search&, const search&) = default;
+    const element* scope;
+    bool leaves_notes;
+    search_memory& memory;
 };
 
 bool matches_text(tool::wchars value, char op, tool::wchars wanted) {
@@ -131,6 +132,7 @@ bool matches_theme(const tool::ustring& own, const tool::ustring& wanted) {
 enum class outcome { match, mismatch, no_sibling_left, no_ancestor_left };
 
 outcome match_chain(const element& e, const style_def& compound, const search& s);
+bool is_lasting(const selector_test& test);
 
 // Whether the element holds one that matches, or stands before it. Whoever is looked at tells when it changes.
 bool has_match(const element& e, const selector_test& test, const search& s) {
@@ -146,11 +148,13 @@ bool has_match(const element& e, const selector_test& test, const search& s) {
         return next;
     }
     if (s.leaves_notes) e.note_content_dependency();
-    for (const tool::handle<node>& child : e.children()) {
-        const element* below = child->as_element();
-        if (below && (matches(*below) || (!test.from && has_match(*below, test, s)))) return true;
-    }
-    return false;
+    search_memory& memory = !s.scope && is_lasting(test) ? search_memory::until_next_change() : s.memory;
+    return memory.recall(e, &test, [&] {
+        return std::any_of(e.children().begin(), e.children().end(), [&](const tool::handle<node>& child) {
+            const element* below = child->as_element();
+            return below && (matches(*below) || (!test.from && has_match(*below, test, s)));
+        });
+    });
 }
 
 bool matches_test(const element& e, const selector_test& test, const search& s) {
@@ -218,14 +222,15 @@ bool is_lasting(const style_def& selector) {
         if (!tests_names || c->state_masks[0] || c->state_masks[1] || !c->lang.is_empty() || !c->theme.is_empty() ||
             (c->negations && !is_lasting(*c->negations)))
             return false;
-        for (const selector_test& test : c->selector_tests) {
-            if (test.what == selector_test::kind::state) return false;
-            if (!std::all_of(test.selectors.begin(), test.selectors.end(),
-                             [](const auto& one) { return is_lasting(*one); }))
-                return false;
-        }
+        if (!std::ranges::all_of(c->selector_tests, [](const selector_test& test) { return is_lasting(test); }))
+            return false;
     }
     return true;
+}
+
+bool is_lasting(const selector_test& test) {
+    return test.what != selector_test::kind::state &&
+           std::ranges::all_of(test.selectors, [](const auto& one) { return is_lasting(*one); });
 }
 
 // For "h2 ~ p": how far the children have been searched for an "h2". Else each of thousands of paragraphs would search
@@ -233,7 +238,8 @@ bool is_lasting(const style_def& selector) {
 outcome search_from_start(const element& e, const style_def& left, const search& s) {
     struct progress {
         const style_def* left = nullptr;
-        search by;
+        const element* scope = nullptr;
+        bool leaves_notes = false;
         int parent = 0;
         unsigned stamp = 0;
         int searched = 0;
@@ -244,8 +250,9 @@ outcome search_from_start(const element& e, const style_def& left, const search&
     const element& parent = *e.parent();
     progress& place = kept[tool::hash_uint64(uint64_t(&left)) % count];
     progress p = place;
-    if (p.left != &left || !(p.by == s) || p.parent != parent.uid() || p.stamp != ancestor_names::stamp())
-        p = {&left, s, parent.uid(), ancestor_names::stamp()};
+    if (p.left != &left || p.scope != s.scope || p.leaves_notes != s.leaves_notes || p.parent != parent.uid() ||
+        p.stamp != ancestor_names::stamp())
+        p = {&left, s.scope, s.leaves_notes, parent.uid(), ancestor_names::stamp()};
     const int end = e.index();
     for (; !p.is_found && p.searched < end; p.searched += !p.is_found) {
         const element* sibling = parent.children()[size_t(p.searched)]->as_element();
@@ -278,12 +285,14 @@ outcome match_ancestors(const element& e, const style_def& left, const search& s
 
 // The compound and all to its left.
 outcome match_chain(const element& e, const style_def& compound, const search& s) {
-    if (!matches_compound(e, compound, s)) return outcome::mismatch;
     const style_def* left = compound.next.get();
-    if (!left) return outcome::match;
-    const element* from = compound.pseudo_element && maker_of(e) ? maker_of(e) : &e;
-    return left->before != style_def::sibling::none ? match_siblings(*from, *left, s)
-                                                    : match_ancestors(*from, *left, s);
+    if (!left) return matches_compound(e, compound, s) ? outcome::match : outcome::mismatch;
+    return s.memory.recall(e, &compound, [&] {
+        if (!matches_compound(e, compound, s)) return outcome::mismatch;
+        const element* from = compound.pseudo_element && maker_of(e) ? maker_of(e) : &e;
+        return left->before != style_def::sibling::none ? match_siblings(*from, *left, s)
+                                                        : match_ancestors(*from, *left, s);
+    });
 }
 
 // Matching changes nothing: plain references lead through the tree. Stops where `visit` answers false, and answers
@@ -323,15 +332,17 @@ const element* search_root(const element& e, tool::wchars& selectors) {
 }
 
 bool matches_any(const element& e, const selector_list& selectors, const element* scope) {
+    search_memory memory;
     return std::any_of(selectors.begin(), selectors.end(), [&](const tool::handle<style_def>& one) {
-        return match_chain(e, *one, {scope, false}) == outcome::match;
+        return match_chain(e, *one, {scope, false, memory}) == outcome::match;
     });
 }
 
 }  // namespace
 
 bool element::matches(const style_def& selector, const element* scope) const {
-    return match_chain(*this, selector, {scope, true}) == outcome::match;
+    search_memory memory;
+    return match_chain(*this, selector, {scope, true, memory}) == outcome::match;
 }
 
 element* element::select_first(tool::wchars selectors) const {

@@ -84,6 +84,10 @@ TEST(SelectorMatch, LongChainsAreGivenUpEarly) {
     for (int i = 0; i < 20; ++i) above += u" div", beside += u" ~ div div";
     EXPECT_EQ(root->select_first(above), nullptr);
     EXPECT_EQ(root->select_first(beside), nullptr);
+    EXPECT_EQ(root->select_first(u"p > div div div div div div div div"), nullptr);
+    EXPECT_EQ(root->select_first(u":has(:has(:has(:has(:has(p)))))"), nullptr);
+    e->append_child(new element(html::tag::p));
+    EXPECT_EQ(root->select_first(u":has(> :has(> :has(> p)))"), e->parent()->parent());
 }
 
 }  // namespace

@@ -1,0 +1,53 @@
+// What a long search by selectors has found out. Some selectors ask the same of an element again and again, as ":has"
+// in another ":has" does, and would never come to an end in deep pages.
+#pragma once
+
+#include "dom/element.h"
+#include "style/ancestor_names.h"
+
+#include <memory>
+#include <unordered_map>
+
+namespace html {
+
+// Of one question: whether an element matches a selector. Most are answered long before anything is worth keeping.
+class search_memory {
+public:
+    // For what is the same for all elements until names or the tree change.
+    static search_memory& until_next_change() {
+        static thread_local search_memory kept;
+        static thread_local unsigned stamp = 0;
+        if (std::exchange(stamp, ancestor_names::stamp()) != stamp) kept = {};
+        return kept;
+    }
+
+    // The answer is known, or made, and kept once the question takes long.
+    template <class Make>
+    auto recall(const element& e, const void* asked, Make&& make) -> decltype(make()) {
+        using answer = decltype(make());
+        constexpr int short_search = 500;
+        if (++steps_ < short_search) return make();
+        if (!answers_) answers_ = std::make_unique<answer_map>();
+        const key k{&e, asked};
+        if (const auto known = answers_->find(k); known != answers_->end()) return answer(known->second);
+        const answer made = make();
+        answers_->emplace(k, int(made));
+        return made;
+    }
+
+private:
+    struct key {
+        const element* of;
+        const void* asked;
+        bool operator==(const key&) const = default;
+    };
+    struct by_hash {
+        size_t operator()(const key& k) const { return tool::hash_uint64(uint64_t(k.of) * 31 + uint64_t(k.asked)); }
+    };
+    using answer_map = std::unordered_map<key, int, by_hash>;
+
+    int steps_ = 0;
+    std::unique_ptr<answer_map> answers_;
+};
+
+}  // namespace html
