@@ -6,8 +6,11 @@
 #include "layout/text/inline_frames.h"
 #include "layout/text/text_block.h"
 #include "layout/used_sizes.h"
+#include "layout/width_pass.h"
 #include "style/rare_style.h"
 #include "view/view.h"
+
+#include <array>
 
 namespace html::layout {
 
@@ -100,9 +103,57 @@ bool is_empty_through(view& v, element& e, int levels) {
 
 namespace {
 
-joined_margins margin_of(view& v, element& e, int side) {
-    const int weight = e.used_style(v).margin[side].flex_weight(), px = get_margin(v, e, side);
-    return {std::max(px, 0), std::min(px, 0), weight};
+// What was found out about a box in this pass: in deep ones, each asks for all below it. Only what no later step of the
+// pass can change is known; floats can.
+class known_margins {
+public:
+    known_margins(view& v, const element& e, int side)
+        : slot_(slots()[unsigned(e.uid()) % slots().size()]), wanted_{e.uid(), side, pass_scope::current(), {}} {
+        const element* root = v.float_container;
+        const floats_ctx* floats = root && root->has_box() ? root->layout().floats.get() : nullptr;
+        is_usable_ = pass_scope::is_running() && (!floats || floats->is_empty());
+    }
+    const joined_margins* find() const {
+        const bool is_known =
+            slot_.element == wanted_.element && slot_.side == wanted_.side && slot_.pass == wanted_.pass;
+        return is_usable_ && is_known ? &slot_.margins : nullptr;
+    }
+    void keep(const joined_margins& margins) {
+        if (!is_usable_) return;
+        slot_ = wanted_;
+        slot_.margins = margins;
+    }
+
+private:
+    struct entry {
+        int element = 0, side = 0;
+        unsigned pass = 0;
+        joined_margins margins;
+    };
+    static std::array<entry, 1024>& slots() {
+        static thread_local std::array<entry, 1024> all;
+        return all;
+    }
+
+    entry& slot_;
+    const entry wanted_;
+    bool is_usable_;
+};
+
+joined_margins margin_of(view& v, element& e, int side, bool& is_fixed) {
+    const size_v& margin = e.used_style(v).margin[side];
+    is_fixed &= !margin.depends_on_context();
+    const int px = get_margin(v, e, side);
+    return {std::max(px, 0), std::min(px, 0), margin.flex_weight()};
+}
+
+joined_margins get_empty_margins(view& v, element& e, bool& are_fixed) {
+    joined_margins all = margin_of(v, e, top, are_fixed);
+    all.add(margin_of(v, e, bottom, are_fixed));
+    for (const tool::handle<element>& item : e.layout().items) {
+        if (is_beside_margins(v, *item)) all.add(get_empty_margins(v, *item, are_fixed));
+    }
+    return all;
 }
 
 bool belongs_to_container(view& v, const element& container, const element& child, int side,
@@ -111,19 +162,32 @@ bool belongs_to_container(view& v, const element& container, const element& chil
 }
 
 // The margin of a box with those of its first or last descendants that meet it.
-joined_margins margin_chain(view& v, element& e, int side) {
-    joined_margins all = margin_of(v, e, side);
-    if (!shares_margin_with_child(e, side) || (side == bottom && is_higher_than_content(e))) return all;
+joined_margins margin_chain(view& v, element& e, int side, bool& is_fixed) {
+    known_margins known(v, e, side);
+    if (const joined_margins* found = known.find()) return *found;
+    joined_margins all = margin_of(v, e, side, is_fixed);
+    if (!shares_margin_with_child(e, side)) return all;
+    if (side == bottom && e.used_style().min_height.is_defined()) {
+        is_fixed = false;
+        if (is_higher_than_content(e)) return all;
+    }
     const tool::array<tool::handle<element>>& items = e.layout().items;
     for (int i = 0; i < items.size(); ++i) {
         element& child = *items[side == top ? i : items.size() - 1 - i];
         if (!is_beside_margins(v, child)) continue;
         const bool is_empty = is_empty_through(v, child);
-        const joined_margins inner = is_empty ? get_empty_margins(v, child) : margin_chain(v, child, side);
+        const joined_margins inner =
+            is_empty ? get_empty_margins(v, child, is_fixed) : margin_chain(v, child, side, is_fixed);
         if (belongs_to_container(v, e, child, side, inner)) all.add(inner);
         if (!is_empty) break;
     }
+    if (is_fixed) known.keep(all);
     return all;
+}
+
+joined_margins margin_chain(view& v, element& e, int side) {
+    bool is_fixed = true;
+    return margin_chain(v, e, side, is_fixed);
 }
 
 }  // namespace
@@ -131,12 +195,8 @@ joined_margins margin_chain(view& v, element& e, int side) {
 joined_margins get_margins_below(view& v, element& e) { return margin_chain(v, e, bottom); }
 
 joined_margins get_empty_margins(view& v, element& e) {
-    joined_margins all = margin_of(v, e, top);
-    all.add(margin_of(v, e, bottom));
-    for (const tool::handle<element>& item : e.layout().items) {
-        if (is_beside_margins(v, *item)) all.add(get_empty_margins(v, *item));
-    }
-    return all;
+    bool are_fixed = true;
+    return get_empty_margins(v, e, are_fixed);
 }
 
 namespace {

@@ -46,6 +46,7 @@ public:
     }
     ~pass_scope() { --depth; }
     static unsigned current() { return number; }
+    static bool is_running() { return depth > 0; }
 
 private:
     static inline thread_local unsigned number = 0, depth = 0;
