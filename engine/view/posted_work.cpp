@@ -96,12 +96,13 @@ posted_work::queue<request> posted_work::take_arrived() {
 
 bool posted_work::is_empty() const {
     std::lock_guard guard(lock_);
-    return now.is_empty() && waiting_.is_empty();
+    return now.is_empty() && waiting_.is_empty() && long_work.empty();
 }
 
 void posted_work::close() {
     tool::handle<tool::async::dispatch> dispatch;
     batch dropped, left = std::exchange(now, {});
+    queue<tool::functor> long_work_left = std::exchange(long_work, {});
     tool::handle<posted_work> other;
     tool::handle<tool::functor> step;
     {

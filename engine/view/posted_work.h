@@ -43,6 +43,8 @@ public:
     // What is left of the round that runs, for the view's thread alone. A piece of work is taken out before it runs: a
     // loop within it, as that of a modal window, goes on with the next one.
     batch now;
+    // What takes long, as the page of each frame, comes piece by piece: pictures and people come in between.
+    queue<tool::functor> long_work;
     bool start_round();  // unless one runs; false when there is nothing to do
     queue<request> take_arrived();
     bool is_empty() const;

@@ -340,6 +340,9 @@ void view::run_step() {
         if (is_closing()) return;
         parts_->thread_dispatch->pump();
         if (is_closing()) return;
+        if (posted_work::queue<tool::functor>& left = parts_->posted->long_work; !left.empty())
+            take_first(left)->invoke();
+        if (is_closing()) return;
         if (!has_ready_work()) break;
     }
     advance_animations();

@@ -9,6 +9,7 @@
 #include "view/events/event_way.h"
 #include "view/focus/focus.h"
 #include "view/page_rights.h"
+#include "view/posted_work.h"
 #include "view/scrolling/scroll_context.h"
 #include "view/view.h"
 
@@ -28,9 +29,11 @@ static const int srcdoc = attr::id_of_name("srcdoc");
 bool frame_ctl::attached(view& v, element& e) {
     if (!e.get_document()) return false;
     if (!e.has_attribute(attr::src) && !e.has_attribute(srcdoc)) return true;
-    v.post([self = tool::handle<frame_ctl>(this), &v, e = tool::handle<element>(&e)] {
+    auto load = [self = tool::handle<frame_ctl>(this), &v, e = tool::handle<element>(&e)] {
         if (!self->has_left && e->view() == &v) self->load_source(v, *e);
-    });
+    };
+    v.posted().long_work.push_back(new tool::function_functor(in_his_name(load)));
+    v.wake();
     return true;
 }
 
