@@ -24,6 +24,7 @@ bool set_for_process(uint32_t option, uintptr_t value) {
         case FENLOW_WHOLE_WHEEL_NOTCHES: return html::wheel_turns_by_notches = value, true;
         case FENLOW_INIT_SCRIPT: return qjs::set_init_script(text_of(value)), true;
         case FENLOW_CONNECT_TIMEOUT: return change([=](auto& o) { o.connect_timeout = int(value); }), true;
+        case FENLOW_SILENCE_TIMEOUT: return change([=](auto& o) { o.silence_timeout = int(value); }), true;
         case FENLOW_UNKNOWN_AUTHORITIES:
             return value <= 2 && (change([=](auto& o) { o.authorities = html::unknown_authority(value); }), true);
         case FENLOW_RESPONSE_LIMIT: return change([=](auto& o) { o.size_limit = int(value); }), true;

@@ -101,7 +101,8 @@ enum {
     FENLOW_ACCESSIBILITY = 17,        // 0
     FENLOW_OWN_HTTP_CLIENT = 18,      // in place of the system's; 0
     FENLOW_WHOLE_WHEEL_NOTCHES = 19,  // pages see no parts of them; 1
-    FENLOW_AUTHORITIES = 21           // 8-bit text, PEM: whom HTTPS trusts, in place of the system's authorities
+    FENLOW_AUTHORITIES = 21,          // 8-bit text, PEM: whom HTTPS trusts, in place of the system's authorities
+    FENLOW_SILENCE_TIMEOUT = 22       // milliseconds without a byte from a server, after which requests fail; 300000
 };
 
 // Of FenlowGetElementLocation: the sum of a box and an origin.

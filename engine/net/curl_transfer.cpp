@@ -3,13 +3,12 @@
 #include "foundation/text_format.h"
 #include "net/trusted_authorities.h"
 
+#include <algorithm>
 #include <climits>
 
 namespace html {
 
 namespace {
-
-constexpr long longest_silence = 5 * 60;  // seconds
 
 // What hosts know the errors by.
 enum error_number {
@@ -130,7 +129,7 @@ bool curl_transfer::set_up(CURLSH* cookies) {
     set(CURLOPT_COOKIEFILE, "");  // keeps cookies, from nowhere at first
     set(CURLOPT_CONNECTTIMEOUT_MS, long(options_.connect_timeout));
     set(CURLOPT_LOW_SPEED_LIMIT, 1L);
-    set(CURLOPT_LOW_SPEED_TIME, longest_silence);
+    set(CURLOPT_LOW_SPEED_TIME, std::max(1L, long(options_.silence_timeout) / 1000));
     set(CURLOPT_SUPPRESS_CONNECT_HEADERS, 1L);
     if (!request_->proxy_host.is_empty() && request_->proxy_port > 0) {
         set(CURLOPT_PROXY, request_->proxy_host.c_str());

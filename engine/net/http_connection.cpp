@@ -2,6 +2,7 @@
 
 #include "foundation/deflate.h"
 #include "foundation/encodings.h"
+#include "net/network_options.h"
 #include "net/tls_session.h"
 
 #include <uv.h>
@@ -10,8 +11,7 @@ namespace html {
 
 namespace {
 
-constexpr int kept_open = 5'000;             // milliseconds, for the next request
-constexpr int longest_silence = 5 * 60'000;  // of a server that is asked
+constexpr int kept_open = 5'000;  // milliseconds, for the next request
 constexpr int unreadable_answer = 520;
 
 }  // namespace
@@ -55,7 +55,8 @@ void http_connection::begin(tool::handle<request> r, http_question q) {
     http_parser_init(&parser_, HTTP_RESPONSE);
     parser_.data = this;
     last_sign_of_life_ = tool::async::clock_ms();
-    watch(longest_silence);
+    longest_silence_ = get_network_options().silence_timeout;
+    watch(longest_silence_);
     const tool::url& target = question_->target;
     if (!is_reused_ && !connect(target.host, target.port,
                                 target.scheme == "https" ? std::make_unique<tls_session>(target.host) : nullptr))
@@ -216,7 +217,7 @@ void http_connection::watch(int milliseconds) {
         [self = tool::weak_handle<http_connection>(this)] {
             tool::handle<http_connection> c = self.lock();
             if (!c) return;
-            const int64_t left = c->last_sign_of_life_ + longest_silence - tool::async::clock_ms();
+            const int64_t left = c->last_sign_of_life_ + c->longest_silence_ - tool::async::clock_ms();
             if (c->request_ && left > 0) return c->watch(int(left));
             c->fail_request(UV_ETIMEDOUT);
             c->close();

@@ -60,6 +60,7 @@ private:
     http_parser parser_;
     bool has_value_ = false, is_reused_ = false, has_heard_ = false, has_answer_ = false;
     int64_t last_sign_of_life_ = 0;
+    int longest_silence_ = 0;  // of a server that is asked
     tool::handle<tool::async::timer> clock_;
 };
 

@@ -22,8 +22,9 @@ struct network_options {
     // Asks the user on the thread of the request's view; without it, or when nobody can wait, the answer is no.
     std::function<bool(request&)> accepts_authority;
 
-    // Of both: the certificates that they trust, as PEM text; empty for those of the system.
-    tool::string trusted_authorities;
+    // Of both.
+    tool::string trusted_authorities;  // certificates, as PEM text; empty for those of the system
+    int silence_timeout = 5 * 60'000;  // milliseconds; some servers answer only when they have news
 };
 
 // From any thread. Requests keep the options that they began with.
