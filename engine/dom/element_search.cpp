@@ -60,11 +60,18 @@ int element::element_count() const {
 
 element* element::element_at(int n) const {
     if (n < 0) return nullptr;
-    number_children();
-    const auto found = std::partition_point(child_list_.begin(), child_list_.end(), [n](const tool::handle<node>& c) {
-        return c->elements_before_ + c->is_element() <= n;
-    });
-    return found == child_list_.end() ? nullptr : (*found)->as_element();
+    // Only as far as it may stand: whoever takes the first one away, again and again, doesn't count all the others.
+    for (int known = -1; known < numbered_ && numbered_ < child_list_.size();) {
+        known = numbered_;
+        const node* last = known ? child_list_[known - 1].get() : nullptr;
+        const int elements = last ? last->elements_before_ + last->is_element() : 0;
+        if (elements > n) break;
+        number_children(child_list_[known + std::min(n - elements, child_list_.size() - 1 - known)].get());
+    }
+    const auto found =
+        std::partition_point(child_list_.begin(), child_list_.begin() + numbered_,
+                             [n](const tool::handle<node>& c) { return c->elements_before_ + c->is_element() <= n; });
+    return found == child_list_.begin() + numbered_ ? nullptr : (*found)->as_element();
 }
 
 int element::get_element_index() const {
