@@ -133,6 +133,19 @@ TEST(Painting, DrawsShadowsAroundTheBoxOnly) {
     EXPECT_EQ(page.at(5, 35), white);
 }
 
+// A picture of all of it would be larger than any memory.
+TEST(Painting, DrawsWhatIsSeenOfALargeShadow) {
+    const std::string circle = "<div style='position:absolute;left:50px;top:-100000px;width:200000px;height:200000px;";
+    picture outside(circle + "border-radius:50%;background:#0f0;box-shadow:0 0 20px #f00'></div>");
+    EXPECT_EQ(outside.at(60, 30), green);
+    EXPECT_NE(outside.at(46, 30), white);
+    EXPECT_EQ(outside.at(20, 30), white);
+    picture inside(circle + "border-radius:50%;background:#0f0;box-shadow:inset 0 0 20px #f00'></div>");
+    EXPECT_EQ(inside.at(90, 30), green);
+    EXPECT_NE(inside.at(54, 30), green);
+    EXPECT_EQ(inside.at(46, 30), white);
+}
+
 TEST(Painting, TurnsBoxesWithTheirText) {
     picture page(
         "<div style='position:absolute;left:100px;top:0;width:100px;height:20px;transform-origin:0 0;"

@@ -103,6 +103,8 @@ TEST_F(ScriptRuntime, CallsEachOtherDeeply) {
     eval("function script(n) { return n ? native(n - 1) + 1 : 0 }");
     EXPECT_EQ(value_of("script(500)"), value(500));
     EXPECT_EQ(value_of("try { script(1e9) } catch (e) { e.message }").to_string(), u"stack overflow");
+    eval("var deep = {}; for (let i = 0, o = deep; i < 1e5; ++i) o = o.next = {}");
+    EXPECT_EQ(value_of("try { JSON.stringify(deep) } catch (e) { e.message }").to_string(), u"stack overflow");
 }
 
 TEST_F(ScriptRuntime, RunsTheLoopOfAProgram) {

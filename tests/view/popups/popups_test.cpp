@@ -157,5 +157,42 @@ TEST(Popups, LetElementsFlyAboveTheirPage) {
     EXPECT_FALSE(flying.get()) << "it ends with its page";
 }
 
+// What stays in the lines there would be asked for long after it is gone.
+TEST(Popups, PartsOfATextLeaveItsLines) {
+    const struct {
+        const char *what, *line;
+    } rows[] = {
+        {"a part of the text", "<i id=before>one</i><span id=p>two<b>three</b></span><i id=after>four</i>"},
+        {"deeper in it", "<i id=before>one</i><u><span id=p>two<b>three</b></span></u><i id=after>four</i>"},
+        {"a box in it",
+         "<i id=before>one</i><span id=p class=box>two<b>3</b></span>"
+         "<i id=after>four</i>"},
+        {"beside blocks", "<div>zero</div><i id=before>one</i><span id=p>two<b>3</b></span><i id=after>four</i>"}};
+    for (const auto& row : rows) {
+        SCOPED_TRACE(row.what);
+        tests::input_page page(
+            std::string("<style>.box, #after{display:inline-block}</style><div id=line style='width:300px'>") + row.line +
+            "</div>");
+        view& v = *page.view;
+        element& p = *page.find(u"#p");
+        const std::string with = page.boxes(u"#after, #line");
+        p.set_attribute(attr::style, u"display:none", &v);
+        const std::string without = page.boxes(u"#after, #line");
+        p.remove_attribute(attr::style, &v);
+        for (const bool flies : {false, true}) {
+            if (flies)
+                v.popups().take_off(p, {.at = {100, 150}});
+            else
+                ASSERT_TRUE(v.popups().show(p, page.find(u"#before")));
+            EXPECT_EQ(page.boxes(u"#after, #line"), without);
+            p.first_element()->remove(true, &v);
+            for (int x = 0; x < 200; x += 10) page.mouse(mouse_code::move, {x, 25});
+            p.append_child(new element(tag::b), &v);
+            flies ? v.popups().land(p) : v.popups().close(p);
+        }
+        EXPECT_NE(page.boxes(u"#after, #line"), without) << with;
+    }
+}
+
 }  // namespace
 }  // namespace html
