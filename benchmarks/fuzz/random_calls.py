@@ -33,6 +33,19 @@ const add = markup => {
 };
 const pause = () => new Promise(done => setTimeout(done, 20));  // long enough for a frame
 const point = e => { const {left, top} = e.getBoundingClientRect(); use("move", left + 3, top + 3) };
+// Along the lines of an element, and then it rests there while the page changes below it.
+const glide = async e => {
+  const {left, top, width, height} = e.getBoundingClientRect();
+  for (let x = 0; x < Math.min(width, 300); x += 9) use("move", left + x, top + Math.min(height, 600) * Math.random());
+};
+// As on a slow computer: more to do than there is time for.
+const late = f => {
+  let left = 5;
+  const timer = setInterval(() => {
+    for (const end = Date.now() + 15; Date.now() < end;);
+    left-- ? f() : clearInterval(timer);
+  }, 5);
+};
 const fill = list => list.on("contentrequired", e => {
   const {where, length} = e.data, items = Array.from({length}, (_, i) => <option>{i}</option>);
   where < 0 ? list.prepend(items) : list.append(items);
