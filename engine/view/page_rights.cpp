@@ -26,7 +26,7 @@ const document* page_around(const document& page) {
 const document* find_sandboxed_page(const document* page) {
     const document* found = nullptr;
     for (; page; page = page_around(*page)) {
-        if (page->sandboxed) found = page;
+        if (page->sandboxed || page->is_from_sandbox) found = page;
     }
     return found;
 }
@@ -60,7 +60,7 @@ bool is_or_holds(const document& page, const document* other) {
     return other;
 }
 
-bool is_in_sandbox(const document* page) { return page && (page->is_from_sandbox || find_sandboxed_page(page)); }
+bool is_in_sandbox(const document* page) { return find_sandboxed_page(page); }
 
 page_origin origin_of(const document& page) {
     if (page.document_request) return page.document_request->origin;

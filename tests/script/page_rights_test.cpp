@@ -1,8 +1,10 @@
 // What pages of strangers may do in an application, whatever address they have.
 #include "platform/engine_options.h"
+#include "platform/exchange/clipboard_items.h"
 #include "tests/net/served_pages.h"
 #include "tests/script/script_page.h"
 #include "view/input/key_codes.h"
+#include "view/input/mouse.h"
 #include "view/popups/popups.h"
 
 namespace {
@@ -218,6 +220,23 @@ TEST(PageRights, LeaveTheUsersInputToAll) {
     // Where he has gone, its scripts may follow.
     a.p.expect({{"theirs.frame.document.globalThis.eval('$(`input`).focus(); $(`input`).state.focus')", "true"},
                 {"document.$('#own').focus(); document.$('#own').state.focus", "true"}});
+}
+
+// What people drag on to somewhere else is none of its business.
+TEST(PageRights, GetWhatIsDropped) {
+    tests::script_page p("<body style='margin: 0'><iframe sandbox></iframe>");
+    p.settle(10);
+    p.eval(R"(frame = document.$('iframe').frame; frame.loadHtml(`<body style="height: 100px"><script>const heard = [];
+        for (const name of ["willacceptdrop", "drag", "drop"])
+            document.on(name, e => { heard.push(name + " " + e.data.text); return true })</` + `script>`))");
+    p.settle(10);
+    const tool::handle<html::clipboard::data> note = new html::clipboard::data;
+    note->add_item(new html::clipboard::text_item(u"note"));
+    int effect = 0;
+    p.view->mouse().drags.on_drag_over(effect, *note, {20, 20});
+    p.view->mouse().drags.on_drop(effect, *note, {20, 20});
+    p.expect(
+        {{"[...new Set(frame.document.globalThis.eval('heard'))].join()", "willacceptdrop null,drag null,drop note"}});
 }
 
 // They may call them as the application calls its own.

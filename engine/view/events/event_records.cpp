@@ -4,6 +4,7 @@
 #include "foundation/text_format.h"
 #include "platform/exchange/clipboard_items.h"
 #include "view/events/event_table.h"
+#include "view/page_rights.h"
 
 #include <bit>
 
@@ -91,11 +92,13 @@ event_exchange::event_exchange(tool::handle<element> target, int code, tool::han
 event_exchange::event_exchange(const event_exchange&) = default;
 event_exchange::~event_exchange() = default;
 
+// What people only drag across a stranger's page stays theirs.
 tool::value event_exchange::get_data() const {
     if (!exchanged) return {};
+    const bool is_given = code() == drop || !is_strangers_doing();
     tool::value all = tool::value::make_map();
     for (const tool::handle<clipboard::item>& item : exchanged->resolve_items())
-        all.set_item(clipboard::format_name(item->format), item->value());
+        all.set_item(clipboard::format_name(item->format), is_given ? item->value() : tool::value::make_null());
     return all;
 }
 
