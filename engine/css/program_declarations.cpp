@@ -1,6 +1,5 @@
 #include "css/program_declarations.h"
 
-#include "foundation/text_convert.h"
 #include "view/events/behavior.h"
 
 namespace html {
@@ -13,11 +12,11 @@ bool is_program(const declaration& d) {
     return d.property == int(id::prototype) || d.property == int(id::aspect) || d.property == int(id::behavior);
 }
 
-// "none" and "initial" give nothing.
+// "none" and "initial" give nothing. One behavior makes a sheet of the element's text, which could name all others.
 bool is_harmless(const declaration& d, const tool::value& name) {
     if (name.is(tool::value::kind::null)) return true;
-    return d.property == int(id::behavior) && name.is_string() &&
-           find_ctl_factory(tool::utf8::from_wchars(name.to_string()));
+    const tool::string behavior = name.is_string() ? name.to_string_utf8() : tool::string();
+    return d.property == int(id::behavior) && behavior != "style-bag" && find_ctl_factory(behavior);
 }
 
 void leave_out_foreign(tool::array<declaration>& all) {

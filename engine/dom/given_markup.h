@@ -6,7 +6,7 @@
 
 namespace html {
 
-// The form of a "style" attribute that stands in the page's own markup, and that of an address which doesn't.
+// The form of a "style" attribute that stands in the page's own markup, and that of a link or handler which doesn't.
 inline constexpr uint8_t written_in_page = 6, written_by_anybody = 7;
 
 // Known of all elements that could bring scripts, and of their copies.

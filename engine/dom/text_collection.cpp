@@ -12,6 +12,9 @@ void element::collect_text(tool::array<char16_t>& out, html::view* v, bool force
         return out.push_range(get_attribute(attr::value).to_slice());
     if (is_document() && !is_open_to_caller(*get_document())) return;
     for (const tool::handle<node>& child : children()) {
+        // What a frame shows of strangers is theirs, unless somebody asks for it.
+        const element* page = forced ? nullptr : child->as_element();
+        if (page && page->is_document() && frame_of_stranger(*page->get_document())) continue;
         if (!child->is_comment()) child->collect_text(out, v);
     }
 }

@@ -125,6 +125,13 @@ bool tree_builder::read_start_tag() {
     return true;
 }
 
+// Who has written it: asked where the attribute leads elsewhere, names programs or is one.
+uint8_t tree_builder::form_of(int attribute) const {
+    static const int onload = attr::id_of_name("onload");
+    if (is_of_page_) return attribute == attr::style ? written_in_page : attribute_item::plain;
+    return attribute == attr::href || attribute == onload ? written_by_anybody : attribute_item::plain;
+}
+
 bool tree_builder::read_attributes(attribute_bag* attributes, bool& is_empty) {
     for (int count = 0;;) {
         markup_token token = tokens_.next();
@@ -139,10 +146,7 @@ bool tree_builder::read_attributes(attribute_bag* attributes, bool& is_empty) {
         if (id == attr::class_ && !attributes->get(id).is_empty()) value = attributes->get(id) + u" " + value;
         if (tokens_.attribute_name().starts_with("on") && value.to_slice().index_of(u'(') >= 0)
             report_handler(tokens_.attribute_name());
-        attributes->set(id, std::move(value),
-                        id == attr::style && is_of_page_   ? written_in_page
-                        : id == attr::href && !is_of_page_ ? written_by_anybody
-                                                           : attribute_item::plain);
+        attributes->set(id, std::move(value), form_of(id));
     }
 }
 

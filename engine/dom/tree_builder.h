@@ -23,6 +23,7 @@ private:
 
     element& current() const { return *open_.back().node; }
     bool read_start_tag();
+    uint8_t form_of(int attribute) const;
     bool read_attributes(attribute_bag*, bool& is_empty);
     void read_raw_text();
 

@@ -27,6 +27,7 @@ TEST(GivenMarkup, RunsNothing) {
                  "<style>@keyframes k { to { aspect: note } } p { animation: k 1ms forwards }</style><p>x</p>",
                  "<link rel=stylesheet href='data:text/css,p{aspect:note}'><p>x</p>",
                  "<p styleset='data:text/css,@set s { :root { aspect: note } }#s'>x</p>",
+                 "<b style='behavior: style-bag'>p { aspect: note }</b><p>x</p>",
                  "<script>note()</script><p onclick='note()'>x</p>",
              }) {
             p.eval("ran.length = 0; div.innerHTML = '<p>before</p>'");
@@ -35,6 +36,14 @@ TEST(GivenMarkup, RunsNothing) {
             EXPECT_EQ(p.eval("ran.join()"), "") << markup << " by " << way;
         }
     }
+}
+
+// A page that is still about to run has one handler in its markup.
+TEST(GivenMarkup, BringsNoHandlerOfThePage) {
+    tests::script_page p(
+        "<body><script>const ran = []; document.body.innerHTML = '<body onload=\"ran.push(1)\">x'</script>");
+    p.settle(50);
+    p.expect({{"ran.length + document.body.textContent", "0x"}});
 }
 
 TEST(GivenMarkup, IsStillStyled) {

@@ -1,6 +1,7 @@
 #include "script/events/window_events.h"
 
 #include "dom/document.h"
+#include "dom/given_markup.h"
 #include "foundation/text_convert.h"
 #include "script/binding/class_table.h"
 #include "script/document_context.h"
@@ -39,10 +40,11 @@ void listen_for_body(html::document& d) {
     static const int onload = html::attr::id_of_name("onload");
     for (const tool::handle<html::node>& child : d.children()) {
         const html::element* e = child->as_element();
-        if (!e || e->tag != html::tag::body || !e->has_attribute(onload)) continue;
+        const html::attribute_item* handler = e ? e->attributes().find(onload) : nullptr;
+        if (!handler || e->tag != html::tag::body || handler->form == html::written_by_anybody) continue;
         const tool::handle<context> c = context::of(d);
         if (!c || c->is_closed()) return;
-        const tool::string text = "(function(event) {" + tool::utf8::from_wchars(e->get_attribute(onload)) + "\n})";
+        const tool::string text = "(function(event) {" + tool::utf8::from_wchars(handler->value) + "\n})";
         reported(*c, [&] { set_load_handler(*c, c->eval(text, d.url().source, JS_EVAL_TYPE_GLOBAL, 1).get()); });
         return;
     }
