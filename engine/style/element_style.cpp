@@ -136,7 +136,9 @@ tool::handle<const style> element::resolve_style(html::view& v, html::document& 
             application::instance().request_fonts(used_style_->font_family, v);
     }
     if (generated()) update_generated_content(v, *computed_style_);
+    const bool is_first = previous_style_ == style::empty();
     if (notify && computed_style_ != previous_style_) on_style_changed(v, page);
+    if (notify && !is_first) refresh_marked_text(v, *this);
     // Nobody comes by these on the way through the tree. Layout has to find them resolved: what a change asks for would
     // take away what it works on.
     if (generated() || has_loose_text) {

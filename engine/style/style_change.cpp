@@ -87,6 +87,15 @@ void request_style_update(view& v, element& e, const style& fresh, const style& 
         v.post_event(event_behavior(&e, &e, behavior_code::visibility_state_change, can_be_seen), true);
 }
 
+void refresh_marked_text(view& v, element& e) {
+    const element* last = nullptr;
+    for (const tool::handle<node>& child : e.children()) {
+        element* block = child->has_marks() ? child->text_block() : nullptr;
+        if (block && block != last) v.request_text_repaint(*block);
+        if (block) last = block;
+    }
+}
+
 void element::on_style_changed(html::view& v, html::document& page) {
     tool::handle<const style> now = computed_style_, before = previous_style_;
     bool is_first = before == style::empty();

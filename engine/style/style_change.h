@@ -15,4 +15,7 @@ void request_style_update(view&, element&, const style& fresh, const style& old,
 // The computed style, or a copy of it that the element's animations have written on.
 tool::handle<const style> style_with_animations(view&, element&, const tool::handle<const style>& computed);
 
+// Rules may say something else of its marks, though it looks as before.
+void refresh_marked_text(view&, element&);
+
 }  // namespace html
