@@ -22,9 +22,21 @@ namespace html {
 namespace layout {
 namespace {
 
+// It isn't seen, but something in it may be.
+bool is_only_around(const element& e) {
+    return !e.used_style().is_hidden() && e.used_style().visibility == visibility::hidden;
+}
+bool is_seen_in(const element* found, const element& around) {
+    for (; found; found = found->style_parent()) {
+        if (found->used_style().visibility.is_set()) return found->used_style().visibility == visibility::visible;
+        if (found == &around) break;
+    }
+    return false;
+}
+
 bool is_in_flow(view& v, element& item) {
-    return item.has_box() && item.is_visible(v) && !item.is_shown_as_popup() && !is_stacked(v, item) &&
-           !item.float_side(v);
+    return item.has_box() && (item.is_visible(v) || is_only_around(item)) && !item.is_shown_as_popup() &&
+           !is_stacked(v, item) && !item.float_side(v);
 }
 
 // Later boxes cover earlier ones, and those below 0 lie under the flow.
@@ -177,7 +189,7 @@ static element* find_at_point(view& v, element& e, gool::point p, int mode) {
     // What is around it has been asked before.
     const bool is_off =
         e.derived_state(element_state::none).has(element_state::disabled) || e.is_control_in_edited_text();
-    if (!e.is_visible(v) || (mode == enabled_only && is_off)) return nullptr;
+    if ((!e.is_visible(v) && !is_only_around(e)) || (mode == enabled_only && is_off)) return nullptr;
     e.ensure_layout(v);
     if (!e.has_box()) return nullptr;
     const bool is_inside = covers(v, e, p) || (e.is_view_root() && get_view_area(v, e).contains(p));
@@ -185,6 +197,7 @@ static element* find_at_point(view& v, element& e, gool::point p, int mode) {
     if (shape_questions::is_outside(e, p) || is_cut_off(v, e, p)) return nullptr;
     element* found = is_on_scrollbar(e, p) ? nullptr : e.flow().find_element_at(v, e, p, mode);
     if (!found && is_inside) found = &e;
+    if (is_only_around(e) && !is_seen_in(found, e)) return nullptr;
     if (found) found = &written(*found);
     const bool is_through = e.used_style().pointer_events == pointer_events::none && lets_mouse_through(found, e);
     return is_through ? nullptr : found;

@@ -123,7 +123,8 @@ private:
             const bool has_box = has_inline_box(s);
             const bool has_start = has_box && add_edge(e, inline_object::edge::start);
             if (has_box && has_frame(s)) emit_kept_space();  // it stands before the frame
-            const int start = int(out_.text.size());
+            const bool follows_space = kept_space_.source;
+            int start = int(out_.text.size());
             const size_t objects_before = out_.objects.size();
             const int number = flow_.inline_elements.size();
             flow_.inline_elements.push({&e, start, start, has_start, false, false});
@@ -135,9 +136,11 @@ private:
             const bool fills_frame = out_.objects.size() > objects_before && s.background_color.is_defined() &&
                                      s.background_color.to_color().alpha() == 255;
             const int end = int(out_.text.size());
+            // The space that was kept back stands before the element.
+            start += follows_space && start < end && out_.text[size_t(start)] == u' ';
             const bool has_end = has_box && add_edge(e, inline_object::edge::end);
             text_flow::inline_element& own = flow_.inline_elements[number];
-            own.end = end, own.has_end = has_end;
+            own.start = start, own.end = end, own.has_end = has_end;
             own.is_framed = (has_box && has_frame(s)) || fills_frame;
             flow_.has_frames |= own.is_framed;
             flow_.has_outlines |= s.outline_style.or_default() != border_style::none;
