@@ -20,8 +20,8 @@ console.log("FOUND " + found.join(" ") + " END");
 </script>"""
 STYLE = """<!DOCTYPE html><meta charset="utf-8"><style>
 html { font: 14px/20px "DejaVu Sans"; overflow: hidden } body { margin: 8px; width: 620px }
-p, ul, h1, h2 { margin: 0 0 10px } button { font: inherit }
-</style>"""
+p, ul, h1, h2 { margin: 0 0 10px } code, sup, sub { font: inherit; vertical-align: baseline } dd { margin: 0; padding: 0 }
+</style><body>"""
 
 
 def ask(command):
@@ -33,7 +33,7 @@ def ask(command):
 def show(name, page):
     chromium = ["chromium", "--headless", "--no-sandbox", "--disable-gpu", "--hide-scrollbars", "--window-size=900,900",
                 "--dump-dom", page]
-    ours, theirs = ask([PROGRAM, page, "--size", "900x900"]), ask(chromium)
+    ours, theirs = ask([PROGRAM, page, "--tree", "/dev/null", "--size", "900x900"]), ask(chromium)
     if len(ours) != len(theirs) or not ours:
         return print(f"{name}: {len(ours)} and {len(theirs)} answers")
     across = len(range(4, WIDTH, STEP))
