@@ -5,6 +5,7 @@
 #include "layout/used_sizes.h"
 #include "style/computed_style.h"
 #include "view/events/event_way.h"
+#include "view/page_rights.h"
 #include "view/popups/popups.h"
 #include "view/view.h"
 
@@ -21,10 +22,20 @@ int tooltip_attribute() {
 
 struct found_tooltip {
     tool::handle<element> popup, owner;
+    tool::handle<element> shown_for = owner;
 };
 
 bool cuts_off_text(view& v, element& e) {
     return e.used_style(v).has_horizontal_ellipsis() && e.layout().width < layout::get_max_content_width(v, e);
+}
+
+// Of strangers, in a frame: a short text in the look of the page around it. Theirs could cover all of it.
+found_tooltip tooltip_of_stranger(view& v, element& frame, element& e, const tool::ustring& title) {
+    constexpr int longest = 300;
+    const tool::ustring whole = title.is_empty() && cuts_off_text(v, e) ? e.get_text_content() : title;
+    if (whole.is_empty()) return {};
+    const tool::ustring text = whole.to_slice().sub(0, std::min(longest, whole.length()));
+    return {frame.get_document()->create_tooltip(v, kind::of_text, text, frame), &e, &frame};
 }
 
 // Answers whether the search ends here.
@@ -32,11 +43,16 @@ bool ask_element(view& v, element& e, found_tooltip& found) {
     event_behavior request(nullptr, &e, behavior_code::tooltip_request);
     tool::ustring title = e.get_attribute(attr::title);
     if (e.handle_event(v, request)) {
-        found = {request.from, &e};
-        if (request.from || !request.data.is_string()) return true;
+        const bool is_stranger = outside_of_strangers(&e) != &e;
+        if (!is_stranger) found = {request.from, &e};
+        if ((request.from && !is_stranger) || !request.data.is_string()) return true;
         title = request.data.to_string();
     }
     if (e.view() != &v) return true;  // a handler has loaded another page
+    if (element* frame = outside_of_strangers(&e); frame != &e) {
+        found = tooltip_of_stranger(v, *frame, e, title);
+        return bool(found.popup);
+    }
     const struct {
         kind what;
         const tool::ustring& text;
@@ -74,7 +90,7 @@ void tooltips::mouse_rests(gool::point at) {
     constexpr int below_pointer = 24;  // dips
     if (found.popup->get_attribute(attr::role).is_empty()) found.popup->set_attribute(attr::role, u"tooltip", &view_);
     const gool::point place = at + gool::point{0, view_.dips_to_pixels(0, below_pointer).y};
-    view_.popups().show(*found.popup, found.owner.get(),
+    view_.popups().show(*found.popup, found.shown_for.get(),
                         {.kind = window_kind::element_popup, .placement = popup_placement::at_pointer, .at = place});
 }
 

@@ -66,6 +66,20 @@ TEST(Tooltips, ShowWhereTheMouseRests) {
     EXPECT_EQ(page.tooltip_at({6, 105}), "");
 }
 
+// Theirs would lie above the page around them, as large as they like.
+TEST(Tooltips, OfStrangersAreTextsOfTheFrame) {
+    resting_page page(
+        "<body style='margin: 0'><iframe sandbox style='border: none; display: block' srcdoc=\"<style>div { height: "
+        "20px } popup { width: 500px }</style><body style='margin: 0'><div title=first>x</div><div "
+        "tooltip='<i>second</i>'>x</div><div titleid=there>x</div><p id=there>third</p>\"></iframe>");
+    page.view->update();
+    EXPECT_EQ(page.tooltip_at({5, 5}), "first");
+    const popup& shown = *page.view->popups().shown()[0];
+    EXPECT_EQ(shown.owner.get(), page.find(u"iframe"));
+    EXPECT_LT(shown.root->get_border_box(*page.view, origin::view).width(), 100);
+    EXPECT_EQ(page.tooltip_at({5, 25}) + page.tooltip_at({5, 45}), "");
+}
+
 constexpr const char* menu_page =
     "<style>menu { display: none; margin: 0; padding: 0; width: 50px } li { height: 20px }"
     "#styled { context-menu: selector(#m) } #none { context-menu: none }</style>"
