@@ -131,7 +131,10 @@ number_signs number_signs::of(const ustring& language) {
 }
 
 value read_number(wchars typed, const number_signs& signs) {
+    constexpr std::u16string_view around = u" €$£¥￥₹円元";  // sums
     std::u16string text = plain_signs(typed);
+    text.erase(0, std::min(text.find_first_not_of(around), text.size()));
+    text.erase(text.find_last_not_of(around) + 1);
     const bool is_negative = text.starts_with(u'-');
     if (is_negative || text.starts_with(u'+')) text.erase(0, 1);
     const size_t point = text.find_last_of(u".,");

@@ -2,6 +2,8 @@
 #include "controls/dates/date_parts.h"
 #include "dom/document.h"
 #include "foundation/json_writer.h"
+#include "platform/exchange/system_clipboard.h"
+#include "platform/system_services.h"
 #include "tests/controls/control_page.h"
 
 #include <gtest/gtest.h>
@@ -79,6 +81,35 @@ TEST(TypedValues, AreWhatTheRecordHas) {
         EXPECT_EQ(in_record(page), row.record) << typed;
         EXPECT_TRUE(page.find(u"#next")->is_empty()) << typed;
     }
+}
+
+// What is pasted is taken whole, in whatever order it was written, or not at all; "undo" brings back what was there.
+TEST(TypedValues, ArePastedWholeOrNotAtAll) {
+    const struct {
+        const char* field;
+        const char16_t* pasted;
+        const char *record, *before;
+    } rows[] = {
+        {"type=date value=2025-01-31", u"2026-12-24", "2026-12-24", "2025-01-31"},
+        {"type=date value=2025-01-31", u"12/24/2026", "2026-12-24", "2025-01-31"},
+        {"type=date value=2025-01-31", u"tomorrow", "2025-01-31", "2025-01-31"},
+        {"type=time value=7:05", u"2:30 pm", "14:30", "07:05"},
+        {"type=number value=7", u"1.234,50 €", "1234.5", "7"},
+        {"type=number value=7", u"10x20", "7", "7"},
+        {"type=integer value=7", u"72,5", "7", "7"},
+    };
+    platform::fixed_services quiet;
+    platform::set_system(&quiet);
+    for (const auto& row : rows) {
+        tests::control_page page((std::string("<form lang=de-DE><input name=f ") + row.field + ">").c_str());
+        page.view->set_focus(page.find(u"[name=f]"));
+        html::clipboard::put_text(row.pasted);
+        page.write(u"{Ctrl+KeyA}{Ctrl+KeyV}");
+        EXPECT_EQ(in_record(page), row.record) << row.field;
+        page.write(u"{Ctrl+KeyZ}{Ctrl+KeyZ}");
+        EXPECT_EQ(in_record(page), row.before) << row.field;
+    }
+    platform::set_system(nullptr);
 }
 
 }  // namespace

@@ -164,26 +164,46 @@ void grouped_field::tell_news(view& v, element& e, int reason) {
     v.send_event(changed);
 }
 
+// Whole values that go at once come back by "undo".
+template <class Step>
+bool grouped_field::change_by(view& v, element& e, Step&& step) {
+    const tool::value before = get_groups(v);
+    const bool had_text = !e.is_empty(), is_handled = step();
+    if (is_handled) follow_caption(v, e);
+    if (is_handled && had_text && e.is_empty()) before_ = before;
+    return is_handled;
+}
+
 bool grouped_field::handle_key(view& v, element& e, event_key& k) {
     if (k.is_sinking() || k.is_handled()) return false;
-    const bool is_handled = offer(v, &event_handler::handle_key, k);
-    if (is_handled) follow_caption(v, e);
-    return is_handled;
+    return change_by(v, e, [&] { return offer(v, &event_handler::handle_key, k); });
 }
 
 // The clipboard has the whole of a value, in whatever order, or nothing for this field.
 void grouped_field::paste(view& v, element& e) {
+    const tool::value before = get_groups(v);
     tool::ustring text;
-    if (!accepts_text_input(v, e) || !clipboard::get_text(text) || !take_text(v, e, text)) platform::system().beep();
+    if (accepts_text_input(v, e) && clipboard::get_text(text) && take_text(v, e, text))
+        before_ = before;
+    else
+        platform::system().beep();
+}
+
+void grouped_field::undo(view& v, element& e) {
+    set_groups(v, std::exchange(before_, {}));
+    follow_caption(v, e);
 }
 
 bool grouped_field::handle_command(view& v, element& e, event_command& c) {
-    if (c.target != &e) return false;
-    const bool pastes = c.command == u"edit:paste" && c.code() == event_command::execute;
-    if (pastes && !c.is_sinking() && !c.is_handled()) return paste(v, e), true;
-    const bool is_handled = offer(v, &event_handler::handle_command, c);
-    if (is_handled) follow_caption(v, e);
-    return is_handled;
+    if (c.target != &e || c.is_sinking() || c.is_handled()) return false;
+    const bool executes = c.code() == event_command::execute;
+    if (c.command == u"edit:paste" && executes) return paste(v, e), true;
+    if (c.command == u"edit:undo") {
+        const bool can = before_.is_defined() && accepts_text_input(v, e);
+        if (can && executes) undo(v, e);
+        return can;
+    }
+    return change_by(v, e, [&] { return offer(v, &event_handler::handle_command, c); });
 }
 
 // Who leaves has finished: the page hears of the value first.

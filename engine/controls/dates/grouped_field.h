@@ -64,10 +64,15 @@ protected:
 private:
     void build(view&, element&);
     void follow_caption(view&, element&);
+    template <class Step>
+    bool change_by(view&, element&, Step&&);
     void paste(view&, element&);
+    void undo(view&, element&);
     tool::ustring read_caption(const std::function<tool::ustring(ctl&)>&) const;
     template <class Event>
     bool offer(view&, bool (event_handler::*)(view&, element&, Event&), Event&) const;
+
+    tool::value before_;  // the groups, before the last of these steps
 };
 
 }  // namespace html::behavior

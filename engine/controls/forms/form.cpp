@@ -49,8 +49,22 @@ const tool::value& form_ctl::initial_values(view& v, element& form) {
     return *initial_;
 }
 
+// Components give their name to what they render, and their field has it as well.
+void form_ctl::check_groups(const tool::value& values) {
+    values.for_each([&](const tool::value& name, const tool::value& item) {
+        has_warned_ = item.is_map() && item.size() == 1 && item.get_item(name).is_defined();
+        if (has_warned_)
+            debug_printf(debug_subsystem::markup, debug_severity::ignored,
+                         "the form has a group \"%S\" with nothing but a field \"%S\": is its name one of a component? "
+                         "Properties of components are also attributes of the element that they render\n",
+                         name.to_string(), name.to_string());
+        return !has_warned_;
+    });
+}
+
 bool form_ctl::get_value(view& v, element& form, tool::value& value) {
     value = collect_values(v, form, shown_);
+    if (!has_warned_) check_groups(value);
     return true;
 }
 

@@ -27,11 +27,13 @@ public:
 private:
     void ask_to_submit(view&, element& form, element& submitter);
     const tool::value& initial_values(view&, element&);
+    void check_groups(const tool::value& values);
     tool::value submit(view&, element&, tool::slice<tool::value>);
     tool::value reset(view&, element&, tool::slice<tool::value>);
 
     std::optional<tool::value> initial_;
     shown_record shown_;
+    bool has_warned_ = false;
 };
 
 }  // namespace html::behavior
