@@ -17,7 +17,7 @@ bool xview::offer_to_window(html::event& what) {
     if (what.is_sinking()) {
         const runtime* scripts = runtime::existing();
         script_groups = scripts && scripts->interest.covers_frames() ? ~0u : ~html::scripts_know_frames;
-        what.skips_scripts = !scripts || !scripts->interest.covers(what);
+        what.skips_scripts |= !scripts || !scripts->interest.covers(what);
     }
     if (what.skips_scripts || what.ends_in_frame || runtime::is_ending()) return false;
     if (!hears_events() || !root()) return false;

@@ -25,6 +25,15 @@ element* follow_for(element& e) {
     return found ? found : &e;
 }
 
+// The list that a control has opened is a part of it: who goes there hasn't left, and who comes back was there.
+bool is_in_list_of(const element& control, const element& inner) {
+    bool is_in_list = false;
+    const element* at = &inner;
+    for (; at && at != &control; at = event_parent(*at))
+        is_in_list |= at->tag == tag::popup && at->stored_state().has(element_state::synthetic);
+    return at && is_in_list;
+}
+
 bool takes_text_input(view& v, element* e) {
     return e && !e->is_disabled() && any_behavior(e->behaviors(), [&](ctl& c) { return c.accepts_text_input(v, *e); });
 }
@@ -103,10 +112,12 @@ void view_focus::set(element* wanted, int cause, bool forced) {
     const bool took_text = takes_text_input(view_, from);
     takes_text_ = takes_text_input(view_, to);
     if (from) close_popups_of(*from);
+    const bool is_within = from && to && (is_in_list_of(*from, *to) || is_in_list_of(*to, *from));
     bool wants_method = false;
     auto tell = [&](const in_page& whom, element* other, int code) {
         event_focus e(whom.get(), other, code, cause);
         e.forced = forced;
+        e.skips_scripts = is_within;
         if (code == focus_code::in) {
             event_way way(view_, whom);
             way.sink(e, common.get());
