@@ -230,9 +230,12 @@ bool numeric_ctl::may_paste(const element& e, const event_command& c) const {
 
 bool numeric_ctl::handle_command(view& v, element& e, event_command& c) {
     const tool::handle<element> caption = find_caption(e);
-    if (c.is_sinking() || c.target != &e || !caption) return false;
+    // Keys reach the caption, and menus the field.
+    const bool is_own = c.is_sinking() ? caption && c.target == caption : c.target == &e;
+    if (!is_own || !caption) return false;
     if (c.command == u"edit:paste" && c.code() == event_command::execute && !may_paste(e, c))
         return platform::system().beep(), true;
+    if (c.is_sinking()) return false;
     event_command passed(c);
     passed.target = caption;
     const bool is_handled = caption->handle_event(v, passed);
