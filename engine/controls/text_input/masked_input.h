@@ -37,6 +37,7 @@ public:
     bool handle_command(view&, element&, event_command&) override;
     bool on_method_call(view&, element&, method_call&) override;
 
+    // ---- masked_members.cpp
     const script_members* members() const override;
     using arguments = tool::slice<tool::value>;
     tool::value select_all(view&, element&, arguments);
