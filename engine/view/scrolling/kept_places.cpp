@@ -37,7 +37,9 @@ void look_at_first(view& v, element& list) {
     const int first = find_first(v, list, y);
     element* at = &list;
     for (int i = first; i >= 0 && y > 0; i = find_first(v, *at, y)) {
-        at = at->layout().items[i].get();
+        element* const item = at->layout().items[i].get();
+        if (item->is_synthetic()) break;  // the next layout may make it of other text
+        at = item;
         if (at->layout().scroll) break;
         y -= at->layout().y - at->layout().content_offset.y;
     }
@@ -45,7 +47,7 @@ void look_at_first(view& v, element& list) {
     constexpr size_t most = 8;
     const tool::array<tool::handle<element>>& items = list.layout().items;
     for (int i = first; i >= 0 && i < items.size() && seen.size() < most; ++i) {
-        if (is_in_flow(v, *items[i])) note(*items[i]);
+        if (is_in_flow(v, *items[i]) && !items[i]->is_synthetic()) note(*items[i]);
     }
 }
 
