@@ -41,8 +41,12 @@ void parse_style_sheet(style_bag&, document&, const sheet_source&, tool::wchars 
 void parse_arrived_sheet(style_bag&, document&, const request&);
 
 // The body of a rule: "color: red; …". Relative addresses are the base's. Only the page's own text names programs.
-void parse_style_declarations(style_prop_list&, document*, const tool::string& base_url, tool::wchars text,
+// False where others were left out: then the text isn't what the list says.
+bool parse_style_declarations(style_prop_list&, document*, const tool::string& base_url, tool::wchars text,
                               bool is_of_page = false);
+// The text of each value, without its "!important"; −1 and the whole declaration for variables and what else has no
+// property.
+void for_each_declaration(tool::wchars text, const std::function<void(int property, bool important, tool::wchars)>&);
 // One value, as scripts set it; false when the text is none.
 bool set_style_property_text(style_prop_list&, int property, document*, const tool::string& base_url,
                              tool::wchars text);

@@ -46,16 +46,26 @@ bool declaration_reader::read_block(style_prop_list& list) {
     }
 }
 
+// Of the value that was just read, from there on.
+static tool::wchars value_text(const css_lexer& lexer, const value_reader& values, const char16_t* start) {
+    const tool::wchars text = lexer.text_from(start);
+    return values.is_important() ? tool::wchars(text.data(), text.view().rfind(u'!')).trim() : text.trim();
+}
+
 void declaration_reader::read_property(style_prop_list& list, int property) {
     if (property < 0) property = css_property::id_of_name(lexer_.token_utf8());
-    if (lexer_.next_declaration_token() != ':')
+    const bool has_value = lexer_.next_declaration_token() == ':';
+    const char16_t* const behind_colon = lexer_.rest().data();
+    if (!has_value)
         skip(debug_severity::rejected, "bad property declaration syntax of '%s' at (%s(%d))\n",
              css_property::name_of_id(property));
     else if (!values_.read(value_reader::place::declaration))
         skip(debug_severity::ignored, "unrecognized property syntax of '%s' at (%s(%d))\n",
              css_property::name_of_id(property));
-    else
+    else {
         list.add_parsed(property, values_.items(), values_.list_kind(), values_.is_important());
+        if (hear_text) hear_text(property, values_.is_important(), value_text(lexer_, values_, behind_colon));
+    }
 }
 
 // Variables, and what elements and controls ask for by its name.
@@ -69,11 +79,13 @@ void declaration_reader::read_named_value(style_prop_list& list, int token) {
              name);
     else if (!values_.read(value_reader::place::variable))
         skip(debug_severity::ignored, "unrecognized property syntax of '%s' at (%s(%d))\n", name);
-    else if (!is_variable)
-        list.custom_properties.set(attr::id_of_name(name.to_slice()), values_.to_value());
-    else
-        (values_.is_important() ? list.important_variables : list.variables)
-            .set(attr::id_of_name(name.to_slice()), values_.to_value());
+    else {
+        named_value_list& named = !is_variable             ? list.custom_properties
+                                  : values_.is_important() ? list.important_variables
+                                                           : list.variables;
+        named.set(attr::id_of_name(name.to_slice()), values_.to_value());
+        if (hear_text) hear_text(-1, false, lexer_.text_from(start_).trim());
+    }
 }
 
 void declaration_reader::apply_mixin(tool::array<declaration>& out) {
@@ -105,11 +117,22 @@ void declaration_reader::apply_mixin(tool::array<declaration>& out) {
         out.push({d.property, arguments.is_empty() ? d.value : d.value.resolve_symbols(arguments)});
 }
 
-void parse_style_declarations(style_prop_list& list, document* page, const tool::string& base_url, tool::wchars text,
+bool parse_style_declarations(style_prop_list& list, document* page, const tool::string& base_url, tool::wchars text,
                               bool is_of_page) {
     css_lexer lexer(text, base_url);
     declaration_reader(lexer, base_url, page ? &page->styles() : nullptr).read_block(list);
-    if (!is_of_page) leave_out_foreign_programs(list);
+    if (is_of_page || !leave_out_foreign_programs(list)) return true;
+    for_each_declaration(text, [&](int property, bool important, tool::wchars value) {
+        if (!is_program_property(property)) list.keep_text(property, value, important);
+    });
+    return false;
+}
+
+void for_each_declaration(tool::wchars text, const std::function<void(int, bool, tool::wchars)>& hear_text) {
+    css_lexer lexer(text, {});
+    declaration_reader reader(lexer, {}, nullptr);
+    reader.hear_text = hear_text;
+    reader.read_block(*tool::make_handle<style_prop_list>());
 }
 
 bool set_style_property_text(style_prop_list& list, int property, document* page, const tool::string& base_url,
@@ -117,8 +140,11 @@ bool set_style_property_text(style_prop_list& list, int property, document* page
     if (text.is_empty()) return list.add_declaration(property, value());
     css_lexer lexer(text, base_url);
     value_reader values(lexer, base_url, page ? &page->styles() : nullptr);
-    return values.read(value_reader::place::declaration) &&
-           list.add_parsed(property, values.items(), values.list_kind(), false);
+    if (!values.read(value_reader::place::declaration) ||
+        !list.add_parsed(property, values.items(), values.list_kind(), false))
+        return false;
+    list.keep_text(property, value_text(lexer, values, text.data()));
+    return true;
 }
 
 value parse_css_value(document* page, const tool::string& base_url, tool::wchars text) {

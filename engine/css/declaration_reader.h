@@ -20,8 +20,11 @@ public:
     value_reader& values() { return values_; }
     // Asked where a block holds what may be a rule of its own, from its first token; answers whether it has read one.
     std::function<bool()> read_inner_rule;
+    // Hears of each declaration that makes sense, with its text; −1 for what has no property.
+    std::function<void(int property, bool important, tool::wchars)> hear_text;
 
-    // Behind the "}", or to the end of the text. What makes no sense costs its own declaration, and the answer is false.
+    // Behind the "}", or to the end of the text. What makes no sense costs its own declaration, and the answer is
+    // false.
     bool read_block(style_prop_list&);
     // From behind the name of a mixin: appends its body, with the arguments in place of the parameters.
     void apply_mixin(tool::array<declaration>&);

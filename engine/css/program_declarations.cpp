@@ -4,13 +4,13 @@
 
 namespace html {
 
-namespace {
-
 using id = css_property_id;
 
-bool is_program(const declaration& d) {
-    return d.property == int(id::prototype) || d.property == int(id::aspect) || d.property == int(id::behavior);
-}
+bool is_program_property(int p) { return p == int(id::prototype) || p == int(id::aspect) || p == int(id::behavior); }
+
+namespace {
+
+bool is_program(const declaration& d) { return is_program_property(d.property); }
 
 // "none" and "initial" give nothing. One behavior makes a sheet of the element's text, which could name all others.
 bool is_harmless(const declaration& d, const tool::value& name) {
@@ -41,9 +41,15 @@ void leave_out_programs(style_prop_list& list) {
     leave_out_programs(list.important_declarations);
 }
 
-void leave_out_foreign_programs(style_prop_list& list) {
-    leave_out_foreign(list.declarations);
-    leave_out_foreign(list.important_declarations);
+bool leave_out_foreign_programs(style_prop_list& list) {
+    bool is_changed = false;
+    for (tool::array<declaration>* all : {&list.declarations, &list.important_declarations}) {
+        if (std::none_of(all->begin(), all->end(), is_program)) continue;
+        const tool::array<declaration> before = *all;
+        leave_out_foreign(*all);
+        is_changed |= !(before == *all);
+    }
+    return is_changed;
 }
 
 }  // namespace html

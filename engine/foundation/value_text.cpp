@@ -157,13 +157,32 @@ ustring value::to_string() const {
 
 string value::to_string_utf8() const { return utf8::from_wchars(to_string()); }
 
+namespace {
+
+// Between commas, and as arguments, stand groups: lists themselves, whose items have nothing but blanks between them.
+ustring group_text(const value& item) {
+    const bool is_group = item.is(value::kind::array) && item.units() == value::plain_list;
+    return is_group ? value::make_array(item.style_items(), value::space_list).to_css_string() : item.to_css_string();
+}
+
+}  // namespace
+
 ustring value::to_css_string() const {
+    ustring text;
+    if (is(kind::function)) {
+        const function_value& call = *get_function();
+        for (const auto& [name, item] : call.params) {
+            if (!text.is_empty()) text += u",";
+            if (name.is_defined()) text += name.to_string() + u":";
+            text += group_text(item);
+        }
+        return call.name + u"(" + text + u")";
+    }
     if (!is(kind::array) || units_ == plain_list || units_ > appended_list) return to_string();
     char16_t separator = units_ == comma_list ? ',' : units_ == slash_list ? '/' : ' ';
-    ustring text;
     for (const value& item : style_items()) {
         if (!text.is_empty()) text += separator;
-        text += item.to_css_string();
+        text += group_text(item);
     }
     return text;
 }

@@ -1,5 +1,6 @@
 #include "style/declared_properties.h"
 
+#include "css/css_parser.h"
 #include "css/enum_value.h"
 #include "dom/vocabulary.h"
 #include "foundation/text_format.h"
@@ -117,24 +118,6 @@ value style_prop_list::definition() const {
     return map;
 }
 
-tool::ustring style_prop_list::to_css_text() const {
-    tool::ustring text;
-    for (const declaration& d : declarations)
-        text += tool::wformat("%s: %S; ", css_property::name_of_id(d.property), d.value.to_css_string());
-    for (const declaration& d : important_declarations)
-        text += tool::wformat("%s: %S !important; ", css_property::name_of_id(d.property), d.value.to_css_string());
-    auto add = [&text](const named_value_list& list, const char* kind) {
-        for (const named_value_list::item& item : list.items()) {
-            tool::string name = attr::name_of_id(item.name);
-            if (!name.to_slice().starts_with("-")) name = tool::format("%s(%s)", kind, name);
-            text += tool::wformat("%s: %S; ", name, item.value.to_css_string());
-        }
-    };
-    add(custom_properties, "attr");
-    add(variables, "var");
-    return text;
-}
-
 bool style_prop_map::add_declaration(int property, value v, bool important) {
     tool::array<declaration>& all = important ? important_declarations : declarations;
     auto found =
@@ -145,6 +128,7 @@ bool style_prop_map::add_declaration(int property, value v, bool important) {
     } else if (v.is_undefined()) {
         return false;
     }
+    forget_text(property, important);
     if (v.is_undefined()) {
         // What the list keeps of some properties by itself goes, too.
         style_prop_list::add_declaration(property, std::move(v), important);
@@ -152,6 +136,54 @@ bool style_prop_map::add_declaration(int property, value v, bool important) {
         return true;
     }
     return style_prop_list::add_declaration(property, std::move(v), important);
+}
+
+// ---- As somebody has written it
+
+int style_prop_map::find_text(int property, bool important) const {
+    for (int i = texts_.size(); i-- > 0;) {
+        if (texts_[i].property == property && texts_[i].is_important == important) return i;
+    }
+    return -1;
+}
+
+void style_prop_map::part_text() const {
+    if (whole_text_.is_empty() || !texts_.is_empty()) return;
+    for_each_declaration(whole_text_, [this](int property, bool important, tool::wchars text) {
+        if (const int earlier = find_text(property, important); property >= 0 && earlier >= 0) texts_.remove(earlier);
+        texts_.push({property, important, text});
+    });
+}
+
+void style_prop_map::forget_text(int property, bool important) {
+    part_text();
+    whole_text_ = {};
+    if (const int written = find_text(property, important); written >= 0) texts_.remove(written);
+}
+
+void style_prop_map::keep_text(int property, tool::wchars text, bool important) {
+    if (property >= 0) forget_text(property, important);
+    if (!text.trim().is_empty()) texts_.push({property, important, text.trim()});
+}
+
+// Programs declare values without a text.
+tool::ustring style_prop_map::text_of(const declaration& d, bool important) const {
+    part_text();
+    const int written = find_text(d.property, important);
+    return written >= 0 ? texts_[written].text : d.value.to_css_string();
+}
+
+tool::ustring style_prop_map::to_css_text() const {
+    if (!whole_text_.is_empty()) return whole_text_;
+    tool::ustring text;
+    for (const declaration& d : declarations)
+        text += tool::wformat("%s: %S; ", css_property::name_of_id(d.property), text_of(d));
+    for (const declaration& d : important_declarations)
+        text += tool::wformat("%s: %S !important; ", css_property::name_of_id(d.property), text_of(d, true));
+    for (const written_value& other : texts_) {
+        if (other.property < 0) text += other.text + u"; ";
+    }
+    return text;
 }
 
 value style_prop_map::definition() const {

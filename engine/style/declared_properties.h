@@ -46,16 +46,18 @@ public:
     // Several values become one list of that kind.
     bool add_parsed(int property, tool::slice<tool::value>, uint32_t list_kind, bool important);
 
+    // Rules know their values only.
+    virtual void keep_text(int, tool::wchars, bool = false) {}
+
     bool says_the_same(const style_prop_list&) const;
     tool::value properties_to_value() const;
-    tool::ustring to_css_text() const;
 
     tool::array<declaration> declarations;  // in the order added
     tool::array<declaration> important_declarations;
     // By the ids of their names, so that no element looks them up.
-    named_value_list custom_properties;  // -name and attr(name)
+    named_value_list custom_properties;               // -name and attr(name)
     named_value_list variables, important_variables;  // --name and var(name)
-    tool::weak_handle<style_bag> owner_bag;  // whose constants the values may name
+    tool::weak_handle<style_bag> owner_bag;           // whose constants the values may name
 
 private:
     enum : int8_t { to_variables = 1, to_element = 2 };
@@ -68,14 +70,34 @@ private:
     mutable int8_t references_ = -1;  // −1 until they are asked for
 };
 
-// An element's runtime style: one declaration for each property, replaced when it is set again.
+// An element's runtime style: one declaration for each property, replaced when it is set again. What somebody has
+// written stays as it was written.
 class style_prop_map final : public tool::resource_x<style_prop_map, style_prop_list> {
 public:
     // An undefined value removes the property.
     bool add_declaration(int property, tool::value, bool important = false) override;
     tool::value definition() const override;
 
+    // Of all that was just read.
+    void keep_whole_text(tool::ustring text) { whole_text_ = std::move(text); }
+    void keep_text(int property, tool::wchars, bool important = false) override;
+    tool::ustring text_of(const declaration&, bool important = false) const;
+    tool::ustring to_css_text() const;
+
     bool is_edited = false;  // piece by piece: no other element will have the same
+
+private:
+    struct written_value {
+        int property;  // −1 for variables and the like, which are written with their names
+        bool is_important;
+        tool::ustring text;
+    };
+    void part_text() const;
+    void forget_text(int property, bool important);
+    int find_text(int property, bool important) const;
+
+    tool::ustring whole_text_;                  // until a part of it is another one
+    mutable tool::array<written_value> texts_;  // its parts, once somebody wants them
 };
 
 }  // namespace html

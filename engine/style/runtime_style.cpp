@@ -15,8 +15,9 @@ bool element::adopt_style_attribute() {
     if (!text) return false;
     tool::handle<style_prop_map> own = new style_prop_map;
     html::document* page = get_document();
-    parse_style_declarations(*own, page, page ? page->resolution_url().source : tool::string(), text->value,
-                             text->form == written_in_page);
+    const bool is_whole = parse_style_declarations(*own, page, page ? page->resolution_url().source : tool::string(),
+                                                   text->value, text->form == written_in_page);
+    if (is_whole) own->keep_whole_text(text->value);
     extras().runtime_style = own;
     attributes_.remove(attr::style);
     return true;

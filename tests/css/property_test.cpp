@@ -1,3 +1,4 @@
+#include "dom/given_markup.h"
 #include "source_folder.h"
 #include "tests/css/applied_properties.h"
 
@@ -69,6 +70,31 @@ TEST_F(Properties, TakeBackWhatTheyGave) {
                 << each.declaration << " " << css_property::name_of_id(id).view();
         }
     }
+}
+
+// Of a letter that was shown, and of which a script has changed something else.
+TEST_F(Properties, AreSavedAsTheyWereWritten) {
+    const int other = css_property::id_of_name("x-other");
+    for (const row& each : read_rows()) {
+        const std::string written = each.declaration + "; --v: 0 1px, a/b";
+        e->set_attribute(attr::style, tool::utf8::to_wide_string(tool::chars(written)), nullptr, written_in_page);
+        e->adopt_style_attribute();
+        const auto saved = [&] {
+            return std::string(tool::utf8::from_wchars(e->runtime_style()->to_css_text()).view());
+        };
+        EXPECT_EQ(saved(), written);
+        e->edit_runtime_style(nullptr, [&](style_prop_map& own) { return own.add_declaration(other, 5); });
+        // Some properties have two names.
+        const std::string name(css_property::name_of_id(css_property::find_id(each.name().c_str())).view());
+        EXPECT_EQ(saved(), name + each.declaration.substr(each.name().size()) + "; x-other: 5; --v: 0 1px, a/b; ");
+    }
+}
+
+// Else they would run once the markup is saved, and shown as a page.
+TEST_F(Properties, OfForeignProgramsArentSaved) {
+    e->set_attribute(attr::style, u"color: red; prototype: X url(x.js); width: calc(1px + 1%)");
+    e->adopt_style_attribute();
+    EXPECT_EQ(e->runtime_style()->to_css_text(), u"color: red; width: calc(1px + 1%); ");
 }
 
 TEST_F(Properties, StartAnewWithInitial) {

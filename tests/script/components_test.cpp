@@ -221,7 +221,7 @@ TEST(ScriptComponents, ShowWhatTheyHaveRenderedLast) {
         {"[<b/>, 'text', <s>1</s>]", "<b></b>text<s>1</s>"},
         {"[<s>2</s>, <b/>]", "<s>2</s><b></b>"},
         {"<>{null}</>", ""},
-        {"<p style='color: red' hidden={true}>text</p>", "<p hidden=\"true\" style=\"color: red; \">text</p>"},
+        {"<p style='color: red' hidden={true}>text</p>", "<p hidden=\"true\" style=\"color: red\">text</p>"},
         {"<p style={null} hidden={false} aria-busy={false}>text</p>", "<p aria-busy=\"false\">text</p>"},
     };
     for (const auto& step : steps) {

@@ -27,7 +27,7 @@ TEST(ScriptStyles, AreReadAndSet) {
         {"var t = b.style, old = t.color; t.color = 'blue'; var same = t.color == old; t.setProperty('color', 'blue', "
          "'important'); var changed = t.color != old; t.color = 'blue'; [same, changed, t.color == old].join()",
          "true,true,true"},
-        {"s.cssText = 'width: 7px'; [s.width, s.height, s.cssText].join('|')", "7px||width: 7px; "},
+        {"s.cssText = 'width: 7px'; [s.width, s.height, s.cssText].join('|')", "7px||width: 7px"},
         {"[s.removeProperties(), s.width, s.cssText].join('|')", "true|100px|"},
         {"s.width = '1in'; s.pixelsOf('width') + '|' + s.pixelsOf('color')", "96|undefined"},
         {"[document.createElement('p').style.color, "

@@ -62,7 +62,7 @@ tool::ustring text_layout::get_font() {
     element_->adopt_style_attribute();
     if (const html::style_prop_map* own = element_->runtime_style()) {
         for (const html::declaration& d : own->declarations) {
-            if (d.property == int(html::css_property_id::font)) return d.value.to_css_string();
+            if (d.property == int(html::css_property_id::font)) return own->text_of(d);
         }
     }
     return {};

@@ -50,14 +50,24 @@ bool makes_sense(const xcontext& c, element& e, const html::declaration& d) {
     return s.apply_property(context, d.property, d.value.style_items(), list_kind, nullptr);
 }
 
-void declare(const xcontext& c, element& e, const style_prop_list& said, bool is_important = false) {
+// What removes a property is among them, too.
+class said_values final : public tool::resource_x<said_values, style_prop_list> {
+public:
+    void keep_text(int property, tool::wchars text, bool) override { texts.set(property, text); }
+
+    tool::dictionary<int, tool::ustring> texts;
+};
+
+void declare(const xcontext& c, element& e, const said_values& said, bool is_important = false) {
     e.edit_runtime_style(c.view(), [&](style_prop_map& own) {
         bool changed = false;
         for (const html::declaration& d : said.declarations) {
             if (!makes_sense(c, e, d)) continue;
             // The last word counts: what was important before no longer is, and the other way round.
             changed |= own.add_declaration(d.property, value(), !is_important);
-            changed |= own.add_declaration(d.property, d.value, is_important);
+            if (!own.add_declaration(d.property, d.value, is_important)) continue;
+            if (const tool::ustring* text = said.texts.find(d.property)) own.keep_text(d.property, *text, is_important);
+            changed = true;
         }
         return changed;
     });
@@ -65,7 +75,7 @@ void declare(const xcontext& c, element& e, const style_prop_list& said, bool is
 
 void declare(const xcontext& c, element& e, int property, tool::wchars text, bool is_important = false) {
     const text_source from(c, e);
-    auto said = tool::make_handle<style_prop_list>();
+    auto said = tool::make_handle<said_values>();
     html::set_style_property_text(*said, property, from.page, from.base, text);
     declare(c, e, *said, is_important);
 }
@@ -149,7 +159,7 @@ void read_properties(const xcontext& c, element& e, JSValueConst properties, sty
 
 bool set(const xcontext& c, element& e, JSValueConst properties) {
     if (!JS_IsObject(properties)) return true;
-    auto said = tool::make_handle<style_prop_list>();
+    auto said = tool::make_handle<said_values>();
     read_properties(c, e, properties, *said);
     declare(c, e, *said);
     return true;
@@ -264,7 +274,7 @@ void set_css_text(const xcontext& c, element& e, JSValueConst given) {
     if (!text.is_empty()) {
         const text_source from(c, e);
         fresh = new style_prop_map;
-        html::parse_style_declarations(*fresh, from.page, from.base, text);
+        if (html::parse_style_declarations(*fresh, from.page, from.base, text)) fresh->keep_whole_text(text);
     }
     replace_declarations(c, e, std::move(fresh));
 }
@@ -356,7 +366,8 @@ void declare_by_markup(const xcontext& c, element& e, JSValueConst given) {
     } else if (JS_IsString(given)) {
         const text_source from(c, e);
         now = new style_prop_map;
-        html::parse_style_declarations(*now, from.page, from.base, to_wstring(c, given));
+        const tool::ustring text = to_wstring(c, given);
+        if (html::parse_style_declarations(*now, from.page, from.base, text)) now->keep_whole_text(text);
     }
     if (now ? before && now->says_the_same(*before) : !before) return;
     e.extras().said_by_markup = now;
@@ -370,8 +381,9 @@ void declare_by_markup(const xcontext& c, element& e, JSValueConst given) {
             for (const bool is_important : {false, true}) {
                 auto list = is_important ? &style_prop_list::important_declarations : &style_prop_list::declarations;
                 for (const html::declaration& d : from ? from->*list : tool::array<html::declaration>()) {
-                    if (!other || !(other->*list).contains(d))
-                        all.add_declaration(d.property, adds ? d.value : value(), is_important);
+                    if (other && (other->*list).contains(d)) continue;
+                    all.add_declaration(d.property, adds ? d.value : value(), is_important);
+                    if (adds) all.keep_text(d.property, from->text_of(d, is_important), is_important);
                 }
             }
         };

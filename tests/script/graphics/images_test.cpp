@@ -178,7 +178,7 @@ TEST(ScriptTexts, AreStyledAndMeasured) {
     page.expect({
         {"t = new Text('Hello', 'big'); [t.class, t.chars, t.font, t.style].join('|')", "big|Hello||"},
         {"var w = t.width()[1]; t.class = ''; Math.round(w / t.width()[1])", "2"},
-        {"t.style = 'color: red'; t.font = '10px serif'; [t.font, t.style].join('|')", "10px serif|font: 10px serif; "},
+        {"t.style = 'color: red'; t.font = '10px serif'; [t.font, t.style].join('|')", "10px serif|font:10px serif"},
         {"[Text.name, t].join()", "GraphicsText,[object Graphics.Text]"},
         {"new Text()", "TypeError: wrong text initialization parameters"},
         {"new Text('a', 5)", "TypeError: wrong text initialization parameters"},
