@@ -33,7 +33,13 @@ tool::string whole_markup(const element& e) { return tool::utf8::from_wchars(doc
 
 tool::value htmlarea_ctl::load(view& v, element& e, arguments given) {
     const tool::value what = argument(given, 0), address = argument(given, 1);
-    if (what.is_string() && given.size() == 1) return load_into(v, e, address_in(e, what), nullptr), true;
+    if (what.is_string() && given.size() == 1) {
+        // What lies on this machine is there when this returns.
+        const tool::handle<request> r = new request(address_in(e, what), request::data_type::html);
+        r->initiator = &e;
+        v.issue_request(r, tool::url(r->url).is_local_file());
+        return r->get_progress() != request::progress::failed;
+    }
     if (!address.is_string() || (!what.is_string() && !what.get_bytes().data()))
         return tool::value::make_error("html,url expected");
     const tool::string text = what.to_string_utf8();
