@@ -70,8 +70,8 @@ void window::set_decorations(const wing::window_attributes& wanted) {
     enum : unsigned long { functions_count = 1, decorations_count = 2 };
     enum : unsigned long { resize = 2, move = 4, minimize = 8, maximize = 16, close = 32 };
     const unsigned long functions = move | (wanted.resizable || fills_ ? resize : 0) |
-                                    (wanted.minimizable ? minimize : 0) | (wanted.maximizable ? maximize : 0) |
-                                    (wanted.closable ? close : 0);
+                                    (wanted.minimizable ? minimize : 0) |
+                                    (wanted.maximizable || fills_ ? maximize : 0) | (wanted.closable ? close : 0);
     const Atom name = connection_.atoms.MOTIF_WM_HINTS;
     connection_.set_property(
         id_, name, name,
@@ -144,8 +144,8 @@ void window::apply_state(const wing::native::state_changed& wanted) {
 }
 
 void window::let_fill(bool on) {
-    if (std::exchange(fills_, on) == on || attributes_.resizable) return;
-    set_size_hints(normal_client_, false);
+    if (std::exchange(fills_, on) == on || (attributes_.resizable && attributes_.maximizable)) return;
+    set_size_hints(normal_client_, attributes_.resizable);
     set_decorations(attributes_);
 }
 
@@ -166,7 +166,8 @@ void window::set_initial_state(const wing::native::state_changed& wanted) {
 void window::write_state(const wing::native::state_changed& wanted) {
     const auto& a = connection_.atoms;
     std::vector<unsigned long> states;
-    if (wanted.maximized) states = {a.NET_WM_STATE_MAXIMIZED_VERT, a.NET_WM_STATE_MAXIMIZED_HORZ};
+    if (wanted.maximized && platform_.manager_supports(a.NET_WM_STATE_MAXIMIZED_VERT))
+        states = {a.NET_WM_STATE_MAXIMIZED_VERT, a.NET_WM_STATE_MAXIMIZED_HORZ};
     if (is_full_screen_) states.push_back(a.NET_WM_STATE_FULLSCREEN);
     if (attributes_.floating) states.push_back(a.NET_WM_STATE_ABOVE);
     if (kind() == wing::window_kind::dialog && owner()) states.push_back(a.NET_WM_STATE_MODAL);
@@ -252,15 +253,14 @@ gool::insets window::frame_insets() const {
     // A window that leaves the full screen still has no frame, and gets the one that it had.
     if (knows_frame_ || (answer_due_ && frame_ != gool::insets{})) return frame_;
     const auto& a = connection_.atoms;
+    const int64_t start = tool::async::clock_ms();
     auto extents = connection_.get_property(id_, a.NET_FRAME_EXTENTS, XA_CARDINAL);
     if (extents.size() != 4 && platform_.manager_supports(a.NET_REQUEST_FRAME_EXTENTS)) {
         connection_.ask_manager(id_, a.NET_REQUEST_FRAME_EXTENTS, {});
-        // It answers within a millisecond, or never.
-        const int64_t patience = tool::async::clock_ms() + 100;
-        while (extents.size() != 4 && tool::async::clock_ms() < patience) {
-            usleep(300);
+        // It answers within a millisecond, or never; the line to it may take longer, as it just has.
+        const int patience = 100 + 2 * int(tool::async::clock_ms() - start);
+        if (connection_.await_property(id_, a.NET_FRAME_EXTENTS, patience))
             extents = connection_.get_property(id_, a.NET_FRAME_EXTENTS, XA_CARDINAL);
-        }
     }
     knows_frame_ = true;
     if (extents.size() == 4) frame_ = {int(extents[0]), int(extents[2]), int(extents[1]), int(extents[3])};
