@@ -1,8 +1,11 @@
 #include "platform/x11/connection.h"
 
+#include "foundation/dispatch.h"
 #include "graphics/skia/egl_library.h"
 #include "platform/wing/errors.h"
 #include "platform/wing/wing.h"
+
+#include <poll.h>
 
 #include <cstdio>
 #include <mutex>
@@ -116,6 +119,22 @@ std::vector<unsigned long> connection::get_property(Window w, Atom name, Atom ty
     }
     if (data) x().XFree(data);
     return items;
+}
+
+bool connection::await_property(Window w, Atom name, int milliseconds) const {
+    std::pair<Window, Atom> wanted{w, name};
+    auto is_wanted = [](Display*, XEvent* e, char* of) -> int {
+        const auto& [window, atom] = *reinterpret_cast<std::pair<Window, Atom>*>(of);
+        return e->type == PropertyNotify && e->xproperty.window == window && e->xproperty.atom == atom;
+    };
+    XEvent event;
+    const int64_t end = tool::async::clock_ms() + milliseconds;
+    while (!x().XCheckIfEvent(display, &event, is_wanted, reinterpret_cast<char*>(&wanted))) {
+        const int64_t left = end - tool::async::clock_ms();
+        pollfd socket{ConnectionNumber(display), POLLIN, 0};
+        if (is_lost || left <= 0 || poll(&socket, 1, int(left)) <= 0) return false;
+    }
+    return true;
 }
 
 tool::string connection::get_text_property(Window w, Atom name, Atom type) const {

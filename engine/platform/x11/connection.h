@@ -56,6 +56,8 @@ public:
 
     // Of 32-bit items; empty when there is none of that type.
     std::vector<unsigned long> get_property(Window, Atom name, Atom type) const;
+    // Whether it has changed within this time; for what another program is to write.
+    bool await_property(Window, Atom name, int milliseconds) const;
     tool::string get_text_property(Window, Atom name, Atom type) const;
     void set_property(Window, Atom name, Atom type, std::initializer_list<unsigned long>) const;
     void set_property(Window, Atom name, Atom type, tool::slice<unsigned long>) const;

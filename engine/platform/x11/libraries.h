@@ -41,7 +41,7 @@ struct libraries : tool::library_functions {
     F(XFreePixmap) F(XGetAtomName) F(XGetErrorText) F(XGetEventData) F(XGetInputFocus) F(XGetSelectionOwner)
     F(XGetWindowAttributes) F(XGetWindowProperty) F(XGrabPointer) F(XMapWindow) F(XMatchVisualInfo)
     F(XNextEvent) F(XOpenDisplay) F(XPeekEvent) F(XPolygonRegion) F(XPutBackEvent) F(XPutImage)
-    F(XQueryExtension) F(XQueryKeymap) F(XQueryPointer) F(XQueryTree) F(XRaiseWindow) F(XRemoveFromSaveSet) F(XReparentWindow) F(XResizeWindow)
+    F(XQueryExtension) F(XQueryKeymap) F(XQueryPointer) F(XQueryTree) F(XRaiseWindow) F(XRemoveFromSaveSet) F(XReparentWindow) F(XResizeWindow) F(XResourceManagerString)
     F(XSelectInput) F(XSendEvent) F(XSetClassHint) F(XSetErrorHandler) F(XSetIOErrorExitHandler) F(XSetIOErrorHandler)
     F(XSetInputFocus) F(XSetSelectionOwner) F(XSetWMHints) F(XSetWMNormalHints) F(XStoreName) F(XSync)
     F(XTranslateCoordinates) F(XUndefineCursor) F(XUngrabPointer) F(XUnmapWindow) F(XWarpPointer)

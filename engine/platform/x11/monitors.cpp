@@ -30,7 +30,8 @@ tool::array<tool::handle<wing::monitor>> monitor_list::read() {
         if (m->work_area.is_empty()) m->work_area = m->rectangle;
         m->millimeters = {info.mwidth, info.mheight};
         m->content_scale = {scale, scale};
-        if (info.noutput) m->read_modes(info.outputs[0]);
+        m->output = info.noutput ? info.outputs[0] : none;
+        if (reads_modes_) m->read_modes();
         found.insert(info.primary ? found.begin() : found.end(), m);
     }
     if (all) x().XRRFreeMonitors(all);
@@ -38,6 +39,11 @@ tool::array<tool::handle<wing::monitor>> monitor_list::read() {
     tool::array<tool::handle<wing::monitor>> list;
     for (const tool::handle<monitor>& m : found) list.push(m);
     return list;
+}
+
+void monitor_list::read_modes() {
+    if (std::exchange(reads_modes_, true)) return;
+    for (const tool::handle<monitor>& m : known_) m->read_modes();
 }
 
 // Without RandR there is but one.
@@ -64,8 +70,11 @@ gool::rect monitor_list::read_work_area() const {
 
 // As the desktop's settings have it: what monitors tell of their size is often wrong.
 float monitor_list::read_scale() const {
+    const char* at_first = x().XResourceManagerString(connection_.display);
     const tool::string resources =
-        connection_.get_text_property(connection_.root, connection_.atoms.RESOURCE_MANAGER, XA_STRING);
+        has_own_resources_
+            ? connection_.get_text_property(connection_.root, connection_.atoms.RESOURCE_MANAGER, XA_STRING)
+            : tool::string(at_first ? at_first : "");
     constexpr std::string_view name = "Xft.dpi:";
     const char* dpi = std::strstr(resources.c_str(), name.data());
     tool::chars rest(dpi ? dpi + name.size() : "");
@@ -73,7 +82,8 @@ float monitor_list::read_scale() const {
     return tool::parse_double(rest, value) && value > 0 ? float(value / 96) : 1;
 }
 
-void monitor::read_modes(RROutput output) {
+void monitor::read_modes() {
+    if (!output) return;
     Display* display = connection_.display;
     XRRScreenResources* resources = x().XRRGetScreenResourcesCurrent(display, connection_.root);
     XRROutputInfo* info = resources ? x().XRRGetOutputInfo(display, resources, output) : nullptr;

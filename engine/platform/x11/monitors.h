@@ -11,9 +11,10 @@ public:
     monitor(connection& c, Atom id) : id(id), connection_(c) {}
     bool is_virtual() const override { return false; }
     wing::gamma_ramp get_gamma_ramp() const override;
-    void read_modes(RROutput);
+    void read_modes();
 
     const Atom id;
+    RROutput output = none;
 
 protected:
     bool apply_gamma_ramp(const wing::gamma_ramp&) override;
@@ -28,6 +29,9 @@ public:
     explicit monitor_list(connection& c) : connection_(c) {}
     // Those that are still there stay the same objects.
     tool::array<tool::handle<wing::monitor>> read();
+    // From now on, also what they can show, and how quickly. That takes several answers, and no window waits for it.
+    void read_modes();
+    void resources_changed() { has_own_resources_ = true; }  // those of the X server, with the desktop's settings
 
 private:
     tool::handle<wing::monitor> whole_screen();
@@ -36,6 +40,8 @@ private:
 
     connection& connection_;
     std::vector<tool::handle<monitor>> known_;
+    bool reads_modes_ = false;
+    bool has_own_resources_ = false;  // newer than those that came with the connection
 };
 
 }  // namespace x11

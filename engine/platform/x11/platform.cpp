@@ -24,7 +24,6 @@ platform::platform(std::unique_ptr<connection> c)
                                        XFixesSelectionClientCloseNotifyMask);
     has_compositor = x().XGetSelectionOwner(server->display, server->atoms.NET_WM_CM_S0) != none;
     select_device_changes(*server);
-    pointer.read_devices();
     look_for_manager();
 }
 
@@ -157,12 +156,18 @@ void platform::look_for_manager() {
     for (window* w : windows) w->meet_manager();
 }
 
-// What the desktop offers beyond windows is looked for when the user first comes to one of ours, and has seen it.
 void platform::follow_focus() {
     wing::window* focused = wing::library_state::instance().focused.get();
     if (focused == input_method.focused()) return;
     input_method.follow_focus(focused);
-    if (!focused || x().XEventsQueued(server->display, QueuedAlready)) return;
+    is_new_to_user_ = focused;
+}
+
+// What the desktop offers beyond windows is looked for when the user first comes to one of ours, and has seen it: over a
+// slow line, each question takes its time.
+void platform::look_around() {
+    if (!is_seen_ || !std::exchange(is_new_to_user_, false)) return;
+    monitors_.read_modes();
     if (!session_) session_.emplace();
     if (!input_method.get_composer()) input_method.set_composer(connect_ibus(input_method));
     if (!input_method.get_composer()) keyboard.read_compositions();
@@ -187,6 +192,7 @@ void platform::desktop_changed() {
 void platform::handle_root_property(Atom name) {
     const auto& a = server->atoms;
     if (name == a.NET_SUPPORTING_WM_CHECK || name == a.NET_SUPPORTED) look_for_manager();
+    if (name == a.RESOURCE_MANAGER) monitors_.resources_changed();
     if (name == a.RESOURCE_MANAGER || name == a.NET_WORKAREA || name == a.NET_CURRENT_DESKTOP) desktop_is_old_ = true;
     if (name == a.NET_CURRENT_DESKTOP) is_other_desktop_ = true;
 }
@@ -201,7 +207,7 @@ void platform::add_descriptors(std::vector<pollfd>& list) {
 int platform::next_due_ms() {
     if (server->is_lost) return windows.empty() ? -1 : 0;
     // This sends our requests, too. Doing that later would also read events, and the thread would sleep over them.
-    if (x().XEventsQueued(server->display, QueuedAfterFlush)) return 0;
+    if (x().XEventsQueued(server->display, QueuedAfterFlush) || (is_seen_ && is_new_to_user_)) return 0;
     int64_t soonest = 0;
     auto add = [&soonest](int64_t due) { soonest = due && (!soonest || due < soonest) ? due : soonest; };
     add(focus.answer_due());
@@ -213,6 +219,8 @@ int platform::next_due_ms() {
 
 void platform::pump() {
     server->begin_pump();
+    look_around();
+    pointer.follow_devices();
     // What comes while these are handled waits for the next round, so that painting gets its turn.
     for (int waiting = x().XEventsQueued(server->display, QueuedAfterFlush); waiting > 0 && !server->is_lost;
          --waiting) {
@@ -287,6 +295,7 @@ bool platform::handle(window& w, XEvent& e) {
             return true;
         case VisibilityNotify: w.on_visibility(e.xvisibility); return true;
         case Expose: {
+            is_seen_ = true;  // once it is painted, after this pump
             const XExposeEvent& area = e.xexpose;
             wing::handle_native_event(
                 w, wing::native::exposed{gool::rect::at({area.x, area.y}, {area.width, area.height})});

@@ -69,11 +69,13 @@ private:
     void look_for_manager();
     void desktop_changed();
     void follow_focus();
+    void look_around();
 
     std::vector<unsigned long> supported_;  // by the window manager
     monitor_list monitors_;
     Window manager_ = none;  // by which it is known
     bool had_manager_ = false;
+    bool is_seen_ = false, is_new_to_user_ = false;
     bool watches_presses_ = false;
     bool desktop_is_old_ = false;  // what the layer knows of it
     bool is_other_desktop_ = false;

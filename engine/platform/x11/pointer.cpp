@@ -39,6 +39,7 @@ std::optional<wing::mouse_button> button_of(int detail) {
 
 void pointer::on_motion(wing::window& w, const XIDeviceEvent& e) {
     follow_modifiers(unsigned(e.mods.effective));
+    follow_devices();
     scroll(w, e);
     if (held_mode_ == wing::cursor_mode::disabled) {
         if (warp_serial_ && e.serial >= warp_serial_) {  // it has been put back
@@ -102,7 +103,7 @@ void pointer::on_crossing(wing::window& w, const XIEnterEvent& e) {
         wing::handle_native_event(w, native::pointer_left{});
         return;
     }
-    if (!devices_.empty()) read_devices();  // they may have scrolled somewhere else
+    is_new_here_ = true;
     wing::handle_native_event(w, native::pointer_moved{e.event_x, e.event_y});
 }
 

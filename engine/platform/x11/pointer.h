@@ -39,6 +39,10 @@ public:
 
     void release_lost_buttons(wing::window&, const XIButtonState&);
     void read_devices();
+    // Where the pointer has come from, they may have scrolled. Asked once the window has shown what that changes in it.
+    void follow_devices() {
+        if (std::exchange(is_new_here_, false)) read_devices();
+    }
     void add_device(int id, scroll_device device) { devices_[id] = std::move(device); }
 
     // Holds the pointer in the window, and hides it, as the mode says.
@@ -58,6 +62,7 @@ private:
 
     connection* const connection_;
     std::map<int, scroll_device> devices_;  // that scroll, by their number
+    bool is_new_here_ = false;
     tool::weak_handle<wing::window> moved_;
     double moved_x_ = 0, moved_y_ = 0;
 
