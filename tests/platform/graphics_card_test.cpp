@@ -1,6 +1,7 @@
 // Windows that OpenGL ES draws, as a graphics card does. Here, the processor plays the card.
 #include "graphics/skia/egl_library.h"
 #include "graphics/skia/window_context.h"
+#include "platform/x11/libraries.h"
 #include "tests/platform/page_windows.h"
 #include "view/popups/popups.h"
 
@@ -40,6 +41,17 @@ TEST_F(GraphicsCard, LeavesItsWindowsToTheProcessorWhenItGoes) {
     EXPECT_TRUE(turns(110, 290, blue));
     EXPECT_EQ(view->host().back_end(), xskia::backend_kind::raster);
     view->host().close(true);
+}
+
+// Whose driver would wait for it for ever.
+TEST_F(GraphicsCard, TheLoopEndsWhenTheDisplayIsLost) {
+    const tool::handle<tests::page_view> view = open("<body style='background: red'>");
+    ASSERT_TRUE(turns(110, 290, red));
+    view->root()->select_first(u"body")->set_attribute(html::attr::style, u"background: blue", view.get());
+    XKillClient(desktop.user(), view->host().window()->native());
+    XSync(desktop.user(), false);
+    EXPECT_EQ(xwing::application::instance().run(), 0);
+    EXPECT_FALSE(view->host().window());
 }
 
 }  // namespace

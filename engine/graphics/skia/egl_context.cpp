@@ -93,6 +93,7 @@ public:
         if (!display_ || !choose_config(window)) return;
         if (window) {
             window_ = egl().create_window_surface(display_, config_, window->id, nullptr);
+            is_there_ = window->is_there;
             sync_ = window->sync;
             if (!window_) return;
             store_ = store_of_windows.lock();
@@ -172,7 +173,7 @@ private:
         copy.setBlendMode(SkBlendMode::kSrc);
         surface_->draw(buffer->getCanvas(), 0, 0, SkSamplingOptions(), &copy);
         gpu_->flushAndSubmit();
-        is_lost_ = !egl().swap_buffers(display_, window_);
+        is_lost_ = !is_there_() || !egl().swap_buffers(display_, window_);
     }
 
     // A window shows only what was drawn for its own visual, whether that has alpha or not; without one, any will do.
@@ -212,6 +213,7 @@ private:
     GrDirectContext* gpu_ = nullptr;
     current_context before_;  // when this one was activated
     EGLSurface window_ = EGL_NO_SURFACE;
+    std::function<bool()> is_there_;
     std::function<void()> sync_;
     gool::size shown_size_;
     bool is_lost_ = false;

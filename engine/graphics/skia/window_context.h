@@ -52,6 +52,7 @@ struct x11_drawable {
     void* connection;
     unsigned long id, visual;
     bool is_see_through;
+    std::function<bool()> is_there;  // asked before each picture: drivers may wait for a lost display without end
     std::function<void()> sync;  // after each picture: the driver may leave its requests unsent, and read the events
 };
 // Also without a window, and without any display. Null when there is no driver, or none for windows of this visual.

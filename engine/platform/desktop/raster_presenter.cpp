@@ -36,8 +36,12 @@ std::unique_ptr<xskia::window_context> create_presenter(wing::window& w) {
             server->touch();
         };
         const x11::pixel_format& format = static_cast<x11::window&>(w).format();
-        const xskia::x11_drawable shown{x11::connection::current()->display, w.drawable(), format.visual->visualid,
-                                        format.depth == 32, sync};
+        const xskia::x11_drawable shown{x11::connection::current()->display,
+                                        w.drawable(),
+                                        format.visual->visualid,
+                                        format.depth == 32,
+                                        [server = x11::connection::current()] { return !server->has_gone(); },
+                                        sync};
         if (auto gpu = xskia::create_egl_context(w.size(), &shown)) return gpu;
     }
     return std::make_unique<raster_presenter>(w);

@@ -102,8 +102,16 @@ connection::connection(Display* d) : display(d), root(DefaultRootWindow(d)) {
 connection::~connection() {
     xskia::close_window_display();
     if (!is_lost) x().XCloseDisplay(display);
-    restore_handlers();
     open_connection = nullptr;
+    restore_handlers();
+}
+
+// Where a graphics card draws, its driver sends requests of its own on this connection. When the server goes after one
+// of them, Xlib has no room for the next request, and writes it nowhere.
+bool connection::has_gone() {
+    if (is_lost || !xskia::window_display()) return is_lost;
+    pollfd socket{ConnectionNumber(display), 0, 0};
+    return is_lost = poll(&socket, 1, 0) > 0 && (socket.revents & (POLLHUP | POLLERR));
 }
 
 std::vector<unsigned long> connection::get_property(Window w, Atom name, Atom type) const {

@@ -69,6 +69,7 @@ public:
     // The time of the last event that had one: selections, focus and the window manager want to know it.
     Time last_time = CurrentTime;
     bool is_lost = false;  // the server has gone
+    bool has_gone();       // looks for that, where Xlib wouldn't notice in time
     // Between two pumps, requests lie in a buffer, and events in another one: this has the loop look into both.
     void touch();
     void begin_pump() { ++pumps_; }

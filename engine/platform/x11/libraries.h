@@ -28,9 +28,16 @@ inline constexpr XID none = 0;
 
 // Called as `x().XFlush(display)`.
 struct libraries : tool::library_functions {
-    libraries()
+    // Those that are silent do nothing, and answer 0.
+    explicit libraries(bool are_silent)
         : library_functions({"libX11.so.6", "libXi.so.6", "libXrandr.so.2", "libXfixes.so.3", "libXext.so.6",
-                             "libXcursor.so.1", "libxkbcommon.so.0"}) {}
+                             "libXcursor.so.1", "libxkbcommon.so.0"}),
+          are_silent_(are_silent) {}
+
+private:
+    const bool are_silent_;
+
+public:
     // clang-format off
 #define F FENLOW_LIBRARY_FUNCTION
     F(XAddToSaveSet) F(XAllocClassHint) F(XChangeProperty) F(XChangeWindowAttributes) F(XCheckIfEvent) F(XCheckTypedWindowEvent)
@@ -61,8 +68,11 @@ struct libraries : tool::library_functions {
     F(xkb_context_unref) F(xkb_keysym_to_upper) F(xkb_keysym_to_utf32)
 #undef F
     // clang-format on
+
+    private : entry find(const char* name);
 };
 
+// Silent once the thread's display has gone: Xlib doesn't survive what is asked of it then.
 const libraries& x();
 
 }  // namespace x11
