@@ -129,7 +129,11 @@ public:
         text_flow* flow = is_aside ? nullptr : ensure_text(v, e);
         if (!is_aside && (!flow || flow->in_layout)) return 0;
         layout_record& l = e.layout();
-        if (!l.has_intrinsic_widths()) compute_intrinsic_widths(v, e);
+        if (!l.has_intrinsic_widths()) {
+            // Measuring it forgets what its container has given it.
+            tool::auto_state padding(l.padding, gool::insets(l.padding)), margins(l.margins, gool::insets(l.margins));
+            compute_intrinsic_widths(v, e);
+        }
         const int shares = layout::get_horizontal_inner_shares(v, e);
         // Text that doesn't wrap makes its own room, and so do boxes that grow with their content.
         line_rules rules = make_line_rules(v, e);
