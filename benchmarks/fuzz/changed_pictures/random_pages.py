@@ -17,6 +17,8 @@ INLINE = """padding:2px 6px; padding:5px 0; padding-left:9px; border:1px solid b
 background:#cdf; background:#fdb; border-radius:5px; position:relative; position:relative;top:3px; color:green;
 text-decoration:underline; outline:1px solid orange; font-size:16px; line-height:22px; vertical-align:top;
 opacity:0.6; pointer-events:none""".replace("\n", " ").split("; ")
+# Under the mouse nothing moves: it might leave the element that it changes, and come back, for ever.
+HOVERED = "color:red; background:#cdf; outline:2px solid green; text-decoration:underline; opacity:0.6; border-color:red".split("; ")
 CLASSES = "k0 k1 k2 k3".split()
 MADE = ["'« '", "'*'", "''", "'long text here'", "attr(id)", "url(pic.png)", "'a' attr(id)", "open-quote", "none"]
 EMPTY, STRICT = {"img", "input"}, {"table", "tr", "ul", "p", "button"}  # take no content, or not any
@@ -60,9 +62,9 @@ def make_sheet(r):
     rules = []
     for name in CLASSES:
         rules.append(f".{name}::{r.choice(['before', 'after'])}{{content:{r.choice(MADE)};{some()}}}")
-        rules.append(f".{name}{r.choice(['', ':hover', ':hover', ' > :first-child', ':hover ' + r.choice(CLASSES)])}{{{some()}}}")
-        if r.random() < 0.3:
-            rules.append(f".{name}:hover::{r.choice(['before', 'after'])}{{{some()}}}")
+        rules.append(f".{name}{r.choice(['', ' > :first-child'])}{{{some()}}}")
+        below = r.choice(["", "", " ." + r.choice(CLASSES), "::before", "::after"])
+        rules.append(f".{name}:hover{below}{{{';'.join(r.sample(HOVERED, 2))}}}")
     return rules + [f"::mark(k){{{r.choice(INLINE)};color:var(--c)}}", f".k0{{--c:red}} .k1:hover{{--c:blue}}"]
 
 
