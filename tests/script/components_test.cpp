@@ -32,6 +32,7 @@ TEST(ScriptComponents, BuildElementsFromMarkup) {
          "2"},
         {"document.body.append(['div', null, null]); document.body.lastChild.tag", "p"},  // a script's own array
         {"Element.create(<h1>x</h1>).outerHTML", "<h1>x</h1>"},
+        {"const Two = () => [<h1/>, <h2/>]; Element.create(<Two/>).tag", "h1"},
         {"html(<section styleset={CSS.set`i { display: block; width: 40px }`}><i/></section>);"
          "document.$('i').offsetWidth",
          "40"},
@@ -409,10 +410,12 @@ TEST(ScriptComponents, ArePlacedByMarkup) {
         "<body><script>class List extends Element {"
         " render({ items, title }, kids) { console.log(title); return <ul>{items.map(i => <li>{i}</li>)}{kids}</ul> } }"
         "</script><reactor type=List items='{[1,2,3]}' title=\"Tom's \\ &amp; &quot;\"><b>more</b></reactor>"
-        "<reactor>a <b>b</b></reactor>");
+        "<reactor>a <b>b</b></reactor><script>const Two = () => [<i>1</i>, <u>2</u>]</script><reactor "
+        "type=Two></reactor>");
     page.settle();
     page.expect({{"document.$('ul').outerHTML", "<ul><li>1</li><li>2</li><li>3</li><b>more</b></ul>"},
-                 {"document.$('content').innerHTML", "a <b>b</b>"}});
+                 {"document.$('content').innerHTML", "a <b>b</b>"},
+                 {"document.$('i').outerHTML + document.$('u').outerHTML", "<i>1</i><u>2</u>"}});
     EXPECT_EQ(page.take_messages(), "Tom's \\ & \"\n");
 }
 

@@ -75,7 +75,6 @@ private:
         node_list made;
         build(c, node.get(), parent.get(), made);
         if (made.is_empty() || e.parent() != parent.get()) return;
-        if (!type.is_empty()) made.resize(1);
         const int place = e.index();
         e.remove(true, e.view());
         parent->insert_children_at(place, made, parent->view());

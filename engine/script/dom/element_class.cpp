@@ -35,7 +35,8 @@ tool::handle<element> create(const xcontext& c, JSValueConst definition, std::op
     if (JS_IsString(definition)) return new_element(to_string(c, definition));
     node_list made;
     if (virtual_node::is_one(c, definition)) build(c, definition, nullptr, made);
-    return made.is_empty() ? nullptr : made[0]->as_element();
+    const auto first = std::ranges::find_if(made, [](const auto& node) { return node->is_element(); });
+    return first == made.end() ? nullptr : (*first)->as_element();
 }
 
 // ---- Properties that no script has set
