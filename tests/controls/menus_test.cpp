@@ -225,6 +225,29 @@ TEST(Menus, LeaveTheFocusWhereTheirCommandsPutIt) {
     }
 }
 
+// As when it asks a question: the menus close with the window that they belong to.
+TEST(MenuBars, GiveTheFocusBackAfterACommandThatHasClosedThem) {
+    menu_page page(bar);
+    page.click(u"#edit");
+    page.view->update();
+    page.input_page::listen(u"click").answer = [&](html::event&) {
+        return page.view->popups().close(*page.find(u"#edits")), false;
+    };
+    page.press("Down Enter");
+    page.view->update();
+    EXPECT_EQ(page.focus(), "field");
+}
+
+TEST(MenuBars, FollowTheArrowsFromRightToLeft) {
+    menu_page page(("<html dir=rtl>" + std::string(bar)).c_str());
+    page.click(u"#file");
+    page.view->update();
+    page.press("Down Down Left");
+    EXPECT_EQ(page.open(), "files recents ");
+    page.press("Right Left");
+    EXPECT_EQ(page.open(), "files recents ");
+}
+
 TEST(MenuBars, GiveTheirCommandsToTheFieldBefore) {
     menu_page page(
         "<input id=field value=abc><menu class=bar><li id=edit>Edit<menu><li command=edit:selectall>All</li>"

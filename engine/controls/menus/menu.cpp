@@ -17,21 +17,27 @@ namespace {
 
 bool is_shown(const element* submenu) { return submenu && submenu->is_shown_as_popup(); }
 
-// All menus that have led to the item, up to the element that opened the first. What else pops up stays.
-void close_chain(view& v, element& menu) {
-    tool::handle<element> outermost, owner;
-    for (element* at = &menu; at; at = event_parent(*at)) {
-        if (!at->is_shown_as_popup()) continue;
-        if (!menu_ctl::of(at)) break;
-        outermost = at;
-        owner = v.popups().owner_of(*at);
-        at->set_timer(0, opening_timer);
-        at->set_timer(0, closing_timer);
+// All menus that have led to an item. What else pops up stays.
+struct menu_chain {
+    menu_chain(view& v, element& menu) {
+        for (element* at = &menu; at; at = event_parent(*at)) {
+            if (!at->is_shown_as_popup()) continue;
+            if (!menu_ctl::of(at)) break;
+            outermost = at;
+            opener = v.popups().owner_of(*at);
+            at->set_timer(0, opening_timer);
+            at->set_timer(0, closing_timer);
+        }
     }
-    if (!outermost) return;
-    v.popups().close(*outermost);
-    if (owner) v.post_event(event_behavior(&menu, owner, control_code::menu_done));
-}
+    // They may have closed by themselves, as when the command has asked a question. Whoever has opened them hears of it
+    // all the same: he has the focus, and gives it back.
+    void close(view& v, element& menu) const {
+        if (outermost) v.popups().close(*outermost);
+        if (opener) v.post_event(event_behavior(&menu, opener, control_code::menu_done));
+    }
+
+    tool::handle<element> outermost, opener;
+};
 
 }  // namespace
 
@@ -78,10 +84,11 @@ void menu_ctl::activate_item(view& v, element& menu, element& item, int reason) 
         return;
     }
     set_current(v, menu, nullptr, reason == by_mouse);
+    const menu_chain chain(v, menu);
     event_behavior click(v.popups().owner_of(menu), &item, behavior_code::item_chosen, reason);
     if (reason == by_mouse) click.in_view = v.mouse().position();
     v.send_event(click);
-    v.post([&v, keep_menu] { close_chain(v, *keep_menu); });
+    v.post([&v, chain, keep_menu] { chain.close(v, *keep_menu); });
 }
 
 // ---- The mouse
@@ -146,7 +153,7 @@ bool menu_ctl::handle_key(view& v, element& menu, event_key& k) {
     const tool::handle<element> item = current_menu_item(v, menu), submenu = item ? submenu_of(*item) : nullptr;
     if (item && offer_key_to_item(v, *item, k)) return true;
     if (k.code_word != event_key::down) return false;
-    switch (k.key_code) {
+    switch (key_from_left(v, menu, k)) {
         case key::escape:
             if (!menu.is_shown_as_popup()) return false;
             is_entered = false;
@@ -169,6 +176,7 @@ bool menu_ctl::handle_key(view& v, element& menu, event_key& k) {
             const tool::handle<element> next = find_neighbour(v, menu, k.key_code == key::down);
             if (!next) return false;
             set_current(v, menu, next.get(), true);
+            v.request_into_view(*next);
             focus_inside_item(v, *next);
             return true;
         }

@@ -105,7 +105,8 @@ bool menu_bar_ctl::handle_key(view& v, element& bar, event_key& k) {
     if (item && offer_key_to_item(v, *item, k)) return true;
     if (k.code_word != event_key::down) return false;
     if (!keyboard_anchor_.get()) keyboard_anchor_ = item;
-    switch (k.key_code) {
+    const int code = key_from_left(v, bar, k);
+    switch (code) {
         case key::escape: set_current(v, bar, nullptr, by_keyboard, true); return give_focus_back(v);
         case key::enter:
         case key::keypad_enter:
@@ -116,7 +117,7 @@ bool menu_bar_ctl::handle_key(view& v, element& bar, event_key& k) {
             return true;
         case key::right:
         case key::left: {
-            const tool::handle<element> next = find_neighbour(v, bar, k.key_code == key::right);
+            const tool::handle<element> next = find_neighbour(v, bar, code == key::right);
             if (!next) return false;
             v.set_focus(&bar, focus_cause::code);
             set_current(v, bar, next.get(), by_keyboard, true);
@@ -149,7 +150,8 @@ bool menu_bar_ctl::handle_behavior_event(view& v, element& bar, event_behavior& 
     if (what.code() == behavior_code::popup_dismissed && !what.is_sinking() && is_left) leave(v, bar);
     if (what.code_word == control_code::menu_done && target && target->parent() == &bar) {
         set_current(v, bar, nullptr, by_mouse, false);
-        give_focus_back(v);
+        const element* focus = v.focus_element();
+        if (!focus || is_inside_in_view(*focus, bar)) give_focus_back(v);  // unless the command has moved it
         return true;
     }
     if (what.code_word != behavior_code::access_key || !target || !is_inside_in_view(*target, bar)) return false;

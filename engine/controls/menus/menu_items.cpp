@@ -1,7 +1,9 @@
 #include "controls/menus/menu_items.h"
 
 #include "dom/element_walker.h"
+#include "style/computed_style.h"
 #include "view/events/event_way.h"
+#include "view/input/key_codes.h"
 #include "view/popups/popups.h"
 #include "view/view.h"
 
@@ -60,6 +62,12 @@ element* find_neighbour(view& v, const element& menu, bool forwards) {
     }
     if (at < 0) return (forwards ? all.front() : all.back()).get();
     return all[(at + (forwards ? 1 : all.size() - 1)) % all.size()].get();
+}
+
+int key_from_left(view& v, element& menu, const event_key& k) {
+    const int code = k.key_code;
+    if ((code != key::left && code != key::right) || menu.used_style(v).direction != direction::rtl) return code;
+    return code == key::left ? key::right : key::left;
 }
 
 void prepare_menu(view& v, element& menu) {

@@ -18,6 +18,9 @@ element* submenu_of(const element& item);  // null for none
 // After the current one, or before it, from one end to the other; null for an empty menu.
 element* find_neighbour(view&, const element& menu, bool forwards);
 
+// Where a menu is written from the right, its submenus open on the left: these keys change places.
+int key_from_left(view&, element& menu, const event_key&);
+
 // Before it opens: nothing is current, and "popup" marks the items with menus of their own.
 void prepare_menu(view&, element& menu);
 bool open_menu(view&, element& menu, element& owner, int placement);
