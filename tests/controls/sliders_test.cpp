@@ -70,6 +70,14 @@ TEST(Sliders, FollowMouseAndKeys) {
     EXPECT_EQ(page.notices_heard(), "change0 change0 click0");
     EXPECT_EQ(page.find(u"#b")->get_text_content(), u"40");
 
+    // A question opens, and the button is released there.
+    page.mouse(mouse_code::down, {50, 20}, 1);
+    page.view->set_enabled(false);
+    page.view->set_enabled(true);
+    page.mouse(mouse_code::move, {90, 20});
+    EXPECT_EQ(value_of(page), "30") << "it follows no more";
+    page.find(u"input")->set_value(page.view.get(), 40);
+
     const struct {
         int key;
         const char* value;

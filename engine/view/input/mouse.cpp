@@ -51,14 +51,24 @@ bool mouse_input::take(int kind, unsigned buttons, unsigned modifiers, gool::poi
 
     const bool is_handled = process(rests ? int(mouse_code::refresh) : kind, buttons, modifiers);
     if (kind == mouse_code::move && buttons == main_button) view_.update();  // what is dragged follows at once
-    if (kind == mouse_code::up) {
-        held_buttons_ &= ~buttons;  // outside of the page, nobody is told
-        view_.stop_timer(input_timer::first_tick);
-        view_.stop_timer(input_timer::next_tick);
-    }
+    if (kind == mouse_code::up) forget_held(buttons);
     constexpr int until_first_tick_ms = 408;
     if (kind == mouse_code::down) view_.start_timer(until_first_tick_ms, input_timer::first_tick);
     return is_handled;
+}
+
+// Outside of the page, nobody is told.
+void mouse_input::forget_held(unsigned buttons) {
+    held_buttons_ &= ~buttons;
+    view_.stop_timer(input_timer::first_tick);
+    view_.stop_timer(input_timer::next_tick);
+}
+
+void mouse_input::let_go() {
+    if (!held_buttons_) return;
+    is_inside_ = false;
+    process(mouse_code::up, held_buttons_, event::last_modifiers);
+    forget_held(held_buttons_);
 }
 
 bool mouse_input::on_timer(int id) {

@@ -39,8 +39,10 @@ public:
 
     // The page has changed below the mouse. Unless it is forced, only when the mouse hasn't just moved.
     void refresh(bool forced);
-    void follow();              // where the window knows the pointer to be by now
-    void leave_window();        // maybe for another one of the same view
+    void follow();        // where the window knows the pointer to be by now
+    void leave_window();  // maybe for another one of the same view
+    // The page won't hear of the release, as it waits for a question: the buttons count as released outside of it.
+    void let_go();
     void move_hover(element*);  // as when what it hovers over disappears
     // Whoever goes on with the keys is done with clicking: they come after the event of a double click.
     void end_clicks() {
@@ -62,6 +64,7 @@ private:
         bool is_strict = false;  // nobody is hovered over meanwhile
     };
     aim find_target();
+    void forget_held(unsigned buttons);
     bool process(int kind, unsigned buttons, unsigned modifiers);
     bool deliver(event_mouse&, element* to);
     bool deliver_move(event_mouse&);

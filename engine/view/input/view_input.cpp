@@ -58,6 +58,7 @@ void view::request_into_view(element& e) {
 }
 
 void view::set_enabled(bool on) {
+    if (!on && is_enabled()) mouse().let_go();
     if (std::exchange(parts_->enabled, on) == on) return;
     if (on && focus().last()) set_focus(focus().last(), focus_cause::code, true);
 }
