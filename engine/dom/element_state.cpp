@@ -282,9 +282,8 @@ bool element::wants_focus() const {
 
 bool element::is_focusable(html::view& v) const {
     if (state_.has(es::no_tab_stop) || !is_visible_up_to(v) || is_disabled()) return false;
-    // A negative index only keeps a control out of the order of the tab key.
-    int index = tab_index();
-    return (gool::is_set(index) && index >= 0) || wants_focus() || used_style().is_scrollable_x() ||
+    // A negative index only keeps it out of the order of the tab key.
+    return gool::is_set(tab_index()) || wants_focus() || used_style().is_scrollable_x() ||
            used_style().is_scrollable_y();
 }
 

@@ -269,7 +269,7 @@ TEST_F(Behaviors, SayWhatAnElementIsToTheKeyboardAndToEditors) {
     } rows[] = {
         {"", ctl::no_role, false, false},
         {"tabindex=0", ctl::no_role, true, false},
-        {"tabindex=-1", ctl::no_role, false, false},
+        {"tabindex=-1", ctl::no_role, true, false},
         {"", button, true, true},
         {"tabindex=-1", button, true, true},
         {"disabled", button, false, true},
