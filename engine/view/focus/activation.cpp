@@ -20,10 +20,14 @@ void view_focus::on_activate(bool active) {
     if (to && (!to->is_connected() || is_out_of_reach(*to))) to = nullptr;
     if (!to) to = page->select_first(u"[autofocus]");
     if (!to && view_.kind() == window_kind::dialog) to = page->select_first(u"[role='default-button']");
-    if (to)
+    if (to) {
         view_.set_focus(to.get(), focus_cause::code);
-    else
+    } else {
+        // Nobody has asked for this one: the page shows its beginning.
+        bool wrapped;
+        last_ = find_next(focus_step::first, nullptr, wrapped);
         move(focus_step::first);
+    }
     tell_window(focus_code::in, to.get());
 }
 
