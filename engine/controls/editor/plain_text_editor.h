@@ -38,6 +38,7 @@ protected:
     bool put_break(view&, range_action&, const bookmark_range&) override;
     bool put_data(view&, range_action&, const bookmark_range&, clipboard::data&) override;
     bool is_spell_checked() const override;
+    bool press_tab(view&, unsigned modifiers) override;  // line_indentation.cpp
     tool::handle<clipboard::data> selected_data(view&) override;
     void load_source(view&, element&) override {}
 
@@ -54,6 +55,7 @@ private:
     tool::ustring joined_lines(bool as_in_file) const;
     bookmark make_place(view&, range_action&, const bookmark&);
     bookmark cut_line(view&, range_action&, const bookmark&);
+    bool indent_lines(view&, int first, int last, bool outwards);
     bool change_lines(view&, const char16_t* step, int from, int removed, const lines& inserted);
 
     tool::value select_everything(view&, element&, arguments);

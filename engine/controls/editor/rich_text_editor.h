@@ -92,6 +92,7 @@ protected:
     virtual bool put_break(view&, range_action&, const bookmark_range&);
     virtual bool put_data(view&, range_action&, const bookmark_range&, clipboard::data&);
     virtual bool is_spell_checked() const;
+    virtual bool press_tab(view&, unsigned modifiers);
 
     // As a new text, which has no history and counts as saved.
     void replace_content(view&, const std::function<void(element&)>& fill);

@@ -7,6 +7,7 @@
 #include "controls/editor/rich_text_editor.h"
 #include "controls/shared/keys.h"
 #include "dom/document_events.h"
+#include "view/focus/focus.h"
 #include "view/input/key_codes.h"
 #include "view/view.h"
 
@@ -80,11 +81,7 @@ bool htmlarea_ctl::delete_selected(view& v) {
     });
 }
 
-bool htmlarea_ctl::delete_next(view& v) {
-    if (kind(v) == selection_kind::cells) return false;
-    return delete_character(v, true);
-}
-
+bool htmlarea_ctl::delete_next(view& v) { return delete_character(v, true); }
 bool htmlarea_ctl::delete_previous(view& v) { return delete_character(v, false); }
 
 bool htmlarea_ctl::delete_character(view& v, bool forwards) {
@@ -148,8 +145,15 @@ const char16_t* find_binding(const event_key& k) {
 
 }  // namespace
 
+// With Shift or Ctrl it leaves, as people without a mouse have to get out.
+bool htmlarea_ctl::press_tab(view& v, unsigned modifiers) {
+    if (!modifiers) return write(v, u"\t");
+    v.focus().move(modifiers & key_modifier::shift ? focus_step::previous : focus_step::next);
+    return true;
+}
+
 bool htmlarea_ctl::handle_key_down(view& v, element& e, event_key& k) {
-    if (k.key_code == key::tab) return write(v, u"\t");
+    if (k.key_code == key::tab) return press_tab(v, k.key_modifiers & (key_modifier::shift | key_modifier::ctrl));
     const char16_t* command = find_binding(k);
     return command ? exec_command(v, e, e, command, {}) : html_selection_ctl::handle_key(v, e, k);
 }

@@ -57,6 +57,24 @@ TEST(PlainTextEditor, MakesOneStepOfAScriptsUpdate) {
     });
 }
 
+TEST(PlainTextEditor, TakesTheTabKeyForLinesAndLetsPeopleOut) {
+    constexpr unsigned shift = 0x1, ctrl = 0x40;
+    tests::control_page page("<input id=a><plaintext id=e>one\n\ntwo</plaintext>");
+    element& e = *page.find(u"#e");
+    auto lines = [&] {
+        tool::value value;
+        return e.get_value(page.view.get(), value), value.to_string();
+    };
+    page.view->set_focus(&e);
+    page.key('A', ctrl);
+    page.key(key::tab);
+    EXPECT_EQ(lines(), u"\tone\r\n\r\n\ttwo");
+    page.key(key::tab, shift);
+    EXPECT_EQ(lines(), u"one\r\n\r\ntwo");
+    page.key(key::tab, ctrl);
+    EXPECT_EQ(page.view->focus_element(), page.find(u"#a"));
+}
+
 struct editor_page : tests::control_page {
     explicit editor_page(const char* markup = "<plaintext id=e></plaintext>") : control_page(markup) {
         view->update();
