@@ -77,7 +77,8 @@ bool follow_navigation_command(view& v, editing_ctx& in, const tool::ustring& co
     to = in.get_caret();
     if (!way || !to.is_valid() || !in.root()) return false;
     // Left and right are those of the screen: text from the right runs the other way.
-    const bool is_rtl = in.root()->used_style(v).direction == direction::rtl;
+    const tool::handle<element> block = in.block_of_position(v, to);
+    const bool is_rtl = (block ? *block : *in.root()).used_style(v).direction == direction::rtl;
     if (is_rtl && way->then == caret_move::word_start)
         way = find_way(u"navigate:word-end");
     else if (is_rtl && way->then == caret_move::word_end)

@@ -28,7 +28,8 @@ public:
     caret_mover(view& v, element& scope) : view_(v), scope_(scope) {}
 
     bool move(bookmark& at, caret_move how, gool::point goal) {
-        const bool is_rtl = scope_.used_style(view_).direction == direction::rtl;
+        element* paragraph = at.node->closest_block(view_);
+        const bool is_rtl = (paragraph ? *paragraph : scope_).used_style(view_).direction == direction::rtl;
         switch (how) {
             case caret_move::forward: return step(at, !is_rtl);
             case caret_move::backward: return step(at, is_rtl);
