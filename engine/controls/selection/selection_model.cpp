@@ -4,7 +4,6 @@
 #include "dom/range_writer.h"
 #include "layout/layout_record.h"
 #include "layout/text/caret_geometry.h"
-#include "view/accessibility/notices.h"
 #include "view/view.h"
 
 namespace html {
@@ -120,7 +119,9 @@ void selection_model::set_selection(view& v, const bookmark& to, const bookmark&
     } else {
         set_caret(v, to);
     }
-    if (element* own = root_element()) accessibility::tell(&v, *own, accessibility::notice::text_selection);
+    if (caret == old_caret && anchor == old_anchor) return;
+    // Screen readers hear of it by this event, too.
+    if (element* own = root_element()) v.post_event(event_behavior(own, own, behavior_code::selection_change), true);
     if (anchor == old_anchor) return refresh_between(v, old_caret, caret);
     refresh_between(v, old_anchor, old_caret);
     refresh_between(v, anchor, caret);
