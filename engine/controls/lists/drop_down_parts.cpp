@@ -138,6 +138,7 @@ bool dd_select_ctl::get_value_text(view& v, element& e, tool::ustring& out) {
 
 void dd_select_ctl::update_caption(view& v, element& e) {
     if (!caption_) return;
+    const tool::ustring a_line(u"\xA0");  // in any case, as the control stands on it beside others
     caption_->used_style(v);
     const tool::handle<element> option = chosen_option(v, e), caption = caption_;
     if (is_typed_in()) {
@@ -148,11 +149,12 @@ void dd_select_ctl::update_caption(view& v, element& e) {
     const element* shown = option && option->has_state(element_state::node) ? option->first_element() : option.get();
     if (!shown) {
         const tool::ustring& invitation = placeholder_of(e);
-        caption->set_text(invitation.is_empty() ? tool::ustring(u"\xA0") : invitation, &v);  // a line in any case
+        caption->set_text(invitation.is_empty() ? a_line : invitation, &v);
         return;
     }
     copy_attributes(v, *caption, *shown);
     caption->copy_children_from(&v, *shown);
+    if (!caption->has_children()) caption->set_text(a_line, &v);
 }
 
 // As one text, with a line for each of them.

@@ -69,6 +69,24 @@ element* select_ctl::find_page(view& v, element& list, bool down) const {
     return passed;
 }
 
+// Items that stand in lines, as words do, have no columns: in the next line, the one whose middle is nearest.
+element* select_ctl::find_in_next_line(view& v, element& list, bool down) const {
+    auto box_of = [&](element* e) { return e->get_border_box(v, origin::view); };
+    element *found = nullptr, *next = current_item();
+    const gool::rect from = box_of(next);
+    std::optional<gool::rect> line;
+    int nearest = INT_MAX;
+    while ((next = step_to_item(v, list, next, down))) {
+        const gool::rect box = box_of(next);
+        if (down ? box.top < from.bottom : box.bottom > from.top) continue;
+        if (!line) line = box;
+        if (down ? box.top >= line->bottom : box.bottom <= line->top) break;
+        const int distance = std::abs(box.left + box.right - from.left - from.right);
+        if (distance < nearest) nearest = distance, found = next;
+    }
+    return found;
+}
+
 // Across the lines of a list; where it has only one, to its end.
 element* select_ctl::find_cell(view& v, element& list, step s) const {
     const layout_flow& flow = list.flow();
@@ -79,6 +97,7 @@ element* select_ctl::find_cell(view& v, element& list, step s) const {
         const gool::rect box = now->layout().border_box();
         const int row = flow.row_at(v, list, (box.top + box.bottom) / 2),
                   column = flow.column_at(v, list, (box.left + box.right) / 2), by = forth ? 1 : -1;
+        if (!across && column < 0) return find_in_next_line(v, list, forth);
         if (row >= 0 && column >= 0) cell = flow.get_cell(list, across ? row : row + by, across ? column + by : column);
     }
     if (cell) return is_item(v, list, *cell) ? cell : nullptr;

@@ -89,6 +89,7 @@ protected:
 private:
     element* find_step(view&, element& list, step) const;
     element* find_page(view&, element& list, bool down) const;
+    element* find_in_next_line(view&, element& list, bool down) const;
     element* find_cell(view&, element& list, step) const;
     element* find_by_letter(view&, const element& list, char16_t) const;
     void forget_leavers(view&, const element& list);
