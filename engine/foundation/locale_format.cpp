@@ -125,8 +125,11 @@ ustring format_local(const icu::SimpleDateFormat* format, const date_time& when,
 std::unique_ptr<icu::DecimalFormat> open_number_format(const ustring& name, bool money) {
     if (!knows_languages()) return nullptr;
     UErrorCode status = U_ZERO_ERROR;
-    auto decimal = as<icu::DecimalFormat>(
-        icu::NumberFormat::createInstance(open_locale(name), money ? UNUM_CURRENCY : UNUM_DECIMAL, status));
+    icu::Locale where = open_locale(name);
+    // Money is that of a country: of the one that a language alone stands for.
+    if (money && !*where.getCountry()) where.addLikelySubtags(status);
+    auto decimal =
+        as<icu::DecimalFormat>(icu::NumberFormat::createInstance(where, money ? UNUM_CURRENCY : UNUM_DECIMAL, status));
     if (!decimal) return nullptr;
     if (!money) {
         decimal->setMinimumFractionDigits(2);
