@@ -18,8 +18,9 @@ collator make(call& c) {
 
 int compare(const collator& c, tool::wchars a, tool::wchars b) { return c.locale.compare(c.sensitivity, a, b); }
 
-constinit const auto collator_members =
-    members<self_or<"Collator instance required">>(tag("Collator"), method<compare>("compare", 2));
+using self = self_or<"Collator instance required">;
+
+constinit const auto collator_members = members<self>(tag("Collator"), getter<bound_method<compare, self>>("compare"));
 
 }  // namespace
 

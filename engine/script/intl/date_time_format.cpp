@@ -105,7 +105,7 @@ tool::string month_view(call& c, const date_time_format& f, int year, int month,
 }
 
 constinit const auto date_time_format_members =
-    members(tag("DateTimeFormat"), method<format>("format", 1), method<month_view>("monthView", 3),
+    members(tag("DateTimeFormat"), getter<bound_method<format>>("format"), method<month_view>("monthView", 3),
             method<month_names>("monthNames", 1), method<weekday_names>("weekdayNames", 1),
             method<time_order>("timeOrder", 0), method<date_order>("dateOrder", 0),
             method<time_separator>("timeSeparator", 0), method<date_separator>("dateSeparator", 0),

@@ -36,7 +36,7 @@ tool::ustring currency_symbol(const number_format& f) { return f.locale.currency
 tool::ustring currency_code(const number_format& f) { return f.locale.currency_code(); }
 
 constinit const auto number_format_members =
-    members(tag("NumberFormat"), method<format>("format", 1), method<group_separator>("groupSeparator", 0),
+    members(tag("NumberFormat"), getter<bound_method<format>>("format"), method<group_separator>("groupSeparator", 0),
             method<decimal_separator>("decimalSeparator", 0), method<fractional_digits>("fractionalDigits", 0),
             method<pattern>("formatPattern", 0), method<currency_symbol>("currencySymbol", 0),
             method<currency_code>("currencyInternationalSymbol", 0));

@@ -29,6 +29,9 @@ TEST(ScriptIntl, SpeaksTheLanguageOfThePage) {
         {"new Intl.DateTimeFormat('en-US').dateOrder()", "MDY"},
         {"Intl.Collator('en', {sensitivity: 'base'}).compare('a', 'á')", "0"},
         {"Intl.Collator('en').compare('a', 'á')", "-1"},
+        {"['Zoe', 'Ärger', 'Anna'].sort(new Intl.Collator('de').compare).join()", "Anna,Ärger,Zoe"},
+        {"[1.5, 2].map(new Intl.NumberFormat('de').format).join(' ')", "1,50 2,00"},
+        {"[new Date(2024, 11, 5)].map(new Intl.DateTimeFormat('de').format).join()", "05.12.2024"},
         {"['z', 'B', 'ä', 'a', 'b', 'A'].sort((a, b) => a.localeCompare(b)).join('')", "aAäbBz"},
         {"'ä'.localeCompare('z', 'sv') + 'Ä'.localeCompare('a', undefined, {sensitivity: 'base'})", "1"},
     });
