@@ -18,19 +18,20 @@ namespace {
 
 using timer_kind = script_timers::kind;
 
-int64_t start_timer(const xcontext& c, const char* name, JSValueConst function, int milliseconds, timer_kind kind) {
+int64_t start_timer(const xcontext& c, const char* name, JSValueConst function, int milliseconds, timer_kind kind,
+                    std::vector<hvalue> arguments = {}) {
     if (!c.view()) return 0;
     if (!JS_IsFunction(c, function)) throw om::type_error(tool::string(name) + ": not a function");
-    return c.page().parts().timers.start(function, milliseconds, kind);
+    return c.page().parts().timers.start(function, milliseconds, kind, std::move(arguments));
 }
 int delay(JSContext* c, JSValueConst milliseconds, int least) { return std::max(least, to_int(c, milliseconds)); }
 
-int64_t set_timeout(JSContext* c, JSValueConst function, JSValueConst ms) {
-    return start_timer(c, "setTimeout", function, delay(c, ms, 1), timer_kind::once);
+int64_t set_timeout(JSContext* c, JSValueConst function, JSValueConst ms, rest<hvalue> arguments) {
+    return start_timer(c, "setTimeout", function, delay(c, ms, 1), timer_kind::once, std::move(arguments));
 }
 int64_t post(JSContext* c, JSValueConst function) { return start_timer(c, "post", function, 1, timer_kind::once); }
-int64_t set_interval(JSContext* c, JSValueConst function, JSValueConst ms) {
-    return start_timer(c, "setInterval", function, delay(c, ms, 16), timer_kind::repeating);
+int64_t set_interval(JSContext* c, JSValueConst function, JSValueConst ms, rest<hvalue> arguments) {
+    return start_timer(c, "setInterval", function, delay(c, ms, 16), timer_kind::repeating, std::move(arguments));
 }
 
 bool stop_timer(const xcontext& c, JSValueConst number, timer_kind kind) {

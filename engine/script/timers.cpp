@@ -9,8 +9,10 @@ namespace qjs {
 namespace {
 
 struct timer_function final : tool::resource {
-    explicit timer_function(JSValueConst f) : function(hvalue::hold(f)) {}
+    explicit timer_function(JSValueConst f, std::vector<hvalue> arguments = {})
+        : function(hvalue::hold(f)), arguments(std::move(arguments)) {}
     const hvalue function;
+    const std::vector<hvalue> arguments;
 };
 
 constexpr int low_half(int64_t number) { return int(uint32_t(number)); }
@@ -38,11 +40,11 @@ tool::async::dispatch* script_timers::loop() {
     return page_loop ? loop_.get() : nullptr;
 }
 
-int64_t script_timers::start(JSValueConst function, int milliseconds, kind k) {
+int64_t script_timers::start(JSValueConst function, int milliseconds, kind k, std::vector<hvalue> arguments) {
     if (!loop()) return 0;
     const int64_t number = page_.next_id();
     loop_->start_timer(milliseconds, low_half(number), high_half(number), int(k), nullptr)->payload =
-        new timer_function(function);
+        new timer_function(function, std::move(arguments));
     return number;
 }
 
@@ -69,12 +71,13 @@ bool script_timers::on_timer(const tool::async::timer_def_t& timer) {
     // Its function may close the page, and this with it.
     const tool::handle<context> page = &page_;
     const tool::handle<tool::resource> payload = timer.payload;
-    const hvalue& function = static_cast<timer_function&>(*payload).function;
+    const auto& timed = static_cast<timer_function&>(*payload);
+    const hvalue& function = timed.function;
     if (timer.id3 == int(kind::element)) return call_for_element(*page, timer, function.get());
     const bool repeats = timer.id3 == int(kind::repeating);
     running_timer current{int64_t(timer.id2) << 32 | uint32_t(timer.id1), false};
     running_timer* const outer = std::exchange(running_, &current);
-    auto run = [&] { page->call(function.get(), page->document_object().get()); };
+    auto run = [&] { page->call(function.get(), page->document_object().get(), timed.arguments); };
     reported(*page, run, dropped_nodes::may_end);
     if (page->is_closed()) return false;
     running_ = outer;

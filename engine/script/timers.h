@@ -5,6 +5,8 @@
 #include "foundation/dispatch.h"
 #include "script/script_calls.h"
 
+#include <vector>
+
 namespace qjs {
 
 // Lives with the script context of its page; fires from the page's event loop.
@@ -15,7 +17,7 @@ public:
     explicit script_timers(context& page) : page_(page) {}
     ~script_timers();
     // Answers its number; 0 for a page that no view shows.
-    int64_t start(JSValueConst function, int milliseconds, kind);
+    int64_t start(JSValueConst function, int milliseconds, kind, std::vector<hvalue> arguments = {});
     void stop(int64_t number, kind);
     // Known by its function, which is called on the element for as long as it answers `true`. 0 ms stop it.
     void start_for(html::element&, int milliseconds, JSValueConst function);

@@ -73,7 +73,7 @@ TEST(PageScripts, UseTimersAndFrames) {
     const struct {
         const char *text, *gives;
     } rows[] = {
-        {"var log = []; setTimeout(() => log.push('first'))", "1"},
+        {"var log = []; setTimeout((...given) => log.push(given.join('')), 1, 'fir', 'st')", "1"},
         {"try { setTimeout(42) } catch (e) { String(e) }", "TypeError: setTimeout: not a function"},
         {"post(() => log.push('posted'))", "2"},
         {"clearTimeout(setTimeout(() => log.push('never')))", "true"},
