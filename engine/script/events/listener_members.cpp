@@ -147,10 +147,11 @@ void check_event_handler(const xcontext& c, JSValueConst handler, tool::chars mo
 }
 
 listener_options read_listener_options(call& c, JSValueConst given) {
-    if (JS_IsBool(given)) return {.capture = bool(JS_VALUE_GET_BOOL(given))};
+    if (JS_IsBool(given)) return {.capture = bool(JS_VALUE_GET_BOOL(given)), .only_once_each = true};
     return {.capture = option(c, given, name::capture, false),
             .once = option(c, given, name::once, false),
-            .passive = option(c, given, name::passive, false)};
+            .passive = option(c, given, name::passive, false),
+            .only_once_each = true};
 }
 
 }  // namespace qjs

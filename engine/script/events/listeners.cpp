@@ -46,6 +46,12 @@ void listener_list::add(tool::wchars names, tool::wchars selector, JSValueConst 
     for_each_word(names, [&](tool::wchars word) {
         html::subscription events(word, selector);
         events.is_sinking |= options.capture;
+        const auto is_it = [&](const tool::handle<listener>& l) {
+            return is_same(l->handler.get(), handler) && l->owner.get() == owner &&
+                   l->events.is_sinking == events.is_sinking && l->events.selector == events.selector &&
+                   l->events.is_meant_by(events) && events.is_meant_by(l->events);
+        };
+        if (options.only_once_each && std::ranges::any_of(listeners_, is_it)) return;
         ask_for(events);
         listeners_.emplace_back(new listener(std::move(events), handler, owner));
         listeners_.back()->once = options.once;

@@ -13,8 +13,9 @@ struct call;
 
 struct listener_options {
     bool capture = false, once = false, passive = false;
+    bool only_once_each = false;  // a handler that listens already isn't added again
 };
-// As scripts pass them; a flag alone is "capture".
+// As scripts pass them to addEventListener; a flag alone is "capture".
 listener_options read_listener_options(call&, JSValueConst);
 
 class listener final : public tool::resource_x<listener> {

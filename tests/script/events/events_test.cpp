@@ -58,7 +58,8 @@ TEST(ScriptEvents, ListenersHearThemInTheirOrder) {
         {"li.off('click'); $('#list').addEventListener('click', {handleEvent(e) { say(this.x) }, x: 'object'}, true);"
          "b.click(); $('#list').removeEventListener('click', null, true); log()",
          "object"},
-        {"var f = () => say('f'); li.addEventListener('click a', f); li.removeEventListener('click', f);"
+        {"var f = () => say('f'); li.addEventListener('click a', f); li.addEventListener('a', f); "
+         "li.removeEventListener('click', f);"
          "li.click(); li.dispatchEvent(new CustomEvent('a')); log()",
          "f"},
         {"li.off(f); li.dispatchEvent(new Event('a')); li.addEventListener('click', 5)",
