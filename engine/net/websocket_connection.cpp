@@ -129,7 +129,10 @@ void websocket_connection::read_frames() {
 void websocket_connection::take(const frame& f) {
     const tool::bytes payload(f.payload, f.length);
     switch (f.opcode) {
-        case closing: has_ended_ = send_frame(closing, payload); return;
+        case closing:
+            read_reason(payload);
+            has_ended_ = send_frame(closing, payload);
+            return;
         case ping: send_frame(pong, payload); return;
         case pong: return;
         case continuation: break;
@@ -138,6 +141,14 @@ void websocket_connection::take(const frame& f) {
     if (size_t(message_.size()) + f.length > longest_message) return refuse("a websocket message is too long");
     message_.push_range(payload);
     if (f.is_last) deliver();
+}
+
+void websocket_connection::read_reason(tool::bytes payload) {
+    const bool has_code = payload.length() >= 2;
+    closing_code_ = has_code ? payload[0] << 8 | payload[1] : no_reason;
+    if (!has_code) return;
+    const tool::bytes text = payload.skip(2);
+    closing_reason_ = tool::utf8::to_wide_string({reinterpret_cast<const char*>(text.data()), text.size()});
 }
 
 void websocket_connection::deliver() {

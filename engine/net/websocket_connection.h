@@ -16,6 +16,10 @@ public:
     bool open(const tool::url&, const tool::string& origin = {});
     // Waits until the server has agreed. False when nothing can be sent any more.
     bool send_frame(opcode, tool::bytes);
+    // Why the server has ended it, as its last words say.
+    static constexpr int no_reason = 1005, no_last_words = 1006;
+    int closing_code() const { return closing_code_; }
+    const tool::ustring& closing_reason() const { return closing_reason_; }
     std::string_view class_name() const override { return "http.websocket_connection"; }
 
 protected:
@@ -37,6 +41,7 @@ private:
     void read_frames();
     void take(const frame&);
     void deliver();
+    void read_reason(tool::bytes);
     void refuse(const tool::string& message);
 
     tool::url target_;
@@ -46,6 +51,8 @@ private:
     tool::array<tool::byte> waiting_;  // frames from before the server has agreed
     tool::array<tool::byte> message_;
     int message_opcode_ = continuation;
+    int closing_code_ = no_last_words;
+    tool::ustring closing_reason_;
 };
 
 }  // namespace html

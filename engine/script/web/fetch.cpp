@@ -1,6 +1,7 @@
 // fetch("/save", {method: "POST", body: {name: "Zoë"}})
 #include "script/web/fetch.h"
 
+#include "foundation/stream_connection.h"
 #include "foundation/text_format.h"
 #include "script/pending_promise.h"
 #include "script/web/foreign_servers.h"
@@ -14,8 +15,11 @@ namespace {
 
 using html::request;
 
-// Servers say what is wrong by a status below 600; anything else went wrong on the way.
+// Servers say what is wrong by a status below 600; anything else went wrong on the way. So did what has the status of a
+// failed connection, unless a server has sent it.
 bool was_answered(const request& r) {
+    const bool has_headers = r.response_headers.begin() != r.response_headers.end();
+    if (r.status == tool::async::pipe_connection::connecting_failed && !has_headers) return false;
     return r.get_progress() == request::progress::succeeded || (r.status >= 100 && r.status <= 599);
 }
 

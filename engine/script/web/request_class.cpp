@@ -14,8 +14,19 @@ namespace {
 
 using html::request, html::header_list;
 
+// headers.get("content-type"), in capitals or not; null where there is none.
+hvalue header(call& c, tool::string name) {
+    hvalue found(JS_NULL);
+    for_each_property(c.context, c.self, [&](JSAtom key, const hvalue& value) {
+        if (atom_text(c.context, key).to_lower() == name.to_lower()) found = value;
+    });
+    return found;
+}
+constinit const auto header_functions = functions(method<header>("get", 1));
+
 hvalue header_object(const xcontext& c, const header_list& headers) {
     hvalue all(JS_NewObject(c));
+    install(c, all.get(), header_functions);
     for (const header_list::item& one : headers)
         JS_DefinePropertyValueStr(c, all.get(), one.name.c_str(), make_string_utf8(c, one.value), JS_PROP_C_W_E);
     return all;

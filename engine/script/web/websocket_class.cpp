@@ -31,10 +31,13 @@ public:
 
     listener_list listeners;
     int state = connecting;
+    int closing_code = html::websocket_connection::no_reason;  // of a page that closes it
+    tool::ustring closing_reason;
     tool::handle<html::websocket_connection> line;
 
 private:
     void tell(const char16_t* event, const tool::value& data);
+    void add_reason(const xcontext&, JSValueConst event) const;
 
     tool::weak_handle<html::document> page_;
     tool::value self_;
@@ -49,7 +52,14 @@ private:
     void on_text(const tool::ustring& text) override { tell(u"message", text); }
     void on_binary(tool::bytes content) override { tell(u"message", tool::value::make_bytes(content)); }
     void on_failure(const tool::string& message) override { tell(u"error", tool::value::make_utf8(message)); }
-    void on_closed() override { tell(u"close"); }
+    void on_closed() override {
+        const tool::handle<websocket> owner = owner_.lock();
+        if (owner && (owner->state != closing || closing_code() != no_last_words)) {
+            owner->closing_code = closing_code();
+            owner->closing_reason = closing_reason();
+        }
+        tell(u"close");
+    }
     void tell(const char16_t* event, tool::value data = {}) {
         if (const tool::handle<websocket> owner = owner_.lock()) owner->tell_later(event, std::move(data));
     }
@@ -86,6 +96,7 @@ void websocket::tell(const char16_t* name, const tool::value& data) {
     const auto call = [&](JSValueConst handler) {
         reported(*c, [&] {
             const hvalue passed(wrap(*c, offer.proxy()));
+            if (state == closed) add_reason(*c, passed.get());
             if (JS_IsFunction(*c, handler))
                 c->call(handler, self.get(), {passed});
             else
@@ -105,6 +116,11 @@ void websocket::tell(const char16_t* name, const tool::value& data) {
     const hvalue handler(JS_GetPropertyStr(*c, self.get(), property.c_str()));
     if (JS_IsFunction(*c, handler.get())) call(handler.get());
     if (state == closed) self_ = {};
+}
+
+void websocket::add_reason(const xcontext& c, JSValueConst event) const {
+    JS_DefinePropertyValueStr(c, event, "code", JS_NewInt32(c, closing_code), JS_PROP_C_W_E);
+    JS_DefinePropertyValueStr(c, event, "reason", make_string(c, closing_reason), JS_PROP_C_W_E);
 }
 
 // ---- Members
@@ -137,6 +153,11 @@ same_object on(call& c, websocket& w, tool::ustring names, JSValueConst handler)
 same_object once(call& c, websocket& w, tool::ustring names, JSValueConst handler) {
     return listen(c, w, names, handler, true);
 }
+same_object add_listener(call& c, websocket& w, tool::ustring names, JSValueConst handler, JSValueConst options) {
+    if (!is_event_handler(c.context, handler)) throw om::type_error("function expected");
+    w.listeners.add(names, {}, handler, read_listener_options(c, options));
+    return {};
+}
 same_object off(const xcontext& c, websocket& w, JSValueConst what) {
     is_event_handler(c, what) ? w.listeners.remove_handler(what) : w.listeners.remove_name(to_wstring(c, what));
     return {};
@@ -149,7 +170,12 @@ same_object remove_listener(websocket& w, tool::ustring names, JSValueConst hand
 constinit const auto websocket_members = members<self_or<"WebSocket was deleted">>(
     tag("WebSocket"), getter<ready_state>("readyState"), getter<buffered_amount>("bufferedAmount"),
     method<send>("send", 1), method<close>("close", 2), method<on>("on", 2), method<once>("once", 2),
-    method<off>("off", 1), method<on>("addEventListener", 2), method<remove_listener>("removeEventListener", 2));
+    method<off>("off", 1), method<add_listener>("addEventListener", 2),
+    method<remove_listener>("removeEventListener", 2), constant("CONNECTING", connecting), constant("OPEN", open),
+    constant("CLOSING", closing), constant("CLOSED", closed));
+
+constinit const auto websocket_states = functions(constant("CONNECTING", connecting), constant("OPEN", open),
+                                                  constant("CLOSING", closing), constant("CLOSED", closed));
 
 void mark(JSRuntime* engine, JSValueConst object, JS_MarkFunc* mark) {
     if (auto* w = static_cast<websocket*>(script_native_of(object))) w->listeners.mark(engine, mark);
@@ -182,6 +208,7 @@ constinit const script_class websocket_class{.name = "WebSocket",
                                              .holds = holds<websocket>,
                                              .constructor = {construct_websocket},
                                              .members = websocket_members,
+                                             .statics = websocket_states,
                                              .mark = mark};
 
 }  // namespace qjs

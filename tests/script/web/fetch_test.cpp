@@ -34,10 +34,12 @@ TEST(ScriptFetch, AsksServers) {
     });
     web_page p;
     const std::string at = "'" + s.address("/");
-    EXPECT_EQ(p.settled("fetch(" + at +
-                        "save', {method: 'post', body: {name: 'Zoë'}}).then(r => r.ok + r.headers['X-Y'] + "
-                        "r.redirected + r.json().ok)"),
-              "ok truezfalse1");
+    EXPECT_EQ(
+        p.settled(
+            "fetch(" + at +
+            "save', {method: 'post', body: {name: 'Zoë'}}).then(r => r.ok + r.headers['X-Y'] + r.headers.get('x-y') + "
+            "r.redirected + r.json().ok)"),
+        "ok truezzfalse1");
     EXPECT_TRUE(s.requests().at(0).ends_with("\r\n\r\nname=Zo%C3%AB")) << s.requests().at(0);
     EXPECT_EQ(p.settled("fetch(" + at + "moved').then(r => [r.ok, r.status, r.redirected, r.text()].join())"),
               "ok false,404,true,none");
@@ -56,8 +58,9 @@ TEST(ScriptFetch, AsksServers) {
     const std::string file = "import('@sys').then(({fs}) => fs.open('" SOURCE_FOLDER "/tests/script/site/empty.js'))";
     p.settled("(async () => fetch(" + at + "save', {method: 'POST', body: {name: 'a', script: await " + file +
               "}}))()");
-    EXPECT_NE(s.requests().back().find("name=\"script\"; filename=\"empty.js\"\r\nContent-Type: application/x-javascript"),
-              std::string::npos)
+    EXPECT_NE(
+        s.requests().back().find("name=\"script\"; filename=\"empty.js\"\r\nContent-Type: application/x-javascript"),
+        std::string::npos)
         << s.requests().back();
     platform::options().script_features = 0;
 }
@@ -77,11 +80,16 @@ TEST(ScriptFetch, AnswersWhatIsAskedFor) {
 }
 
 TEST(ScriptWebSocket, TellsOfMessages) {
-    tests::server s(
-        [](const std::string& request) { return tests::accept_websocket(request) + "\x81\x02hi\x82\x01\x05"; });
+    tests::server s([](const std::string& request) {
+        const char* frames = request.starts_with("GET /end") ? "\x88\x05\x0F\xA1"
+                                                               "bye"
+                                                             : "\x81\x02hi\x82\x01\x05";
+        return tests::accept_websocket(request) + frames;
+    });
     web_page p;
     p.page().expect({{"new WebSocket()", "SyntaxError: URL expected"},
-                     {"new WebSocket('http://h/')", "SyntaxError: ws:// or wss:// URL schema is expected"}});
+                     {"new WebSocket('http://h/')", "SyntaxError: ws:// or wss:// URL schema is expected"},
+                     {"WebSocket.OPEN", "1"}});
     p.eval(
         ("log = ''; ws = new WebSocket('ws://localhost:" + std::to_string(s.port) +
          "/'); log += ws.readyState + ' '; ws.onopen = () => log += 'open' + ws.readyState + ws.send('x') + ws.send(5);"
@@ -90,6 +98,11 @@ TEST(ScriptWebSocket, TellsOfMessages) {
             .c_str());
     tests::update_until(*p.page().view, [&] { return p.eval("log").find("close") != std::string::npos; });
     EXPECT_EQ(p.eval("log"), "0 open1truefalse hi 1 close3false");
+    p.eval(("log = ''; ws = new WebSocket('ws://localhost:" + std::to_string(s.port) +
+            "/end'); ws.onclose = e => log = e.code + e.reason")
+               .c_str());
+    tests::update_until(*p.page().view, [&] { return !p.eval("log").empty(); });
+    EXPECT_EQ(p.eval("log"), "4001bye");
 }
 
 }  // namespace
