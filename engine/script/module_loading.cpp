@@ -106,7 +106,9 @@ JSModuleDef* load(JSContext* context, const char* name, void*) {
         const hvalue compiled(script_eval(context, text.c_str(), size_t(text.length()), name,
                                           JS_EVAL_TYPE_MODULE | JS_EVAL_FLAG_COMPILE_ONLY, 1));
         // The context keeps what it has loaded.
-        if (!JS_IsException(compiled.get())) module = static_cast<JSModuleDef*>(JS_VALUE_GET_PTR(compiled.get()));
+        if (JS_IsException(compiled.get())) return JS_UNDEFINED;
+        module = static_cast<JSModuleDef*>(JS_VALUE_GET_PTR(compiled.get()));
+        xcontext(context).page().parts().files.note_import(name);
         return JS_UNDEFINED;
     });
     return module;

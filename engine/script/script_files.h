@@ -25,7 +25,12 @@ public:
         return known ? *known : hvalue();
     }
 
+    // Modules that others have imported: a SCRIPT that names one doesn't run it again.
+    void note_import(const tool::string& url) { imported_.set(url, true); }
+    bool is_imported(const tool::string& url) const { return imported_.find(url); }
+
 private:
+    tool::dictionary<tool::string, bool> imported_;
     tool::dictionary<tool::string, hvalue> exports_;
 };
 

@@ -58,7 +58,8 @@ void run_script_element(html::view& v, html::document& page, html::element& e) {
         if (text) eval_in_page(*c, tool::utf8::from_wchars(text->chars()), page.url().source, is_module, line);
         return;
     }
-    if (!c->parts().files.begin(url)) return;  // it has run
+    loaded_files& files = c->parts().files;
+    if ((is_module && files.is_imported(url)) || !files.begin(url)) return;  // it has run
     tool::handle<html::request> load = requested_file(e, url);
     if (load)
         wait_for(v, *load);
@@ -68,7 +69,7 @@ void run_script_element(html::view& v, html::document& page, html::element& e) {
     if (load->get_progress() == html::request::progress::succeeded)
         eval_in_page(*c, script_text(*load), url, is_module);
     else
-        c->parts().files.forget(url);
+        files.forget(url);
 }
 
 // What scripts have left on the document for this moment.

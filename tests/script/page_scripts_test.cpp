@@ -99,6 +99,14 @@ TEST(PageScripts, ReportPromisesThatNobodyCatches) {
     EXPECT_EQ(page.take_messages(), "Unhandled promise rejection: seen\n");
 }
 
+TEST(PageScripts, RunModulesOnce) {
+    script_page page(
+        "<script type=module>import 'data:text/javascript,console.log(1)'</script>"
+        "<script type=module src='data:text/javascript,console.log(1)'></script>");
+    page.settle();
+    EXPECT_EQ(page.take_messages(), "1\n");
+}
+
 TEST(PageScripts, SayOnceWhatModulesThrowAndWhere) {
     script_page page(
         "<script>import('data:text/javascript,throw 5').catch(e => console.log('caught', e))</script>"
