@@ -62,15 +62,15 @@ double device_pixels(const xcontext& c, JSValueConst length, tool::string axis) 
     return is_vertical ? measure.y() : measure.x();
 }
 
-// Those that are ordered by time never repeat one, whichever thread asks.
+// As databases and servers take them (RFC 9562, version 4). Those that are ordered by time are longer, and never repeat
+// one, whichever thread asks.
 tool::string make_name(bool is_ordered) {
-    const tool::string random = tool::make_guid_string();
-    if (!is_ordered) return random;
+    if (!is_ordered) return tool::make_uuid_string();
     static std::mutex lock;
     static int64_t last;
     std::lock_guard guard(lock);
     last = std::max(last + 1, tool::date_time::now().ticks());
-    return tool::format("%08X%08X.%s", uint32_t(last >> 32), uint32_t(last), random);
+    return tool::format("%08X%08X.%s", uint32_t(last >> 32), uint32_t(last), tool::make_guid_string());
 }
 
 // ---- Modules and values

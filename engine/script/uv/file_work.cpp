@@ -18,7 +18,9 @@ public:
     // On the page's thread.
     void tell() {
         const tool::handle<file_job> keep(this);
-        if (status_ < 0)
+        if (status_ < 0 && work_.fails_with_null)
+            done.resolve([](const xcontext&) { return hvalue(JS_NULL); });
+        else if (status_ < 0)
             done.reject([keep](const xcontext& c) { return make_system_error(c, keep->status_); });
         else
             done.resolve([keep](const xcontext& c) { return keep->answer(c, JS_UNDEFINED); });

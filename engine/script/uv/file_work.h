@@ -33,7 +33,7 @@ struct file_work {
     // What the script gets; without it, undefined for who awaits the work, and `true` for others.
     std::function<hvalue(const xcontext&, const uv_fs_t&)> answer = {};
     tool::handle<opened_file> of = nullptr;
-    bool fails_with_null = false;  // when it is done at once
+    bool fails_with_null = false;
 };
 template <>
 struct result<file_work> {

@@ -6,13 +6,23 @@
 
 namespace qjs {
 
+namespace {
+
+// Sizes are numbers to calculate with; only what a number can't hold exactly is a BigInt.
+JSValue count_of(const xcontext& c, uint64_t count) {
+    constexpr uint64_t exact = uint64_t(1) << 53;
+    return count <= exact ? make_number(int64_t(count)) : JS_NewBigUint64(c, count);
+}
+
+}  // namespace
+
 hvalue stat_object(const xcontext& c, const uv_fs_t& request) {
     const uv_stat_t& s = request.statbuf;
     hvalue made(JS_NewObject(c));
     const auto set = [&](const char* key, JSValue value) {
         JS_DefinePropertyValueStr(c, made.get(), key, value, JS_PROP_C_W_E);
     };
-    set("st_dev", JS_NewBigUint64(c, s.st_dev));
+    set("st_dev", count_of(c, s.st_dev));
     set("st_mode", make_number(int64_t(s.st_mode)));
     const struct {
         const char* key;
@@ -21,7 +31,7 @@ hvalue stat_object(const xcontext& c, const uv_fs_t& request) {
                   {"st_rdev", s.st_rdev},       {"st_ino", s.st_ino},       {"st_size", s.st_size},
                   {"st_blksize", s.st_blksize}, {"st_blocks", s.st_blocks}, {"st_flags", s.st_flags},
                   {"st_gen", s.st_gen}};
-    for (const auto& count : counts) set(count.key, JS_NewBigUint64(c, count.value));
+    for (const auto& count : counts) set(count.key, count_of(c, count.value));
     const struct {
         const char* key;
         const uv_timespec_t& value;

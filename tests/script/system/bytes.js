@@ -26,7 +26,7 @@ console.log(secret.byteLength, decode(decrypt("a key", secret)), error(() => dec
 console.log(fenlow.md5(encode("abc")), fenlow.sha1(encode("abc")), fenlow.crc32(digits));
 console.log(fenlow.md5(new Uint8Array(digits, 2, 3)) == fenlow.md5(encode("345")), fenlow.toBase64(digits), decode(fenlow.fromBase64("MTIz\nNDU2Nzg5")));
 
-console.log(/^[0-9A-Z]{4,28}$/.test(fenlow.uuid()), fenlow.uuid(true) < fenlow.uuid(true), fenlow.VERSION, fenlow.QUICKJS_VERSION);
+console.log(/^[\da-f]{8}-[\da-f]{4}-4[\da-f]{3}-[89ab][\da-f]{3}-[\da-f]{12}$/.test(fenlow.uuid()), fenlow.uuid(true) < fenlow.uuid(true), fenlow.VERSION, fenlow.QUICKJS_VERSION);
 console.log(fenlow.parseValue("{a: 10px, b: [1]}").b[0], error(() => fenlow.parseValue("{a: ")), error(() => fenlow.$("p")));
 console.log(fenlow.import("@path").extname("a.b"), fenlow.import("./none.js"), fenlow.compileFile("data:text/javascript,1+1").byteLength > 10);
 

@@ -15,8 +15,8 @@ console.log(text(await fs.readFile("file://" + at("a%20b.txt"))).length, text(fs
 console.log(await number(fs.open(at("a b.txt"), "wx")));
 
 const info = await fs.stat(at("a b.txt"));
-console.log(info.isFile, info.isDirectory, info.st_size, info.st_mtime > 1e9, fs.statSync(folder).isDirectory);
-console.log(fs.statSync(at("none")), await number(fs.stat(at("none"))), SystemError.UV_ENOENT);
+console.log(info.isFile, info.isDirectory, info.st_size / 2, info.st_mtime > 1e9, fs.statSync(folder).isDirectory);
+console.log(fs.statSync(at("none")), await fs.stat(at("none")), SystemError.UV_ENOENT);
 for (const path of [5, "", "a\0b", undefined]) { try { fs.stat(path) } catch (e) { console.log(String(e)) } }
 
 console.log(fs.$mkdir(at("inner")), await fs.copyfile(at("a b.txt"), at("copy")), await fs.rename(at("copy"), at("b")));
