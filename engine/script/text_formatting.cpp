@@ -52,6 +52,7 @@ private:
 
     // From behind the "%" to the end of the conversion.
     void convert() {
+        if (for_console_ && !is_console_format()) return void(out_ += u'%');
         if (rest_.is_empty()) return;
         if (rest_[0] == '%') {
             out_ += rest_.pop_front();
@@ -74,11 +75,23 @@ private:
         }
     }
 
+    // What people log has a "%" of its own: "50% of a%20b.txt". So a width needs a point: "%5.2f".
+    bool is_console_format() const {
+        size_t at = 0;
+        bool has_point = false;
+        for (; at < rest_.length() && ((rest_[at] >= '0' && rest_[at] <= '9') || rest_[at] == '.'); ++at)
+            has_point |= rest_[at] == '.';
+        constexpr tool::wchars conversions = u"sdifoOcvV%";
+        return at < rest_.length() && (!at || has_point) && conversions.index_of(rest_[at]) >= 0;
+    }
+
     void write(char16_t conversion) {
         switch (conversion) {
             case 's': return put('s', to_wstring(c_, next()));
             case 'S': return put('s', tool::xml_escape(to_wstring(c_, next())));
             case 'c':
+                if (for_console_) return void(next());  // a style, which texts don't have
+                [[fallthrough]];
             case 'C': return put_integer('c');
             case 'd':
             case 'i':

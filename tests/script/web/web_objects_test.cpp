@@ -46,8 +46,10 @@ TEST(ScriptWeb, KnowsItsStyleSheets) {
 
 TEST(ScriptWeb, SaysThingsOnTheConsole) {
     tests::script_page p;
-    p.eval("console.log('%d items', 5); console.log('100%'); console.print(1, 'a'); console.out(2, 1, ['%s!', 'b'])");
-    EXPECT_EQ(p.take_messages(), "5 items\n100%\n1,a\nb!\n");
+    p.eval(
+        "console.log('%d items', 5); console.log('100%'); console.log('a%20b.txt 5%', 5); console.print(1, 'a'); "
+        "console.out(2, 1, ['%s!', 'b'])");
+    EXPECT_EQ(p.take_messages(), "5 items\n100%\na%20b.txt 5% 5\n1,a\nb!\n");
     p.expect({{"console.assert(false, {a: 1, b: 2})", "Assertion failed: {a: 1, b: 2 }"},
               {"console.assert(false)", ""},
               {"console.assert(true, 'x')", ""}});
