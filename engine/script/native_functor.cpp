@@ -56,8 +56,10 @@ void declare_native_functor(JSContext* c) {
     static constexpr JSClassDef definition{"NativeFunctor", finalize, nullptr, call, nullptr};
     JSRuntime* engine = JS_GetRuntime(c);
     if (!JS_IsRegisteredClass(engine, class_id())) JS_NewClass(engine, class_id(), &definition);
-    JSValue prototype = JS_NewObject(c);
-    const hvalue global(JS_GetGlobalObject(c)), tag_of(JS_GetPropertyStr(c, global.get(), "Symbol"));
+    const hvalue global(JS_GetGlobalObject(c)), function(JS_GetPropertyStr(c, global.get(), "Function"));
+    const hvalue functions(JS_GetPropertyStr(c, function.get(), "prototype"));  // call, apply and bind
+    JSValue prototype = JS_NewObjectProto(c, functions.get());
+    const hvalue tag_of(JS_GetPropertyStr(c, global.get(), "Symbol"));
     const hvalue tag_symbol(JS_GetPropertyStr(c, tag_of.get(), "toStringTag"));
     JS_DefinePropertyValue(c, prototype, hatom(JS_ValueToAtom(c, tag_symbol.get())),
                            JS_NewString(c, definition.class_name), JS_PROP_CONFIGURABLE);

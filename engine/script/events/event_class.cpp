@@ -57,8 +57,9 @@ void set_reason(event_proxy& e, int reason) {
     if (auto* behavior = as<event_behavior>(e)) behavior->cause = reason;
 }
 
-bool prevent_default(event_proxy& e) { return e.current().code_word |= event::default_prevented, true; }
-bool stop(event_proxy& e) { return e.current().code_word |= event::handled, true; }
+// Libraries take an answer for "don't go on".
+void prevent_default(event_proxy& e) { e.current().code_word |= event::default_prevented; }
+void stop(event_proxy& e) { e.current().code_word |= event::handled; }
 
 // ---- Keys and buttons
 
