@@ -105,7 +105,7 @@ html::document* page_document(const xcontext& c) { return c.document(); }
 tool::url page_address(const xcontext& c) { return c.document() ? c.document()->url() : tool::url(); }
 
 constinit const auto page_globals =
-    functions(getter<page_document>("document", read_only), getter<page_address>("location", read_only),
+    functions(tag("Window"), getter<page_document>("document", read_only), getter<page_address>("location", read_only),
               method<set_timeout>("setTimeout", 2), method<post>("post", 1), method<clear_timeout>("clearTimeout", 1),
               method<set_interval>("setInterval", 2), method<clear_interval>("clearInterval", 1),
               method<request_animation_frame>("requestAnimationFrame", 1),

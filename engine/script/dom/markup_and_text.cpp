@@ -46,8 +46,9 @@ void set_outer_html(const xcontext& c, element& e, tool::string markup) {
 }
 
 tool::ustring inner_text(element& e) { return e.get_text_content(); }
-void set_inner_text(const xcontext& c, element& e, tool::ustring text) {
-    changeable_content_of(e).set_text(text, c.view());
+void set_inner_text(const xcontext& c, element& e, JSValueConst text) {
+    const bool is_nothing = JS_IsNull(text) || JS_IsUndefined(text);
+    changeable_content_of(e).set_text(is_nothing ? tool::ustring() : to_wstring(c, text), c.view());
 }
 
 // Undefined where nothing has a value. The classes of scripts find it as super.value.

@@ -41,6 +41,20 @@ html::element* common_parent(node_or_none a, node_or_none b) {
     return x && y ? node::common_ancestor(*x, *y) : nullptr;
 }
 
+// Where the other one is, as the web numbers it: what sorts elements asks for it.
+int compare_position(node& n, node* other) {
+    enum { none = 0, elsewhere = 1, before = 2, behind = 4, around = 8, within = 16 };
+    if (other == &n) return none;
+    if (other->contains(&n)) return around | before;
+    if (n.contains(other)) return within | behind;
+    node *a = &n, *b = other;
+    const html::element* shared = node::common_ancestor(n, *other);
+    if (!shared) return elsewhere | (std::less<node*>()(a, b) ? behind : before);
+    while (a->parent() != shared) a = a->parent();
+    while (b->parent() != shared) b = b->parent();
+    return a->index() < b->index() ? behind : before;
+}
+
 // ---- What it is
 
 tool::string description(node& n) { return n.debug_name(); }
@@ -70,7 +84,16 @@ void set_characters(node& n, tool::ustring text) {
 }
 int length(node& n) { return n.is_element() ? int(n.children().size()) : int(n.chars().length()); }
 tool::ustring text_content(node& n) { return n.is_element() ? n.as_element()->get_text_content() : characters(n); }
-void set_text_content(node& n, tool::ustring text) { n.set_text(text, n.view()); }
+tool::ustring given_text(call& c) { return c.count ? to_wstring(c.context, c.argument(0)) : tool::ustring(); }
+
+// What has no text shows none: cell.textContent = row.note
+void set_text_content(const xcontext& c, node& n, JSValueConst text) {
+    const bool is_nothing = JS_IsNull(text) || JS_IsUndefined(text);
+    n.set_text(is_nothing ? tool::ustring() : to_wstring(c, text), n.view());
+}
+
+tool::handle<node> make_text(call& c) { return new html::text(given_text(c)); }
+tool::handle<node> make_comment(call& c) { return new html::comment(given_text(c)); }
 
 tool::ustring whole_text(html::text& t) {
     auto text_beside = [](node* n) { return n && n->is_text(); };
@@ -114,7 +137,8 @@ constinit const auto node_members = members(
     getter<parent_node>("parentNode", type_flags), getter<parent_node>("parentElement", type_flags),
     getter<parent_window>("parentWindow", type_flags), accessor<text_content, set_text_content>("textContent"),
     method<remove>("remove", 1), method<detach>("detach", 0), method<attach>("attach", 1),
-    method<clone>("cloneNode", 1), method<contains>("contains", 1), method<root_node>("getRootNode", 0),
+    method<clone>("cloneNode", 1), method<contains>("contains", 1),
+    method<compare_position>("compareDocumentPosition", 1), method<root_node>("getRootNode", 0),
     method<has_child_nodes>("hasChildNodes", 0), method<is_equal>("isEqualNode", 1), method<is_same>("isSameNode", 1),
     getter<is_text>("nodeIsText"), getter<is_comment>("nodeIsComment"), getter<is_element>("nodeIsElement"),
     getter<is_document>("nodeIsDocument"), method<to_text>("toString", 0), constant("ELEMENT_NODE", 1),
@@ -150,7 +174,7 @@ constinit const script_class node_class{.name = "Node",
 constinit const script_class comment_class{.name = "Comment",
                                            .published_flags = hidden,
                                            .holds = holds<node>,
-                                           .constructor = unbound,
+                                           .constructor = made_by<make_comment>,
                                            .parent = &node_class,
                                            .members = comment_members,
                                            .to_value = node_to_value,
@@ -159,7 +183,7 @@ constinit const script_class comment_class{.name = "Comment",
 constinit const script_class text_class{.name = "Text",
                                         .published_flags = hidden,
                                         .holds = holds<node>,
-                                        .constructor = unbound,
+                                        .constructor = made_by<make_text>,
                                         .parent = &node_class,
                                         .members = text_members,
                                         .to_value = node_to_value,
