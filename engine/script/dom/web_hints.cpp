@@ -3,6 +3,7 @@
 #include "foundation/process_names.h"
 #include "foundation/text_format.h"
 #include "script/context_parts.h"
+#include "script/dom/wrapper_cache.h"
 #include "script/script_runtime.h"
 
 namespace qjs {
@@ -11,22 +12,38 @@ namespace {
 
 struct hint {
     const char *property, *attribute;
+    const char* instead = nullptr;  // where no attribute does it
 };
 constexpr hint hints[] = {
-    {"accept", "accept"},     {"action", "action"},
-    {"alt", "alt"},           {"colSpan", "colspan"},
-    {"cols", "cols"},         {"contentEditable", "contenteditable"},
-    {"dir", "dir"},           {"draggable", "draggable"},
-    {"href", "href"},         {"htmlFor", "for"},
-    {"max", "max"},           {"maxLength", "maxlength"},
-    {"method", "method"},     {"min", "min"},
-    {"multiple", "multiple"}, {"open", "open"},
-    {"pattern", "pattern"},   {"placeholder", "placeholder"},
-    {"readOnly", "readonly"}, {"rel", "rel"},
-    {"required", "required"}, {"rowSpan", "rowspan"},
-    {"rows", "rows"},         {"step", "step"},
-    {"tabIndex", "tabindex"}, {"target", "target"},
-    {"title", "title"},       {"type", "type"},
+    {"accept", "accept"},
+    {"action", "action"},
+    {"alt", "alt"},
+    {"colSpan", "colspan"},
+    {"cols", "cols"},
+    {"contentEditable", "contenteditable"},
+    {"dir", "dir"},
+    {"draggable", "draggable"},
+    {"href", "href"},
+    {"htmlFor", "for"},
+    {"max", "max"},
+    {"maxLength", "maxlength"},
+    {"method", "method"},
+    {"min", "min"},
+    {"multiple", "multiple"},
+    {"open", "open"},
+    {"pattern", "pattern"},
+    {"placeholder", "placeholder"},
+    {"readOnly", "readonly"},
+    {"rel", "rel"},
+    {"required", "required"},
+    {"rowSpan", "rowspan"},
+    {"rows", "rows"},
+    {"step", "step"},
+    {"tabIndex", "tabindex"},
+    {"target", "target"},
+    {"title", "title"},
+    {"type", "type"},
+    {"selectedIndex", nullptr, "select.value = value"},
 };
 
 struct event_hint {
@@ -39,8 +56,8 @@ constexpr event_hint event_hints[] = {
     {u"pointerenter", "mouseenter"}, {u"pointerleave", "mouseleave"}, {u"pointerover", "mouseover"},
     {u"pointerout", "mouseout"},
 };
-constexpr size_t component_hint = std::size(hints) + std::size(event_hints);
-static_assert(component_hint < 64);
+constexpr size_t component_hint = std::size(hints) + std::size(event_hints), animation_hint = component_hint + 1;
+static_assert(animation_hint < 64);
 
 // Whether it is the first time.
 bool give(const xcontext& c, size_t number) {
@@ -62,9 +79,20 @@ void hint_at_attribute(const xcontext& c, JSValueConst element, JSAtom name) {
     // Objects of a page's own classes have properties as they like.
     const hvalue prototype(JS_GetPrototype(c, element)), plain(JS_GetClassProto(c, script_class_of(element)));
     if (JS_VALUE_GET_PTR(prototype.get()) != JS_VALUE_GET_PTR(plain.get()) || !give(c, size_t(&h - hints))) return;
+    const auto* of = find_native<html::element>(native_in(element));
+    const bool is_caption = h.property == std::string_view("title") && of && of->is_document();
+    const tool::string instead = is_caption  ? tool::string("Window.this.caption = value")
+                                 : h.instead ? tool::string(h.instead)
+                                             : tool::format("setAttribute(\"%s\", value)", h.attribute);
     c.print(html::debug_severity::ignored,
-            tool::wformat("\"%s\" is no property of elements: it changes nothing. setAttribute(\"%s\", value) does.\n",
-                          h.property, h.attribute));
+            tool::wformat("\"%s\" is no property of elements: it changes nothing. %s does.\n", h.property, instead));
+}
+
+void hint_at_animation(const xcontext& c) {
+    if (!give(c, animation_hint)) return;
+    c.print(html::debug_severity::ignored,
+            u"element.animate(…) takes a function that makes the change, or CSS transitions do it: a list of keyframes "
+            u"moves nothing.\n");
 }
 
 void hint_at_event(const xcontext& c, tool::wchars event) {

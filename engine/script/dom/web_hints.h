@@ -9,6 +9,9 @@ namespace qjs {
 // a script gives an element.
 void hint_at_attribute(const xcontext&, JSValueConst element, JSAtom name);
 
+// e.animate([{opacity: 0}, {opacity: 1}], 500): it takes a function.
+void hint_at_animation(const xcontext&);
+
 // e.addEventListener("pointerdown", f): these never come.
 void hint_at_event(const xcontext&, tool::wchars event);
 
