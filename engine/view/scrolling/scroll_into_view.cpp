@@ -32,6 +32,10 @@ bool view::scroll_to(element& e, gool::point at, bool smooth) {
 
 namespace {
 
+// What hides its overflow has no scrollbar, but moves for those who ask: a strip of tabs.
+bool can_move_x(const style& s) { return s.overflow_x.or_default() >= overflow::hidden; }
+bool can_move_y(const style& s) { return s.overflow_y.or_default() >= overflow::hidden; }
+
 // How far content has to go for this stretch of it to be seen. What is larger than the room is seen from its start on,
 // unless a part of it is there already.
 int find_way(int from, int to, int room_from, int room_to, bool end_first) {
@@ -47,9 +51,8 @@ gool::point scroll_to_show(view& v, element& container, const gool::rect& wanted
     const style& s = container.used_style();
     const gool::point from = get_scroll_target(container);
     gool::point by;
-    if (s.is_scrollable_x())
-        by.x = find_way(wanted.left, wanted.right, room.left, room.right, s.direction == direction::rtl);
-    if (s.is_scrollable_y())
+    if (can_move_x(s)) by.x = find_way(wanted.left, wanted.right, room.left, room.right, s.direction == direction::rtl);
+    if (can_move_y(s))
         by.y = to_top ? wanted.top - room.top : find_way(wanted.top, wanted.bottom, room.top, room.bottom, false);
     const gool::point to = fit_scroll_position(v, container, from + by, false);
     if (to != from) v.scroll_to(container, to, smooth);
@@ -69,7 +72,7 @@ void scroll_until_seen(view& v, tool::handle<element> outer, gool::rect wanted, 
     // Strangers move nothing around their frames.
     for (; outer && is_open_to_caller(*outer->get_document()); outer = container_of(*outer)) {
         const style& s = outer->used_style(v);
-        if (!outer->has_box() || !(s.is_scrollable_x() || s.is_scrollable_y())) continue;
+        if (!outer->has_box() || !(can_move_x(s) || can_move_y(s))) continue;
         const gool::rect room = get_room(v, *outer);
         wanted = wanted.translated(get_scroll_position(*outer) - get_scroll_target(*outer));  // when it is at rest
         const gool::point by = scroll_to_show(v, *outer, wanted, room, smooth.value_or(s.scroll_animation(1)), to_top);
