@@ -52,8 +52,8 @@ bool is_sent_from(const document& page, const event& e) {
 element* last_to_hear(const event& e) {
     const document* page = e.target ? e.target->get_document() : nullptr;
     // A page answers for itself whether it may go: those around it stay.
-    if (e.group() == event_group::behavior && e.code() == behavior_code::document_close_request && page == e.target &&
-        page->parent())
+    if (e.group() == event_group::behavior && e.code() == behavior_code::document_close_request && page &&
+        page == e.target && page->parent())
         return e.target.get();
     for (; page && page->parent(); page = page->parent()->get_document()) {
         element* frame = frame_of_stranger(*page);
