@@ -3,6 +3,8 @@
 #include "graphics/path.h"
 #include "platform/x11/windows.h"
 
+#include <algorithm>
+#include <climits>
 #include <cmath>
 
 namespace x11 {
@@ -19,13 +21,14 @@ float deviation(pointf a, pointf b, pointf p) {
     return std::abs((b.y - a.y) * (p.x - b.x) - (b.x - a.x) * (p.y - b.y));
 }
 
-void add_curve(std::vector<pointf>& polygon, pointf a, pointf b, pointf c, pointf d) {
+// Far out, coordinates are too coarse for the tolerance: there the levels come to an end.
+void add_curve(std::vector<pointf>& polygon, pointf a, pointf b, pointf c, pointf d, int levels = 10) {
     const pointf ab = middle(a, b), bc = middle(b, c), cd = middle(c, d), abc = middle(ab, bc), bcd = middle(bc, cd),
                  half = middle(abc, bcd);
     const float length = std::hypot(d.x - a.x, d.y - a.y);
-    if (length > 1 && std::max(deviation(a, d, b), deviation(a, d, c)) > tolerance * length) {
-        add_curve(polygon, a, ab, abc, half);
-        add_curve(polygon, half, bcd, cd, d);
+    if (levels && length > 1 && std::max(deviation(a, d, b), deviation(a, d, c)) > tolerance * length) {
+        add_curve(polygon, a, ab, abc, half, levels - 1);
+        add_curve(polygon, half, bcd, cd, d, levels - 1);
     } else {
         polygon.push_back(d);
     }
@@ -34,7 +37,8 @@ void add_curve(std::vector<pointf>& polygon, pointf a, pointf b, pointf c, point
 // Contours lie within each other by turns: what two of them hold is a hole.
 void add_contour(Region region, std::vector<pointf>& polygon) {
     std::vector<XPoint> points;
-    for (pointf p : polygon) points.push_back({short(std::lround(p.x)), short(std::lround(p.y))});
+    auto place = [](float n) { return short(std::clamp(n, float(SHRT_MIN), float(SHRT_MAX))); };  // all that X knows
+    for (pointf p : polygon) points.push_back({place(std::round(p.x)), place(std::round(p.y))});
     polygon.clear();
     if (points.size() < 3) return;
     Region contour = x().XPolygonRegion(points.data(), int(points.size()), EvenOddRule);
