@@ -367,6 +367,11 @@ tool::array<tool::handle<element>> element::select_all(tool::wchars selectors) c
     return all;
 }
 
+bool makes_sense(tool::wchars selectors) {
+    while (!(selectors = selectors.trim_left()).is_empty() && selectors[0] == '<') selectors = selectors.skip(1);
+    return !parsed(selectors).is_empty();
+}
+
 bool matches_selectors(const element& e, tool::wchars selectors) { return matches_any(e, parsed(selectors), nullptr); }
 
 element* element::closest(tool::wchars selectors, const element* stop) const {

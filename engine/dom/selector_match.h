@@ -7,5 +7,7 @@
 namespace html {
 
 bool matches_selectors(const element&, tool::wchars selectors);
+// Whether there is a selector to match: "p:visible" has none.
+bool makes_sense(tool::wchars selectors);
 
 }  // namespace html

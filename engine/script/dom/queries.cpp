@@ -2,6 +2,7 @@
 #include "dom/element_walker.h"
 #include "dom/selector_match.h"
 #include "script/dom/element_members.h"
+#include "script/dom/web_hints.h"
 #include "script/dom/wrapper_cache.h"
 #include "view/view.h"
 
@@ -12,8 +13,16 @@ namespace {
 using html::element;
 using elements = tool::array<tool::handle<element>>;
 
-element* select_first(element& e, tool::wchars selectors) { return e.select_first(selectors); }
-elements select_all(element& e, tool::wchars selectors) { return e.select_all(selectors); }
+element* select_first(const xcontext& c, element& e, tool::wchars selectors) {
+    element* found = e.select_first(selectors);
+    if (!found) hint_at_selector(c, selectors);
+    return found;
+}
+elements select_all(const xcontext& c, element& e, tool::wchars selectors) {
+    elements found = e.select_all(selectors);
+    if (found.is_empty()) hint_at_selector(c, selectors);
+    return found;
+}
 bool matches(element& e, tool::wchars selectors) { return html::matches_selectors(e, selectors); }
 
 // Through its plain parents; the page itself is never tested.

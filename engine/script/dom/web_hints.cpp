@@ -1,10 +1,13 @@
 #include "script/dom/web_hints.h"
 
+#include "dom/selector_match.h"
 #include "foundation/process_names.h"
 #include "foundation/text_format.h"
 #include "script/context_parts.h"
 #include "script/dom/wrapper_cache.h"
 #include "script/script_runtime.h"
+
+#include <set>
 
 namespace qjs {
 
@@ -86,6 +89,14 @@ void hint_at_attribute(const xcontext& c, JSValueConst element, JSAtom name) {
                                              : tool::format("setAttribute(\"%s\", value)", h.attribute);
     c.print(html::debug_severity::ignored,
             tool::wformat("\"%s\" is no property of elements: it changes nothing. %s does.\n", h.property, instead));
+}
+
+void hint_at_selector(const xcontext& c, tool::wchars selector) {
+    constexpr size_t enough = 50;
+    static thread_local std::set<std::u16string, std::less<>> told;
+    if (told.size() >= enough || html::makes_sense(selector) || !told.emplace(selector.view()).second) return;
+    c.print(html::debug_severity::ignored,
+            tool::wformat("\"%S\" is no selector that the engine knows: it finds nothing.\n", tool::ustring(selector)));
 }
 
 void hint_at_animation(const xcontext& c) {

@@ -9,6 +9,9 @@ namespace qjs {
 // a script gives an element.
 void hint_at_attribute(const xcontext&, JSValueConst element, JSAtom name);
 
+// e.querySelectorAll("p:visible"): a selector that makes no sense, and so finds nothing.
+void hint_at_selector(const xcontext&, tool::wchars selector);
+
 // e.animate([{opacity: 0}, {opacity: 1}], 500): it takes a function.
 void hint_at_animation(const xcontext&);
 

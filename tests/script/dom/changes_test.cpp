@@ -281,10 +281,12 @@ TEST(ScriptChanges, ThatDoNothingAreTold) {
     page.eval(
         "const field = document.$('input'); class Card extends Element {}; document.createElement('p');"
         "field.placeholder = 'Name'; field.placeholder = 'Again'; field.mine = 5; new Card().title = 'x';"
-        "field.on('pointerdown', () => 0); field.addEventListener('pointerdown', () => 0)");
+        "field.on('pointerdown', () => 0); field.addEventListener('pointerdown', () => 0);"
+        "document.$$('p:visible'); document.$$('p:visible'); document.$$('p')");
     EXPECT_EQ(page.take_messages(),
               "\"placeholder\" is no property of elements: it changes nothing. setAttribute(\"placeholder\", value) "
-              "does.\n\"pointerdown\" never comes: listen to \"mousedown\".\n");
+              "does.\n\"pointerdown\" never comes: listen to \"mousedown\".\n"
+              "\"p:visible\" is no selector that the engine knows: it finds nothing.\n");
 }
 
 }  // namespace
