@@ -20,6 +20,9 @@ void for_each_property(const xcontext& c, JSValueConst object, Take&& take) {
     for (const hatom& name : names) take(JSAtom(name), c.get(object, name));
 }
 
+// What hooks for properties answer to leave the name to the engine's own way.
+inline constexpr int ordinary = 12345;
+
 inline tool::string atom_text(JSContext* c, JSAtom name) {
     const hvalue text(JS_AtomToString(c, name));
     return to_string(c, text.get());

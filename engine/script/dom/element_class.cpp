@@ -43,8 +43,6 @@ tool::handle<element> create(const xcontext& c, JSValueConst definition, std::op
 
 element* element_of(JSValueConst object) { return find_native<element>(native_in(object)); }
 
-constexpr int ordinary = 12345;  // leaves the name to the engine's own way
-
 // Whether the name may belong to a behavior at all: this is asked at nearly every access to a member.
 bool may_be_given(JSContext* c, const element& e, JSAtom name) {
     const html::element_extras* extras = e.extras_if_any();

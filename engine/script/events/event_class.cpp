@@ -4,6 +4,7 @@
 #include "platform/application.h"
 #include "script/dom/wrapper_cache.h"
 #include "script/events/event_making.h"
+#include "script/object_properties.h"
 #include "script/script_runtime.h"
 #include "view/input/key_codes.h"
 #include "view/page_rights.h"
@@ -275,6 +276,14 @@ constinit const auto event_members = members(
     shown<character, set_character>("char"), method<prevent_default>("preventDefault", 0),
     method<stop>("stopImmediatePropagation", 0), method<stop>("stopPropagation", 0));
 
+// Libraries know the events of the keyboard by it.
+int has_property(JSContext* context, JSValueConst object, JSAtom name) {
+    if (atom_text(context, name) != "key") return ordinary;
+    event_proxy* e = find_native<event_proxy>(native_in(object));
+    return e && e->current().group() != html::event_group::key ? 0 : ordinary;
+}
+constinit const JSClassExoticMethods event_hooks{.has_property = has_property};
+
 constinit const auto event_statics =
     functions(method<key_state>("keyState", 1), method<cursor_position>("cursorPos", 0));
 
@@ -285,7 +294,8 @@ constinit const script_class event_class{.name = "Event",
                                          .holds = holds<event_proxy>,
                                          .constructor = made_by<make_event>,
                                          .members = event_members,
-                                         .statics = event_statics};
+                                         .statics = event_statics,
+                                         .exotic = &event_hooks};
 
 void declare_event_class(JSContext* c) {
     declare(c, event_class);

@@ -62,6 +62,7 @@ TEST(ScriptEvents, ListenersHearThemInTheirOrder) {
          "li.removeEventListener('click', f);"
          "li.click(); li.dispatchEvent(new CustomEvent('a')); log()",
          "f"},
+        {"'key' in new Event('click')", "false"},
         {"li.off(f); li.dispatchEvent(new Event('a')); li.addEventListener('click', 5)",
          "TypeError: 5 is not an event handler for click"},
         {"li.on('x', e => { try { li.dispatchEvent(new Event('x')) } catch (e) { say(e) } say(1) });"
