@@ -303,9 +303,11 @@ markup_token markup_tokenizer::read_attribute() {
     if (take_if('(')) return read_parenthesized();
     if (!peek()) return markup_token::end;
 
-    read_name(attribute_name_, [](char16_t c) {
+    bool is_for_library = false;  // @submit.prevent="…": no class begins at the point
+    read_name(attribute_name_, [&](char16_t c) {
         constexpr std::u16string_view ends = u"=/><!#(.";
-        return !is_space(c) && ends.find(c) == ends.npos;
+        is_for_library |= c == '@' || c == ':';
+        return !is_space(c) && (ends.find(c) == ends.npos || (c == '.' && is_for_library));
     });
     skip_space();
     if (take_if('=')) {

@@ -52,6 +52,9 @@ TEST(ScriptNodes, TellWhatTheyAre) {
          {"[new Text().data, new Text('a').data, new Comment('b').data].join()", ",a,b"},
          {"e = d.createElement('p'); e.textContent = 5; e.textContent += null; e.textContent", "5null"},
          {"e.textContent = null; e.innerText = undefined; e.textContent", ""},
+         {"e.innerHTML = '<b title.red @click.stop=go>'; [...e.firstChild.attributes].map(a => a.name + "
+          "a.value).join()",
+          "title,classred,@click.stopgo"},
          {"kind(window)", "[object Window]"},
          {"['onclick' in e, 'onfoo' in e, e.onclick].join()", "true,false,"},
          // Debuggers read what prototypes have.
