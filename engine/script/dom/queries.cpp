@@ -71,8 +71,8 @@ constinit const auto rows =
     members(method<element_at_point>("elementFromPoint", 3), method<select_first>("querySelector", 1),
             method<select_all>("querySelectorAll", 1), method<closest>("closest", 1), method<matches>("matches", 1),
             method<find_by_class>("getElementsByClassName", 1), method<select_all>("getElementsByTagName", 1),
-            method<find_by_name>("getElementsByName", 1), method<select_first>("$", 1), method<select_all>("$$", 1),
-            method<closest>("$p", 1), method<closest_owner>("$o", 1), method<matches>("$is", 1));
+            method<find_by_name>("getElementsByName", 1), alias("$", "querySelector"), alias("$$", "querySelectorAll"),
+            alias("$p", "closest"), method<closest_owner>("$o", 1), alias("$is", "matches"));
 
 }  // namespace
 

@@ -105,7 +105,8 @@ tool::string version() {
 tool::string revision() { return tool::format("%d", tool::engine_build); }
 
 constinit const auto rows = functions(
-    method<of_document<query_members, "$">>("$", 1), method<of_document<query_members, "$$">>("$$", 1),
+    method<of_document<query_members, "querySelector">>("$", 1),
+    method<of_document<query_members, "querySelectorAll">>("$$", 1),
     method<of_document<listener_members, "on">>("on", 3), method<of_document<listener_members, "off">>("off", 1),
     method<once>("once", 4), method<of_document<listener_members, "onGlobalEvent">>("onGlobalEvent", 2),
     method<of_document<listener_members, "offGlobalEvent">>("offGlobalEvent", 1),

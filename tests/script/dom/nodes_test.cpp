@@ -55,6 +55,7 @@ TEST(ScriptNodes, TellWhatTheyAre) {
          {"e.innerHTML = '<b title.red @click.stop=go>'; [...e.firstChild.attributes].map(a => a.name + "
           "a.value).join()",
           "title,classred,@click.stopgo"},
+         {"e.$ === e.querySelector && e.$$ === e.querySelectorAll", "true"},
          {"kind(window)", "[object Window]"},
          {"['onclick' in e, 'onfoo' in e, e.onclick].join()", "true,false,"},
          // Debuggers read what prototypes have.
