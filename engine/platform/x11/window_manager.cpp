@@ -184,6 +184,7 @@ void window::meet_manager() {
     const auto& a = connection_.atoms;
     if (maximized_) switch_state(true, a.NET_WM_STATE_MAXIMIZED_VERT, a.NET_WM_STATE_MAXIMIZED_HORZ);
     if (is_full_screen_) switch_state(true, a.NET_WM_STATE_FULLSCREEN);
+    if (is_focused()) apply_focus();  // it was hidden while it got its frame, and can't have had the keys
 }
 
 void window::switch_state(bool on, Atom first, Atom second) {
