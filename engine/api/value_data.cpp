@@ -4,6 +4,7 @@
 #include "foundation/json_reader.h"
 #include "foundation/json_writer.h"
 #include "foundation/text_convert.h"
+#include "script/object_proxy.h"
 
 #include <new>
 
@@ -195,7 +196,11 @@ fenlow_value_result ValueToStringImp(fenlow_value* value, uint32_t how) {
     using tool::xjson::dialect;
     tool::value& v = own(value);
     switch (how) {
-        case 0: v = v.to_string(); break;
+        case 0: {
+            auto* script = tool::as<qjs::object_proxy>(v.get_script_object());
+            v = script ? script->to_string() : v.to_string();
+            break;
+        }
         case 1: v = tool::xjson::to_string(v, dialect::strict); break;
         case 2: v = tool::xjson::to_string(v, dialect::strict, true); break;
         case 3: v = tool::xjson::to_string(v, dialect::extended); break;

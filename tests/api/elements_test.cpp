@@ -321,6 +321,11 @@ TEST_F(HostElements, AnswerAsScriptsKnowThem) {
     EXPECT_EQ(FenlowEvalElementScriptImp(p, u"this", 4, &out), FENLOW_OK);
     EXPECT_EQ(FenlowElementUnwrapImp(&out, &itself), FENLOW_OK);
     EXPECT_EQ(itself, p);
+    for (const auto& [script, text] : {std::pair(u"[1, 2]", u"1,2"), {u"({toString: () => 'own'})", u"own"}}) {
+        FenlowEvalElementScriptImp(p, script, uint32_t(tool::wchars(script).length()), &out);
+        ValueToStringImp(&out, 0);
+        EXPECT_EQ(*out, tool::value(text));
+    }
     std::u16string said;
     FenlowSetupDebugOutputImp(view, &said, [](void* said, uint32_t, uint32_t, const char16_t* text, uint32_t length) {
         static_cast<std::u16string*>(said)->append(text, length);
