@@ -33,7 +33,8 @@ TEST_F(HostedWindow, FollowsItsElement) {
     XMapWindow(desktop.user(), other);
     XFlush(desktop.user());
     const tool::handle<page_view> page = open(
-        "<body style='margin: 0'><div id=box style='height: 100px; overflow: scroll'><div id=e style='width: 80px; "
+        "<body style='margin: 0'><section><div id=box style='height: 100px; overflow: scroll'><div id=e style='width: "
+        "80px; "
         "height: 60px'></div><div style='height: 1000px'></div></div>");
     html::element &e = *page->root()->select_first(u"#e"), &box = *page->root()->select_first(u"#box");
     ASSERT_TRUE(run_until([&] { return !seen_at().is_empty(); }));
@@ -49,6 +50,11 @@ TEST_F(HostedWindow, FollowsItsElement) {
     page->scroll_to(box, {0, 0}, false);
     EXPECT_TRUE(comes_to({100, 100, 180, 160}));
 
+    html::element& panel = *page->root()->select_first(u"section");
+    panel.set_attribute(html::attr::style, u"display: none", page.get());
+    EXPECT_TRUE(comes_to({}));
+    panel.set_attribute(html::attr::style, u"", page.get());
+    EXPECT_TRUE(comes_to({100, 100, 180, 160}));
     e.set_attribute(html::attr::style, u"display: none", page.get());
     EXPECT_TRUE(comes_to({}));
     page->host().close(true);

@@ -10,7 +10,7 @@ namespace {
 
 // Nothing where the element doesn't show.
 gool::rect visible_part(html::view& v, html::element& e, gool::rect box) {
-    if (!e.is_connected() || !e.is_visible(v)) return {};
+    if (!e.is_connected() || !e.is_visible_up_to(v)) return {};
     for (html::element* above = e.layout_parent(); above; above = above->layout_parent()) {
         if (above->used_style(v).clips_overflow()) box = box.intersect(above->get_padding_box(v, html::origin::view));
     }
