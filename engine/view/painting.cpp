@@ -42,6 +42,14 @@ bool is_turned(const element& e) {
     return false;
 }
 
+// What lies deep in a hidden panel keeps the box that it had.
+bool is_in_hidden(const element& e) {
+    for (const element* at = above(e); at; at = above(*at)) {
+        if (at->is_style_hidden() && !at->is_shown_as_popup()) return true;
+    }
+    return false;
+}
+
 }  // namespace
 
 // What it touched before, and what it touches now. Filters may spread a change anywhere.
@@ -52,6 +60,7 @@ void view::refresh_element(element& e, gool::rect area) {
     const bool is_known = e.has_layout() || (e.has_box() && !area.is_empty());
     if (!is_known) return;
     if (element& shown = e.flow().painted_with(*this, e); &shown != &e) return refresh_element(shown);
+    if (is_in_hidden(e)) return;
     // What it was painted with, also when a change within it has made that forgotten.
     const gool::rect before = e.layout().paint_box;
     forget_paint_boxes(e);

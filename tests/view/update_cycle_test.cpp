@@ -253,6 +253,19 @@ TEST(View, RepaintsAFieldAloneWhereSomebodyWrites) {
     EXPECT_EQ(page.view->dirty_area(), all) << "it has grown";
 }
 
+TEST(View, PaintsNothingForWhatLiesDeepInAHiddenPanel) {
+    tests::laid_out_page page("<section><div><p id=gauge>5</div></section>seen");
+    element &panel = *page.find(u"section"), &gauge = *page.find(u"#gauge");
+    const tool::handle<gool::bitmap> window = new gool::bitmap({400, 300}, false);
+    for (const bool is_hidden : {true, false}) {
+        panel.set_attribute(attr::style, is_hidden ? u"display: none" : u"", page.view.get());
+        page.view->update();
+        page.view->render_to_image(*window);
+        page.view->refresh_element(gauge);
+        EXPECT_EQ(page.view->dirty_area().is_empty(), is_hidden);
+    }
+}
+
 struct event_log final : tool::resource_x<event_log, ctl> {
     event_log() : resource_x(event_group::behavior) {}
     tool::string name() const override { return "log"; }
