@@ -30,10 +30,12 @@ void collect_document_rules(document& page, element& e, matched_rules& master, c
     if (!out.style_set.is_empty()) sheets.collect_style_set_rules(page, e, out, out.style_set);
 
     int appearance = out.appearance ? out.appearance : parent.appearance.or_default();
-    if (!master.style_set.is_empty() && master.style_set == out.style_set &&
-        !sheets.get_style_set(master.style_set, &page)) {
-        bool use_base = appearance == appearance::none && !master.style_set_base.is_empty();
-        tool::string set = use_base ? master.style_set_base : master.style_set;
+    // A set of the master sheet, given by that sheet, by an element around it, or by the page.
+    const bool is_masters_choice = master.style_set == out.style_set;
+    if (!out.style_set.is_empty() && !sheets.get_style_set(out.style_set, &page) &&
+        (is_masters_choice || sheets.master().get_style_set(out.style_set, &page))) {
+        bool use_base = is_masters_choice && appearance == appearance::none && !master.style_set_base.is_empty();
+        tool::string set = use_base ? master.style_set_base : out.style_set;
         sheets.master().collect_style_set_rules(page, e, master, set);
     }
     if (holder && holder->important) collect_enclosing_set_rules(page, e, holder, out);

@@ -5,6 +5,7 @@
 #include "platform/application.h"
 #include "style/animation/keyframes.h"
 #include "style/evaluation_context.h"
+#include "tests/layout/laid_out_page.h"
 
 #include <gtest/gtest.h>
 
@@ -133,7 +134,7 @@ TEST(DocumentSheets, TheMasterSheetIsSharedAndGrows) {
     EXPECT_EQ(mine->rules().size(), parent->rules().size() + 1);
 
     // What the host appends wins over the built-in rules of the same weight.
-    const std::string added = "td { padding: 7px } @set std-v-scrollbar { i {} }";
+    const std::string added = "td { padding: 7px } @set std-v-scrollbar { i {} } @set hosts { :root { padding: 9px } }";
     application.set_master_css({reinterpret_cast<const tool::byte*>(added.data()), added.size()}, true);
     tool::handle<html::style_bag> after = application.get_master_style_bag();
     EXPECT_NE(before, after);
@@ -144,6 +145,8 @@ TEST(DocumentSheets, TheMasterSheetIsSharedAndGrows) {
     }
     EXPECT_EQ(last->declarations->declarations[0].value.length_thousandths(), 7000);
     EXPECT_EQ(active(*page, *after->get_style_set("std-v-scrollbar")), "i ");
+    tests::laid_out_page styled("<style>p { style-set: hosts }</style><p>");
+    EXPECT_EQ(styled.find(u"p")->used_style(*styled.view).padding[0], html::size_v(html::length_unit::px, 9000));
     application.set_master_css(application.get_builtin_resource(u"ux-master.css"), false);  // as others expect it
 }
 
