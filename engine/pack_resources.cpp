@@ -1,5 +1,6 @@
 // pack_resources OUT FILE…: packs files into an archive (see foundation/resource_archive.h), as the text of an array
-// of bytes that the library includes. A file's number is its place among the names in ascending order.
+// of bytes that a program includes. A file's number is its place among the names in ascending order. It is found by its
+// path as it is given here, "img/logo.svg", or by its last part alone when that begins with "/".
 #include "foundation/lzf.h"
 
 #include <algorithm>
@@ -25,10 +26,10 @@ item read_item(const std::filesystem::path& path) {
     std::ifstream file(path, std::ios::binary);
     std::string content{std::istreambuf_iterator<char>(file), {}};
     if (!file) throw std::runtime_error(path.string() + " can't be read");
-    std::string name = path.filename();
-    for (char c : name) {
-        if ((c >= 'A' && c <= 'Z') || c < 0)
-            throw std::runtime_error(path.string() + ": names of resources are lower-case ASCII");
+    std::string name = path.is_absolute() ? path.filename() : path.lexically_normal();
+    for (char& c : name) {
+        if (c < 0) throw std::runtime_error(path.string() + ": names of resources are ASCII");
+        if (c >= 'A' && c <= 'Z') c += 'a' - 'A';  // they are looked up in any letter case
     }
 
     std::vector<tool::byte> block(content.size());
@@ -107,6 +108,8 @@ int main(int count, char** arguments) try {
     std::vector<item> items;
     for (int i = 2; i < count; ++i) items.push_back(read_item(arguments[i]));
     std::ranges::sort(items, {}, &item::name);
+    const auto twin = std::ranges::adjacent_find(items, {}, &item::name);
+    if (twin != items.end()) throw std::runtime_error(twin->name + " is the name of two files");
     write_as_text(pack(items), arguments[1]);
 } catch (const std::exception& error) {
     std::fprintf(stderr, "%s\n", error.what());
