@@ -54,6 +54,19 @@ TEST(Calendars, FollowTheKeys) {
     }
 }
 
+TEST(DateFields, TellWhatIsNoDateWhenPeopleLeave) {
+    date_page page("<input type=date id=d lang=de><input id=next>");
+    for (const char* typed : {"3 1 0 2 1 9 9 9", "1 2 0 3"}) {
+        page.find(u"#d")->set_value(page.view.get(), {});
+        page.view->set_focus(page.find(u"#d"));
+        page.press(typed);
+        page.view->set_focus(page.find(u"#next"));
+        page.view->set_focus(page.find(u"#d"));
+        page.view->set_focus(page.find(u"#next"));
+        EXPECT_EQ(page.notices_heard(), "change1") << typed;
+    }
+}
+
 TEST(Calendars, FollowTheMouse) {
     date_page page("<widget id=c type=calendar lang=en-US value=2024-05-17></widget>");
     EXPECT_EQ(page.current(), "2024-05-17");

@@ -81,6 +81,7 @@ tool::value grouped_field::get_groups(view& v) const {
 }
 
 void grouped_field::set_groups(view& v, const tool::value& groups) {
+    told_text_ = {};
     if (caption_) caption_->set_value(&v, groups);
 }
 
@@ -164,6 +165,15 @@ void grouped_field::tell_news(view& v, element& e, int reason) {
     v.send_event(changed);
 }
 
+// 31.02., or half a date, is in the record all the same: whoever saves at "change" would lose it.
+void grouped_field::tell_what_is_no_value(view& v, element& e) {
+    tool::ustring text;
+    if (!has_left && !e.is_empty() && e.has_state(element_state::invalid)) get_value_text(v, e, text);
+    if (std::exchange(told_text_, text) == text || text.is_empty()) return;
+    event_behavior changed(&e, &e, behavior_code::change, by_keyboard);
+    v.send_event(changed);
+}
+
 // Whole values that go at once come back by "undo".
 template <class Step>
 bool grouped_field::change_by(view& v, element& e, Step&& step) {
@@ -211,7 +221,9 @@ bool grouped_field::handle_focus(view& v, element& e, event_focus& f) {
     if (f.target != &e) return false;
     if (f.is_sinking()) {
         masked_edit_ctl* typed = f.code() == focus_code::out ? groups() : nullptr;
-        if (typed) typed->finish_typing(v, *tool::handle<element>(caption_));
+        if (!typed) return false;
+        typed->finish_typing(v, *tool::handle<element>(caption_));
+        tell_what_is_no_value(v, e);
     } else if (f.code() == focus_code::got || f.code() == focus_code::lost) {
         offer(v, &event_handler::handle_focus, f);
         f.takes_text |= f.code() == focus_code::got;

@@ -68,11 +68,13 @@ private:
     bool change_by(view&, element&, Step&&);
     void paste(view&, element&);
     void undo(view&, element&);
+    void tell_what_is_no_value(view&, element&);
     tool::ustring read_caption(const std::function<tool::ustring(ctl&)>&) const;
     template <class Event>
     bool offer(view&, bool (event_handler::*)(view&, element&, Event&), Event&) const;
 
-    tool::value before_;  // the groups, before the last of these steps
+    tool::value before_;       // the groups, before the last of these steps
+    tool::ustring told_text_;  // that is no value
 };
 
 }  // namespace html::behavior
