@@ -281,9 +281,10 @@ TEST(PageRights, ReadWhatServersHaveForThem) {
     });
     tests::script_page p("<iframe src='" + page.address("/") + "'></iframe>");
     const char* inner = "String(document.$('iframe').frame.document?.globalThis?.done)";
-    tests::update_until(*p.view, [&] { return p.eval(inner) == "-,text,-,text,-"; });
+    const char* framed = "document.$('iframe').frame.document.$('iframe').innerText";
+    tests::update_until(*p.view, [&] { return p.eval(inner) == "-,text,-,text,-" && p.eval(framed) == "text"; });
     p.expect({{"document.$('iframe').frame.document.globalThis.eval('document.$(`iframe`).innerText')", ""},
-              {"document.$('iframe').frame.document.$('iframe').innerText", "text"}});
+              {framed, "text"}});
     for (const std::string& r : other.requests())
         EXPECT_FALSE(r.starts_with("PUT /all") || r.find("\r\nX-Own") != r.npos) << r;
 }
