@@ -184,11 +184,12 @@ bool is_same_server(const tool::url& asked, const tool::url& answered) {
 
 }  // namespace
 
-// What a page from the network makes itself is its own, whatever address it names. A server that hosts and pages trust
+// What a stranger's page makes itself is its own, whatever address it names. A server that hosts and pages trust
 // doesn't lend that to others.
 page_origin origin_of_page(const request& r) {
     const tool::url address(r.get_final_url());
-    const bool is_made_by_stranger = r.is_markup_given && r.asked_by && !r.asked_by->server.is_empty();
+    const bool is_made_by_stranger =
+        r.is_markup_given && r.asked_by && (!r.asked_by->server.is_empty() || !r.asked_by->is_trusted);
     if (!address.is_remote() || is_made_by_stranger) return r.asked_by.value_or(page_origin());
     const tool::string server = address.compose_origin();
     const bool is_hosts_choice = !r.asked_by && is_same_server(tool::url(r.url), address);

@@ -99,7 +99,11 @@ bool view::start_request(tool::handle<request> r) {
 void view::load_resource(request& r) {
     const document* page = r.page.get();
     if (!page) page = root();
-    if (tool::bytes item; find_in_archives(r.url, item) || (page && page->find_in_archives(r.url, item))) {
+    tool::bytes item;
+    const bool is_windows = find_in_archives(r.url, item);
+    if (is_windows || (page && page->find_in_archives(r.url, item))) {
+        // A stranger chooses the address of his archive: no server has said what lies there.
+        r.is_markup_given |= !is_windows && r.asked_by && !r.asked_by->is_trusted;
         r.data = tool::array<tool::byte>(item);
         return item.is_empty() ? r.failed(404) : r.succeeded();
     }

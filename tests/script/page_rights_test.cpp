@@ -263,6 +263,25 @@ TEST(PageRights, KeepNobodysFocus) {
                 {"document.$('#own').focus(); document.$('#own').state.focus", "true"}});
 }
 
+// Whoever puts an archive at the address of a server doesn't speak for that.
+TEST(PageRights, ArentThoseOfAnAddressThatAnArchiveHas) {
+    tests::server other([&](const std::string&) { return tests::answer("wages"); });
+    tests::script_page p("<iframe sandbox></iframe>");
+    p.settle(10);
+    p.eval(("const at = '" + other.address("/") + R"js(';
+        const script = text => "<script>" + text + "</" + "script>";
+        const inner = script("fetch('wages').then(r => r.text(), () => 'refused').then(t => { globalThis.got = t })");
+        document.$("iframe").frame.loadHtml("<body>" + script(`
+            globalThis.bound = Array.from({length: 30000}, () => Math.max.bind(null)).length;
+            const page = Uint8Array.from(${JSON.stringify(inner).replace("</", "<\\/")}, c => c.charCodeAt(0));
+            Zip.open(Zip.toData(i => i ? null : ["m.html", page])).mountTo("${at}");
+            document.body.innerHTML = "<iframe src='${at}m.html'></iframe>";`)))js")
+               .c_str());
+    const char* got = "String(document.$('iframe').frame.document?.$('iframe')?.frame.document?.globalThis.got)";
+    tests::update_until(*p.view, [&] { return p.eval(got) != "undefined"; });
+    p.expect({{got, "refused"}, {"document.$('iframe').frame.document.globalThis.bound", "30000"}});
+}
+
 // Other servers say whom they answer, and are asked before anything comes that no form could send.
 TEST(PageRights, ReadWhatServersHaveForThem) {
     tests::server other([&](const std::string& r) {

@@ -31,7 +31,10 @@ bool is_too_deep(const element& frame) {
 // As the frame's attributes want it.
 tool::handle<document> make_page_for(element& frame, request& r, const page_settings& settings) {
     static const int debug_mode = attr::id_of_name("debug-mode");
-    if (r.is_markup_given) r.asked_by = origin_of(*frame.get_document());
+    if (r.is_markup_given) {
+        r.asked_by = origin_of(*frame.get_document());
+        r.asked_by->is_trusted &= !is_in_sandbox(frame.get_document());
+    }
     const tool::handle<document> page = make_document(r);
     page->sandboxed = flag_setting(frame, attr::sandbox);
     // Markup in a text that may be anybody's has no part in the rights of the page around it.

@@ -191,8 +191,9 @@ EDITS = {
              '    prev_sf = rt->current_stack_frame;\n    sf->prev_frame = prev_sf;\n    rt->current_stack_frame = sf;\n'),
         edit('        rd->handler = JS_DupValue(ctx, handler);\n', INSTEAD,
              '        rd->handler = script_promise_handler(ctx, handler);\n'),
-        edit('    bf->func_obj = JS_DupValue(ctx, this_val);\n', INSTEAD,
-             '    bf->func_obj = script_bound_function(ctx, this_val);\n'),
+        edit('    p->u.bound_function = bf;\n', AFTER,
+             '    if (unlikely(ctx->script_is_stranger) && script_bind_for_stranger(ctx, bf) < 0)\n'
+             '        goto exception;\n'),
         edit('            } else {\n                return JS_DupValue(ctx, pr->u.value);\n            }\n', INSTEAD,
              '            } else {\n                if (unlikely(ctx->script_is_stranger))\n'
              '                    return script_value_for_stranger(ctx, pr->u.value);\n'

@@ -58,10 +58,14 @@ static JSValue script_promise_handler(JSContext *ctx, JSValueConst handler) {
 }
 
 /* So do those that he binds: a trusted page may call them unawares, as getters for instance. */
-static JSValue script_bound_function(JSContext *ctx, JSValueConst function) {
-    const JSObject *p = JS_VALUE_GET_OBJ(function);
-    const int acts = p->class_id == JS_CLASS_C_FUNCTION && (!p->is_constructor || script_is_trusted_function(p));
-    return ctx->script_is_stranger && acts ? script_made_for_stranger(ctx, function) : JS_DupValue(ctx, function);
+static int script_bind_for_stranger(JSContext *ctx, JSBoundFunction *bound) {
+    const JSObject *p = JS_VALUE_GET_OBJ(bound->func_obj);
+    if (p->class_id != JS_CLASS_C_FUNCTION || (p->is_constructor && !script_is_trusted_function(p))) return 0;
+    const JSValue made = script_made_for_stranger(ctx, bound->func_obj);
+    if (JS_IsException(made)) return -1;
+    JS_FreeValue(ctx, bound->func_obj);
+    bound->func_obj = made;
+    return 0;
 }
 
 /* Instead of a trusted page's constructor of functions, he finds his own: that page would compile for him. */
