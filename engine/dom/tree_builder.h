@@ -57,7 +57,6 @@ private:
     bool apply_meta(const attribute_bag&);
     void apply_base(const attribute_bag&);
     bool include(const attribute_bag&, bool is_empty);
-    bool may_include(const tool::string& address) const;
     void skip_include();
 
     element& target_;
