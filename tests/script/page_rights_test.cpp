@@ -204,6 +204,39 @@ TEST(PageRights, EndAtTheFrame) {
     }
 }
 
+// Whoever listens to the frame gets what they say as plain data, and hears of nothing that only people do.
+TEST(PageRights, LendNothingToWhatTheySay) {
+    visited_page a("<iframe sandbox></iframe>");
+    a.p.eval(R"(Clipboard.writeText("kept"); theirs.on("navigate click note", e => {
+        const read = () => JSON.stringify(e.data);
+        heard.push(e.type, read(), read(), e.source?.tag);
+    }))");
+    auto theirs = [&](const std::string& script) {
+        a.p.eval(("theirs.frame.document.globalThis.eval(`" + script + "`)").c_str());
+    };
+    theirs("var n = 0, loop = {}; loop.a = loop.b = loop");
+    const struct {
+        const char *data, *heard;
+    } rows[] = {
+        {"{url: n++ + '', get f() { return n++ }, list: [1, [2, {}]]}", R"({"url":"0","f":1,"list":[1,[2,{}]]})"},
+        {"{url: {toString: $('input').focus}, f: x => x, e: $('input')}",
+         R"({"url":{"toString":null},"f":null,"e":null})"},
+        {"new Proxy({url: 'x'}, {get: Clipboard.writeText})", "{}"}};
+    for (const auto& row : rows) {
+        theirs(std::string("$('input').dispatchEvent(new Event('note', {bubbles: true, data: ") + row.data + "}))");
+        const std::string heard = row.heard;
+        EXPECT_EQ(a.state(), "note," + heard + "," + heard + ",iframe,true,mine") << row.data;
+    }
+    // It ends.
+    theirs("$('input').dispatchEvent(new Event('note', {bubbles: true, data: loop}))");
+    EXPECT_EQ(a.state().substr(0, 5), "note,");
+
+    theirs("$('input').dispatchEvent(new Event('navigate', {bubbles: true, data: {url: 'https://example.org/'}}))");
+    theirs("$('a').href = 'https://example.org/'; $('a').target = ''; $('a').click()");
+    EXPECT_EQ(a.state(), "true,mine");
+    a.p.expect({{"Clipboard.readText()", "kept"}});
+}
+
 // The application's own hot keys go on wherever its user is, and see no more than the frame there.
 TEST(PageRights, LeaveTheUsersInputToAll) {
     using namespace html;

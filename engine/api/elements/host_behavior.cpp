@@ -152,7 +152,7 @@ bool ext_ctl::draw(view& v, element& e, gool::graphics& g, gool::point at, uint3
 // ---- Events
 
 bool ext_ctl::handle_mouse(view&, element& e, html::event_mouse& event) {
-    if (!wants(FENLOW_MOUSE)) return false;
+    if (!hears(event, FENLOW_MOUSE)) return false;
     fenlow_mouse_event record{event.code_word,
                               of_host(event.target.get()),
                               {event.local.x, event.local.y},
@@ -171,7 +171,7 @@ bool ext_ctl::handle_mouse(view&, element& e, html::event_mouse& event) {
 }
 
 bool ext_ctl::handle_key(view&, element& e, html::event_key& event) {
-    if (!wants(FENLOW_KEY)) return false;
+    if (!hears(event, FENLOW_KEY)) return false;
     fenlow_key_event record{event.code_word, of_host(event.target.get()), uint32_t(event.key_code),
                             event.key_modifiers};
     const bool is_handled = tell(e, FENLOW_KEY, &record);
@@ -194,6 +194,7 @@ bool ext_ctl::handle_scroll(view&, element& e, html::event_scroll& event) {
 }
 
 bool ext_ctl::handle_behavior_event(view&, element& e, html::event_behavior& event) {
+    if (html::is_pretended(event)) return false;
     const tool::ustring name = event.custom_name;
     fenlow_behavior_event record{};
     record.code = event.code_word;
@@ -210,7 +211,7 @@ bool ext_ctl::handle_behavior_event(view&, element& e, html::event_behavior& eve
 }
 
 bool ext_ctl::handle_exchange(view&, element& e, html::event& what) {
-    if (!wants(FENLOW_EXCHANGE)) return false;
+    if (!hears(what, FENLOW_EXCHANGE)) return false;
     auto& event = static_cast<html::event_exchange&>(what);
     fenlow_exchange_event record{event.code_word,
                                  of_host(event.target.get()),
@@ -228,7 +229,7 @@ bool ext_ctl::handle_exchange(view&, element& e, html::event& what) {
 }
 
 bool ext_ctl::handle_gesture(view&, element& e, html::event_gesture& event) {
-    if (!wants(FENLOW_GESTURE)) return false;
+    if (!hears(event, FENLOW_GESTURE)) return false;
     const html::gesture_sample& s = event.sample;
     fenlow_gesture_event record{event.code_word,
                                 of_host(event.target.get()),

@@ -6,6 +6,7 @@
 #include "script/events/event_making.h"
 #include "script/object_properties.h"
 #include "script/script_runtime.h"
+#include "view/events/event_way.h"
 #include "view/input/key_codes.h"
 #include "view/page_rights.h"
 #include "view/scrolling/scroll_context.h"
@@ -36,8 +37,8 @@ bool bubbles(event_proxy& e) { return e.current().bubbles(); }
 bool cancelable(event_proxy& e) { return e.current().cancelable; }
 html::element* current_target(event_proxy& e) { return e.current().current_target.get(); }
 html::element* target(event_proxy& e) { return e.current().target.get(); }
-html::element* related(event_proxy& e) { return e.current().related(); }
-html::element* source(event_proxy& e) { return e.current().source(); }
+html::element* related(event_proxy& e) { return html::seen_by_handler(e.current(), e.current().related()); }
+html::element* source(event_proxy& e) { return html::seen_by_handler(e.current(), e.current().source()); }
 void set_source(event_proxy& e, html::element* source) {
     if (auto* behavior = as<event_behavior>(e)) behavior->from = source;
     if (auto* command = as<html::event_command>(e)) command->from = source;
@@ -157,7 +158,9 @@ float y_of(const xcontext& c, event_proxy& e) {
     return Where(c, e).y;
 }
 
-html::element* icon(event_proxy& e) { return as<event_mouse>(e) ? as<event_mouse>(e)->icon_element.get() : nullptr; }
+html::element* icon(event_proxy& e) {
+    return as<event_mouse>(e) ? html::seen_by_handler(e.current(), as<event_mouse>(e)->icon_element.get()) : nullptr;
+}
 
 // ---- Wheel, gestures, scrolling. One notch is 120 at every resolution; upwards is negative.
 

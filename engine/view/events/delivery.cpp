@@ -72,6 +72,7 @@ bool deliver(view& v, tool::handle<element> target, event& e, element* earlier =
     event_way way(v, target.get(), e.bubbles(), last);
     const auto tell_window = [&] {
         const target_behind seen(way.outermost_frame(), e);
+        const data_from_stranger data(way.outermost_frame(), e, way.plain_data);
         if (!earlier) give_to_window(v, *whole, e);
     };
     const tool::handle<element> common = common_event_parent(target.get(), earlier);

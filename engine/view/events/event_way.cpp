@@ -1,6 +1,7 @@
 #include "view/events/event_way.h"
 
 #include "dom/document.h"
+#include "foundation/plain_copy.h"
 #include "layout/layout_record.h"
 #include "layout/paint/transform_painting.h"
 #include "layout/positioned_elements.h"
@@ -47,6 +48,25 @@ bool is_sent_from(const document& page, const event& e) {
     return sender && e.group() != event_group::focus && is_or_holds(page, sender->get_document());
 }
 
+// What the engine itself finds, as that a page has come, is true whoever has led to it.
+bool is_of_people(const event& e) {
+    switch (e.code()) {
+        case behavior_code::click:
+        case behavior_code::press:
+        case behavior_code::change:
+        case behavior_code::changing:
+        case behavior_code::item_chosen:
+        case behavior_code::context_menu_setup:
+        case behavior_code::context_menu:
+        case behavior_code::navigate:
+        case behavior_code::hyperlink_click:
+        case behavior_code::access_key:
+        case behavior_code::submit:
+        case behavior_code::reset: return true;
+        default: return false;
+    }
+}
+
 }  // namespace
 
 element* last_to_hear(const event& e) {
@@ -62,6 +82,11 @@ element* last_to_hear(const event& e) {
     return nullptr;
 }
 
+bool is_pretended(const event& e) {
+    if (!e.ends_in_frame || !is_strangers_doing()) return false;
+    return e.group() != event_group::behavior || (e.code() != behavior_code::named && (e.is_made || is_of_people(e)));
+}
+
 target_behind::target_behind(element* frame, event& e) : event_(e), frame_(frame), target_(e.target) {
     if (frame) e.target = frame;
 }
@@ -71,13 +96,37 @@ target_behind::~target_behind() {
     if (frame_ && event_.target == frame_) event_.target = target_;
 }
 
+data_from_stranger::data_from_stranger(bool is_one, event& e, copy& known)
+    : event_(is_one ? &e : nullptr), skips_scripts_(e.skips_scripts), copy_(known) {
+    if (!is_one) return;
+    e.skips_scripts |= is_pretended(e);
+    if (!(known.of == e.data)) known = {e.data, tool::plain_copy(e.data)};
+    e.data = known.made;
+}
+
+// Handlers may have answered by the data.
+data_from_stranger::~data_from_stranger() {
+    if (!event_) return;
+    event_->skips_scripts = skips_scripts_;
+    if (event_->data == copy_.made) event_->data = copy_.of;
+}
+
+element* seen_by_handler(const event& e, element* named) {
+    const document* asked = e.current_target ? e.current_target->get_document() : nullptr;
+    const document* page = named ? named->get_document() : nullptr;
+    for (; page && page != asked && page->parent(); page = page->parent()->get_document()) {
+        if (element* frame = frame_of_stranger(*page)) named = frame;
+    }
+    return named;
+}
+
 event_way::event_way(view& v, element* target, bool bubbles, element* last) : view_(v), page_(v.root()), last_(last) {
     constexpr size_t usual_depth = 64;
     steps_.reserve(usual_depth);
     size_t known = 0;  // to belong to the view: their document tells
     element *frame = nullptr, *next_frame = nullptr;
     for (element* e = target; e; e = bubbles && e != last ? event_parent(*e) : nullptr) {
-        steps_.push_back({e, frame});
+        steps_.push_back({e, frame, frame || e == next_frame});
         if (e == next_frame) frame = e;
         if (e == last && known + 1 == steps_.size()) known = steps_.size();
         if (!e->is_document()) continue;
@@ -93,7 +142,7 @@ void event_way::sink(event& e, const element* stop) {
     e.code_word |= event::sinking;
     size_t i = 0;
     while (i < steps_.size() && steps_[i].at != stop) ++i;
-    while (i-- > 0 && view_.root() == page_) give(e, *steps_[i].at, steps_[i].frame, &steps_[i]);
+    while (i-- > 0 && view_.root() == page_) give(e, *steps_[i].at, steps_[i].frame, steps_[i].is_around, &steps_[i]);
     e.code_word &= ~unsigned(event::sinking);
 }
 
@@ -103,7 +152,7 @@ void event_way::bubble(event& e, const element* stop) {
         step* known = i < steps_.size() && steps_[i].at == to ? &steps_[i] : nullptr;
         if (!known && to->view() != &view_) break;
         if (to->is_document()) next_frame = frame_of_stranger(*to->get_document());
-        give(e, *to, frame.get(), known);
+        give(e, *to, frame.get(), frame || to == next_frame, known);
         if (to == next_frame) frame = to;
         to = e.bubbles() && to != last_ ? event_parent(*to) : nullptr;
     }
@@ -120,7 +169,8 @@ bool has_bars(const element& e) {
 }  // namespace
 
 // Few elements ask where they are hit: those with behaviors, scroll bars or listeners.
-void event_way::give(event& e, element& to, element* frame, step* known) {
+void event_way::give(event& e, element& to, element* frame, bool is_around, step* known) {
+    const data_from_stranger data(is_around, e, plain_data);
     const bool has_place = e.group() & (event_group::mouse | event_group::gesture | event_group::exchange);
     const bool listens = to.behaviors() || is_for_scripts(view_, e) || (has_place && has_bars(to));
     // A move alone changes nothing of an element that it only passes.

@@ -18,6 +18,10 @@ bool is_inside_in_view(const element&, const element& container);  // or the con
 // null for all other events. What people do in it goes on.
 element* last_to_hear(const event&);
 
+// A stranger's script says that people have done something. The frame does what that means, and nobody else around the
+// page hears of it.
+bool is_pretended(const event&);
+
 // Whoever is around the frame of a stranger's page takes that frame for the target, and knows nothing of what lies in
 // it.
 class target_behind {
@@ -31,6 +35,26 @@ private:
     const tool::handle<element> frame_, target_;
 };
 
+// He and the frame's own listeners get the data as a plain copy: reading them runs no script of that page.
+class data_from_stranger {
+public:
+    // Made once for an event, and again when a handler has answered by other data.
+    struct copy {
+        tool::value of, made;
+    };
+    data_from_stranger(bool is_one, event&, copy&);
+    ~data_from_stranger();
+    data_from_stranger(const data_from_stranger&) = delete;
+
+private:
+    event* const event_;
+    const bool skips_scripts_;
+    const copy& copy_;
+};
+
+// The same for other elements that an event names: the frame in which whoever is asked now sees them.
+element* seen_by_handler(const event&, element*);
+
 // Handlers may change the tree: the elements on the way down are those that were there at the beginning, and are held;
 // the way up follows the tree as it is by then.
 class event_way {
@@ -39,6 +63,7 @@ public:
     event_way(view&, element* target, bool bubbles = true, element* last = nullptr);
 
     element* outermost_frame() const { return steps_.empty() ? nullptr : steps_.back().frame; }
+    data_from_stranger::copy plain_data;
 
     // Up to the stop, which is left out; without one, all of the way.
     void sink(event&, const element* stop = nullptr);
@@ -48,11 +73,12 @@ private:
     struct step {
         tool::handle<element> at;
         element* frame;        // before the target, or null
+        bool is_around;        // a stranger's page, or its frame
         gool::pointf place;    // of the event, in the element's coordinates
         size_t container = 0;  // the step whose coordinates its own place is told in
         bool is_flat = false;  // a transform leaves no room for it
     };
-    void give(event&, element&, element* frame, step*);
+    void give(event&, element&, element* frame, bool is_around, step*);
     void find_places(gool::point in_view);
     gool::point place_on(step*, element&, gool::point in_view);
     size_t find_container(size_t step, const element*) const;
