@@ -1,4 +1,5 @@
 // Outputs: values as people write them.
+#include "layout/used_sizes.h"
 #include "tests/controls/control_page.h"
 
 #include <gtest/gtest.h>
@@ -29,6 +30,8 @@ TEST(Outputs, ShowValuesAsTheirTypeSays) {
         control_page page((std::string("<output ") + c.attributes + ">" + c.content + "</output>").c_str());
         html::element* e = page.find(u"output");
         EXPECT_EQ(e->get_text_content(), c.shown) << c.attributes;
+        EXPECT_EQ(html::layout::get_horizontal_outer_extras(*page.view, *e), 0)
+            << c.attributes << ": no field, but text";
         std::string marks = e->has_state(html::element_state::invalid) ? "i" : "";
         if (e->has_attribute(html::attr::id_of_name("negative"))) marks += 'n';
         EXPECT_EQ(marks, c.marks) << c.attributes;
