@@ -35,6 +35,20 @@ TEST(ControlMembers, AnswerScripts) {
     });
 }
 
+// The list is a part of them, wherever it stands: going there and back is no farewell.
+TEST(DropDowns, TellOfTheFocusOnceWhoeverMadeTheirList) {
+    for (const char* list : {"<select id=s><option>One</select>", "<select id=s><popup class=list><option>One</select>",
+                             "<select id=s popup=p></select><popup id=p class=list><option>One</popup>"}) {
+        tests::script_page page((std::string("<input id=a>") + list).c_str());
+        page.eval(
+            "const heard = [], [a, s] = document.$$('#a, #s');"
+            "for (const name of ['focus', 'blur']) document.on(name, e => { heard.push(name + '#' + e.target.id) });"
+            "a.state.focus = true; s.select.showPopup(); s.select.hidePopup(); s.select.showPopup(); "
+            "s.select.hidePopup()");
+        page.expect({{"heard.join(' ')", "focus#a blur#a focus#s"}});
+    }
+}
+
 // The first work that they put off finds the style that takes them back.
 TEST(ControlMembers, ComeToAnyElementAndLeaveIt) {
     tests::script_page page;

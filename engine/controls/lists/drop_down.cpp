@@ -8,6 +8,7 @@
 #include "style/restyle_scope.h"
 #include "view/events/event_way.h"
 #include "view/events/script_members.h"
+#include "view/in_page.h"
 #include "view/input/key_codes.h"
 #include "view/input/mouse_buttons.h"
 #include "view/popups/popups.h"
@@ -142,8 +143,13 @@ bool dd_select_ctl::is_open() const {
 
 void dd_select_ctl::open_list(view& v, element& e, bool takes_focus) {
     const tool::handle<element> popup = popup_list_.lock();
+    const in_page field(v, &e);
     if (!popup) return;
     if (is_open()) return close_list(v, e);
+    if (takes_focus) {  // first itself, so that nobody hears of the list, and the focus comes back from there
+        v.set_focus(is_typed_in() ? caption_.get() : &e, focus_cause::code);
+        if (!field || is_open()) return;
+    }
     choice_begins(v, e);
     if (select_ctl* choices = list(); choices && !is_multi()) {
         if (const tool::handle<element> now = known_option_.lock()) choices->set_current_option(v, *popup, now.get());

@@ -4,6 +4,7 @@
 #include "dom/element_walker.h"
 #include "foundation/scope.h"
 #include "view/accessibility/notices.h"
+#include "view/accessibility/roles.h"
 #include "view/events/event_way.h"
 #include "view/host_callback.h"
 #include "view/in_page.h"
@@ -25,13 +26,16 @@ element* follow_for(element& e) {
     return found ? found : &e;
 }
 
-// The list that a control has opened is a part of it: who goes there hasn't left, and who comes back was there.
-bool is_in_list_of(const element& control, const element& inner) {
-    bool is_in_list = false;
-    const element* at = &inner;
-    for (; at && at != &control; at = event_parent(*at))
-        is_in_list |= at->tag == tag::popup && at->stored_state().has(element_state::synthetic);
-    return at && is_in_list;
+// Drop-downs and dates speak for their list and their caption, whoever has made these. What else a page puts into a
+// list speaks for itself.
+element* control_of(element& e) {
+    using kind = accessibility::control_kind;
+    const bool is_part = e.tag == tag::caption || e.stored_state().has(element_state::popup | element_state::synthetic);
+    element* found = &e;
+    for (element* at = is_part ? event_parent(e) : nullptr; at; at = event_parent(*at)) {
+        if (const int is = at->role(); is == kind::drop_down || is == kind::date || is == kind::time) found = at;
+    }
+    return found;
 }
 
 bool takes_text_input(view& v, element* e) {
@@ -71,6 +75,7 @@ bool view_focus::ask(tool::handle<element>& wanted, element* from, int cause, bo
 bool view_focus::leave(const tool::handle<element>& from, element* to, element* common, int cause, bool forced) {
     event_focus out(from, to, focus_code::out, cause);
     out.forced = forced;
+    out.skips_scripts = stays_in_control(to);
     const bool may_refuse = !leaves_strangers(*from, to);
     const tool::auto_state moving(is_moving_, true);
     next_ = to;
@@ -78,6 +83,12 @@ bool view_focus::leave(const tool::handle<element>& from, element* to, element* 
     way.sink(out, common);
     way.bubble(out, common);
     return !(out.is_default_prevented() && may_refuse) && get() == from;
+}
+
+// Who goes to the list of a control hasn't left that, and who comes back was there.
+bool view_focus::stays_in_control(element* to) const {
+    const element* control = to ? control_of(*to) : nullptr;
+    return control && control == control_.get();
 }
 
 void view_focus::set(element* wanted, int cause, bool forced) {
@@ -107,12 +118,13 @@ void view_focus::set(element* wanted, int cause, bool forced) {
     const tool::handle<element> common = common_event_parent(to, from);
     if (from && !leave(before, to, common.get(), cause, forced)) return;
 
+    const bool is_within = from && stays_in_control(to);
     now_ = to.get();
+    control_ = to ? control_of(*to) : nullptr;
     if (to) lost_ = {};
     const bool took_text = takes_text_input(view_, from);
     takes_text_ = takes_text_input(view_, to);
     if (from) close_popups_of(*from);
-    const bool is_within = from && to && (is_in_list_of(*from, *to) || is_in_list_of(*to, *from));
     bool wants_method = false;
     auto tell = [&](const in_page& whom, element* other, int code) {
         event_focus e(whom.get(), other, code, cause);
