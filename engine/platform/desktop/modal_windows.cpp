@@ -48,6 +48,14 @@ bool window_host::run_modal() {
     return closes_with_value_;
 }
 
+void window_host::look_like(html::document* asking) {
+    const tool::handle<html::document> page = view_.root();
+    if (!asking || !asking->view() || !page) return;
+    page->set_attribute(html::attr::theme, asking->theme(), &view_);
+    const bool is_rtl = asking->get_body().used_style(*asking->view()).direction == html::direction::rtl;
+    if (is_rtl) page->set_attribute(html::attr::dir, u"rtl", &view_);
+}
+
 void window_host::wait(const std::function<bool()>& done, int64_t until) {
     const tool::handle<window_host> keep = this;
     const waiting_view self(&view_);

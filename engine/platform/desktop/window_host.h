@@ -74,6 +74,7 @@ public:
     // Shows the window, and returns when it has closed or the program ends. Its parent takes no input meanwhile.
     // Answers whether the page has closed it, with a value.
     bool run_modal();
+    void look_like(html::document* asking);  // a question has the theme of its page, and is read from the same side
     // For something outside of the program: this window takes no input until it is done, the time is over, the window
     // closes, or the program ends.
     void wait(const std::function<bool()>& done, int64_t until = INT64_MAX);  // as async::clock_ms counts

@@ -192,8 +192,7 @@ tool::array<tool::ustring> show_own_file_dialog(window_host& owner, const file_d
     params.width = 560, params.height = 420, params.is_client_area = true;
     const tool::handle<view<html::view>> v = new view<html::view>;
     if (!v->host().open(params)) return {};
-    const tool::handle<html::document> asking = owner.view().root(), page = v->root();
-    if (asking && page) page->set_attribute(html::attr::theme, asking->theme(), v.get());
+    v->host().look_like(owner.view().root());
     const tool::handle<chooser> c = new chooser(*v, d);
     v->attach_window_behavior(c);
     v->host().run_modal();

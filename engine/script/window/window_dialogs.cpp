@@ -38,11 +38,6 @@ wanted_window message_box(call& c, JSValueConst options, xview& parent) {
     return wanted;
 }
 
-// As the page that asks, or else that of its window.
-void take_theme(xview& box, const html::document* asking) {
-    if (asking && box.root()) box.root()->set_attribute(html::attr::theme, asking->theme(), &box);
-}
-
 // That of a server takes its time. It is there before its window opens; null when the parent closes meanwhile, or the
 // program ends.
 tool::handle<html::request> load_page(const xcontext& c, xview& parent, const tool::string& address) {
@@ -76,7 +71,7 @@ hvalue modal(call& c, xview& parent, JSValueConst what) {
     }
     const tool::handle<window_view> v = new window_view;
     open_window(*v, wanted);
-    if (!is_page) take_theme(*v, context.document());
+    if (!is_page) v->host().look_like(context.document());
     return run_modal(context, *v);
 }
 
@@ -169,7 +164,7 @@ tool::string ask_user(xview& parent, const tool::value& question) {
         wanted_window wanted = message_box(c, options.get(), parent);
         const tool::handle<window_view> v = new window_view;
         open_window(*v, wanted);
-        take_theme(*v, parent.root());
+        v->host().look_like(parent.root());
         const hvalue given = run_modal(*asking, *v);
         if (JS_IsString(given.get())) answer = to_string(*asking, given.get());
     });

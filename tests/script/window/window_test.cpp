@@ -153,12 +153,13 @@ TEST_F(ScriptWindow, WaitsForAnswers) {
          "42,true"},
         {"w = new Window({html: '<p>'}); setTimeout(() => w.close(0), 1); Window.this.modal(w)", "0"},
         {"Window.this.modal({html: '<script>Window.this.close(5)</' + 'script>'})", "5"},
-        {"setTimeout(() => { const box = Window.all[1]; say(Window.this.isEnabled, "
-         "box.document.querySelector('body').textContent.split(/\\s+/).join(' '));"
+        {"document.body.setAttribute('dir', 'rtl');"
+         "setTimeout(() => { const box = Window.all[1]; say(Window.this.isEnabled, "
+         "box.document.querySelector('body').textContent.split(/\\s+/).join(' ') + box.document.body.matches(':rtl'));"
          "box.document.querySelector('button:nth-child(2)').click() }, 20);"
          "Window.this.modal({content: 'Delete?', buttons: [{id: 'yes', text: 'Yes'}, {id: 'no'}]})",
          "no"},
-        {"clearInterval(tick); log()", "false  Delete? Yesno "},
+        {"clearInterval(tick); log()", "false  Delete? Yesno true"},
         {"try { Window.this.modal({url: 'missing.html'}) } catch (e) { e.message.slice(0, 14) }", "file not found"},
     });
     EXPECT_NE(std::exchange(said, {}).find("failed to load"), std::string::npos);
