@@ -6,6 +6,7 @@
 #include "layout/layout_flow.h"
 #include "view/view.h"
 
+#include <algorithm>
 #include <atomic>
 #include <cassert>
 
@@ -76,9 +77,19 @@ void node::renew_uid() {
     tell_scripts_of_place(*this);
 }
 
+// Who goes through a list and changes it on the way asks for what stands close behind the part that is numbered. Who
+// sorts its children one by one asks anywhere: to look for them takes a fraction of numbering them all.
 int node::index() const {
+    constexpr int few = 64;
     const element* above = index_ < 0 ? nullptr : parent();
-    if (above) above->number_children(this);
+    if (!above) return index_;
+    const child_list& all = above->child_list_;
+    auto is_right = [&] { return index_ < all.size() && all[index_] == this; };
+    if (!is_right() && !all.is_empty())
+        above->number_children(all[std::min(above->numbered_ + few, all.size()) - 1].get());
+    if (is_right()) return index_;
+    const auto found = std::find(all.begin() + above->numbered_, all.end(), this);
+    if (found != all.end()) (*found)->index_ = int(found - all.begin());
     return index_;
 }
 

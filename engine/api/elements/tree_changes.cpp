@@ -105,11 +105,7 @@ fenlow_result FenlowSortElementsImp(fenlow_element* e, uint32_t first, uint32_t 
         }
         if (parent.children().size() != size_t(nodes.size())) return FENLOW_FAILED;  // the comparator has changed them
         for (size_t i = 0; i < places.size(); ++i) nodes[places[i]] = sorted[i];
-        // From the front on, so that nobody who stands right already is moved.
-        for (int i = 0; i < nodes.size(); ++i) {
-            if (parent.children()[size_t(i)] != nodes[i].get()) parent.insert_child(i, nodes[i], &v);
-        }
-        return FENLOW_OK;
+        return parent.arrange_children(nodes, &v) ? FENLOW_OK : FENLOW_FAILED;
     };
     return call_element(lateness::forbidden, sort, e, first, end, comparator, parameter);
 }
