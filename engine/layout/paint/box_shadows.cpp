@@ -22,7 +22,7 @@ namespace {
 
 constexpr int greatest_blur = 500;
 constexpr int64_t most_bytes = 64 << 20;
-constexpr int64_t most_kept_pixels = 4 << 20;  // of one
+constexpr int64_t most_kept_pixels = 1 << 20;  // of one: to make it may take 30 ms
 
 // ---- Making a picture. The shape is painted white and blurred, and what doesn't show of it is taken away.
 
