@@ -41,6 +41,8 @@ TEST_F(NullWindow, GrantsAndReportsAtOnceWhatIsAskedFor) {
     EXPECT_EQ(last_error().text, "Invalid window maximum size 200x400");
     window->set_aspect_ratio(-1, -1);
     window->set_size_limits({-1, -1}, {-1, -1});
+    window->set_size({400'000, 300'000});
+    EXPECT_EQ(window->size(), (gool::size{16384, 4096})) << "as much as there is memory for";
     log->take();
 
     window->set_monitor(&get_primary_monitor());

@@ -10,7 +10,8 @@ namespace {
 class null_window final : public window {
 public:
     null_window(const window_hints& hints, window* owner) : window(hints, owner), transparent_(hints.transparent) {
-        client_ = normal_client_ = gool::rect::at(hints.position.value_or(gool::point{17, 17}), hints.size);
+        client_ = normal_client_ =
+            gool::rect::at(hints.position.value_or(gool::point{17, 17}), within_limits(hints.size));
     }
     bool is_transparent() const override { return transparent_; }
     gool::insets frame_insets() const override {

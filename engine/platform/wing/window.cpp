@@ -9,9 +9,13 @@ namespace {
 
 std::atomic<int> next_id = 0;
 
+// Graphics cards draw on no wider ones, and the largest screens show half as many pixels. Each takes memory, also where
+// nobody can see it.
+constexpr int greatest_extent = 1 << 14, most_pixels = 1 << 26;
+
 int limited(int extent, int smallest, int largest) {
     if (largest >= 0) extent = std::min(extent, largest);
-    return std::max({extent, smallest, 1});
+    return std::clamp(std::max(extent, smallest), 1, greatest_extent);
 }
 
 }  // namespace
@@ -80,7 +84,8 @@ gool::size window::within_limits(gool::size s, gool::anchor dragged) const {
         else
             s.height = int(int64_t(s.width) * ratio_denominator_ / ratio_numerator_);
     }
-    return {limited(s.width, smallest_.width, largest_.width), limited(s.height, smallest_.height, largest_.height)};
+    const int width = limited(s.width, smallest_.width, largest_.width);
+    return {width, std::min(limited(s.height, smallest_.height, largest_.height), most_pixels / width)};
 }
 
 monitor& window::nearest_monitor() const {

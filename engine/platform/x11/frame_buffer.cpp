@@ -13,8 +13,9 @@ frame_buffer::frame_buffer(connection& server, const window& w, gool::size size)
         image_ = x().XCreateImage(server.display, format.visual, unsigned(format.depth), ZPixmap, 0, nullptr,
                                   unsigned(size.width), unsigned(size.height), 32, 0);
         if (!image_) return;
-        own_.resize(size_t(image_->bytes_per_line) * size_t(size.height));
-        pixels_ = image_->data = own_.data();
+        own_.reset(new (std::nothrow) char[size_t(image_->bytes_per_line) * size_t(size.height)]());
+        if (!own_) return;
+        pixels_ = image_->data = own_.get();
         image_->byte_order = LSBFirst;  // that of the server may be another one
     }
     colors_ = screen_colors::of(*image_);
@@ -70,7 +71,7 @@ frame_buffer::~frame_buffer() {
 
 void frame_buffer::put(gool::rect area) {
     area = area.intersect(gool::rect::at({}, size_));
-    if (area.is_empty() || !image_) return;
+    if (area.is_empty() || !pixels_) return;
     if (colors_) colors_->copy(drawn_.data(), size_.width, area, *image_);
     const auto width = unsigned(area.width()), height = unsigned(area.height());
     if (is_shared_) {

@@ -30,7 +30,7 @@ private:
     std::vector<uint32_t> drawn_;          // for them
     XShmSegmentInfo shared_{};
     bool is_shared_ = false;
-    std::vector<char> own_;  // where the server can't read ours, pixels are sent to it
+    std::unique_ptr<char[]> own_;  // where the server can't read ours, pixels are sent to it
     void* pixels_ = nullptr;
     XImage* image_ = nullptr;
     GC context_ = nullptr;

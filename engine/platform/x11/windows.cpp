@@ -36,7 +36,7 @@ window::window(platform& p, const wing::window_hints& hints, wing::window* owner
         size = {int(float(size.width) * scale.width), int(float(size.height) * scale.height)};
     }
     const gool::point free = wing::get_primary_monitor().work_area.origin() + gool::point{17, 17};
-    client_ = normal_client_ = gool::rect::at(hints.position.value_or(free), size);
+    client_ = normal_client_ = gool::rect::at(hints.position.value_or(free), within_limits(size));
     create(connection_.root, client_);
     introduce();
     if (attributes_.mouse_passthrough) let_mouse_through(true);
