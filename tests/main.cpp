@@ -1,4 +1,5 @@
 // Runs the tests whose names contain one of the words given, whatever their case; without any, all.
+#include "graphics/skia/window_context.h"
 #include "tests/pages.h"
 
 #include <gtest/gtest.h>
@@ -49,6 +50,8 @@ int main(int count, char** arguments) {
     for (int i = 1; i < count; ++i) {
         if (std::string(arguments[i]) == "--accept")
             accept = true;
+        else if (std::string(arguments[i]) == "--card")
+            xskia::set_default_backend(xskia::backend_kind::open_gl);
         else
             words.push_back(lower(arguments[i]));
     }

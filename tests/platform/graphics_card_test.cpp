@@ -12,10 +12,13 @@ constexpr unsigned blue = 0x0000FF, red = 0xFF0000;
 class GraphicsCard : public tests::page_windows {
 protected:
     GraphicsCard() { xskia::set_default_backend(xskia::backend_kind::open_gl); }
-    ~GraphicsCard() override { xskia::set_default_backend(xskia::backend_kind::gpu); }
+    ~GraphicsCard() override { xskia::set_default_backend(before_); }
     bool turns(int x, int y, unsigned color) {
         return run_until([&] { return color_at(x, y) == color; });
     }
+
+private:
+    const xskia::backend_kind before_ = xskia::default_backend();
 };
 
 // The page lies at 100, 100 and is 300 by 200 pixels large.

@@ -141,9 +141,11 @@ public:
         if (!surface_) return;
         if (!window_) return gpu_->flushAndSubmit();
         const gool::size now = window_size();
-        // The driver's buffers may follow the window's size only once they have been swapped.
-        if (std::exchange(shown_size_, now) != now) show();
-        show();
+        // The driver's buffers may follow the window's size only once they have been swapped. A window that got another
+        // size before it was first shown has one more of the old one.
+        const int old_buffers = now == shown_size_ ? 0 : !shown_size_.width ? 2 : 1;
+        shown_size_ = now;
+        for (int i = 0; i <= old_buffers; ++i) show();
         sync_();
     }
 
