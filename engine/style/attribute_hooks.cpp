@@ -116,11 +116,8 @@ void element::on_theme_changed(html::view* v) {
 }
 
 void element::notify_attribute_change(html::view* v, int id) {
-    if (id == attr::aria_label || id == attr::aria_labelledby)
-        accessibility::tell(v, *this, accessibility::notice::name);
-    else if (id == attr::aria_describedby || id == attr::aria_description)
-        accessibility::tell(v, *this, accessibility::notice::description);
     if (!v) return;
+    if (accessibility::listener::current) accessibility::tell_of_attribute(*v, *this, id);
     any_behavior(behaviors(), [&](ctl& c) {
         if (c.subscription & ctl::attribute_change) c.on_attribute_change(*v, *this, id);
         return false;

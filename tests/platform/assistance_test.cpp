@@ -131,6 +131,8 @@ TEST(Assistance, ReadsAndUsesPagesInWindows) {
     const place button = *reader.find(*window, "Save"),
                 field = reader.children(reader.children(reader.children(*window)[0])[1])[1],
                 secret = *reader.find(*window, "Secret"), news = *reader.find(*window, "nothing");
+    const place agree = reader.children(reader.children(reader.children(*window)[0])[2])[1];
+    EXPECT_NE(reader.ask(agree, "Component", "GetExtents", "(@u 0,)"), "") << "texts have places, too";
     EXPECT_EQ(reader.ask(field, "Text", "GetText", "(0, -1)"), "('Ann',)");
     reader.ask(field, "EditableText", "SetTextContents", "('Zoë',)");
     reader.ask(secret, "EditableText", "SetTextContents", "('stolen',)");

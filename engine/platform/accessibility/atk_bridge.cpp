@@ -5,6 +5,7 @@
 #include "platform/accessibility/page_objects.h"
 #include "platform/dbus/glib.h"
 #include "platform/wing/key_watcher.h"
+#include "view/accessibility/live_regions.h"
 #include "view/accessibility/names.h"
 #include "view/accessibility/navigation.h"
 #include "view/accessibility/notices.h"
@@ -132,10 +133,10 @@ public:
         // Nobody sees the page, or it lives on another thread than ATK's objects.
         if (!v.get_native_handle() || tool::async::thread_calls::own_number() != thread_) return;
         switch (what) {
-            case notice::window: return tell_window(e);
+            case notice::window: regions_.take_news(v, e); return tell_window(e);
             case notice::focus: return tell_focus(v, e);
             case notice::content: return tell_content(v, e);
-            case notice::settled: return page_object::forget_gone();
+            case notice::settled: regions_.forget_gone(); return page_object::forget_gone();
             case notice::popup_opened:
             case notice::popup_closed:
                 page_object::content_changed();
@@ -152,6 +153,7 @@ public:
 
 private:
     const uint16_t thread_ = tool::async::thread_calls::own_number();
+    live_regions regions_;
 
     // What nobody has seen yet changes for nobody.
     static void with(element* e, void (page_object::*tell)()) {
@@ -182,12 +184,8 @@ private:
     void tell_content(html::view& v, element& e) {
         page_object::content_changed();
         with(&e, &page_object::tell_content);
-        const element* region = &e;
-        while (region && live_setting_of(*region) == live::off) region = region->parent();
-        if (!region) return;
-        tool::array<char16_t> text;
-        region->collect_text(text, &v);
-        read_out(page_object::of(*v.root()), to_utf8(text.to_slice().trim()));
+        const tool::ustring news = regions_.take_news(v, e);
+        if (!news.is_empty()) read_out(page_object::of(*v.root()), to_utf8(news));
     }
 };
 
@@ -212,7 +210,7 @@ void start() {
         static bridge only;
         for (const tool::handle<html::view>& v : windows()) {
             functions().g_signal_emit_by_name(program, "children-changed::add", 0, page_object::of(*v->root()));
-            if (v->focus().is_active()) only.on_notice(*v, *v->root(), notice::window);
+            only.on_notice(*v, *v->root(), v->focus().is_active() ? notice::window : notice::content);
         }
         return true;
     }();

@@ -35,21 +35,31 @@ void get_extents(AtkComponent* o, int* x, int* y, int* width, int* height, AtkCo
 
 AtkObject* ref_at_point(AtkComponent* o, int x, int y, AtkCoordType from) {
     const place at = place_of(o);
-    html::element* found = at ? hit_test(*at.view, *at.e, gool::point{x, y} - origin_of(at, from)) : nullptr;
+    if (!at) return nullptr;
+    const gool::point where = gool::point{x, y} - origin_of(at, from);
+    auto lies_there = [&](const tool::handle<html::node>& n) {
+        return n->is_text() && n->view_box(*at.view).contains(where);
+    };
+    tool::handle<html::node> found = at.e ? hit_test(*at.view, *at.e, where) : lies_there(at.node) ? at.node : nullptr;
     if (!found) return nullptr;
+    if (html::element* around = found->as_element()) {
+        for (const tool::handle<html::node>& child : children_of(*at.view, *around)) {
+            if (lies_there(child)) found = child;
+        }
+    }
     return static_cast<AtkObject*>(functions().g_object_ref(page_object::of(*found)));
 }
 
 int grab_focus(AtkComponent* o) {
     const place at = place_of(o);
-    if (!at || !at.e->is_focusable(*at.view)) return false;
+    if (!at.e || !at.e->is_focusable(*at.view)) return false;
     at.view->set_focus(at.e);
     return at.view->focus_element() == at.e;
 }
 
 int scroll_to(AtkComponent* o, AtkScrollType) {
     const place at = place_of(o);
-    if (at) at.view->bring_into_view(*at.e);
+    if (at) at.view->bring_into_view(at.e ? *at.e : *at.node->parent());
     return bool(at);
 }
 
@@ -108,7 +118,7 @@ void get_value(AtkValue* o, double* number, char** text) {
     const place at = place_of(o);
     tool::value value;
     if (at) at.e->get_value(at.view.get(), value);
-    *number = value.get_double();
+    *number = at ? number_in(at, {html::attr::id_of_name("aria-valuenow")}, value.get_double()) : 0;
     if (text) *text = functions().g_strdup(to_utf8(at ? value_of(*at.view, *at.e) : tool::ustring()).c_str());
 }
 
@@ -116,8 +126,9 @@ AtkRange* get_range(AtkValue* o) {
     using namespace html;
     const place at = place_of(o);
     const double usual = at && at.e->tag == tag::progress ? 1 : 100;
-    return functions().atk_range_new(at ? number_in(at, {attr::min, attr::minvalue}, 0) : 0,
-                                     at ? number_in(at, {attr::max, attr::maxvalue}, usual) : usual, nullptr);
+    return functions().atk_range_new(
+        at ? number_in(at, {attr::min, attr::minvalue, attr::id_of_name("aria-valuemin")}, 0) : 0,
+        at ? number_in(at, {attr::max, attr::maxvalue, attr::id_of_name("aria-valuemax")}, usual) : usual, nullptr);
 }
 
 double get_increment(AtkValue* o) {
@@ -132,18 +143,21 @@ void set_value(AtkValue* o, double number) {
 
 }  // namespace
 
-void add_common_questions(GType type) {
+void add_place_questions(GType type) {
     const GInterfaceInfo lying{.interface_init = [](void* made, void*) {
         auto& i = *static_cast<AtkComponentIface*>(made);
         i.get_extents = get_extents, i.ref_accessible_at_point = ref_at_point;
         i.grab_focus = grab_focus, i.scroll_to = scroll_to;
     }};
+    functions().g_type_add_interface_static(type, functions().atk_component_get_type(), &lying);
+}
+
+void add_action_questions(GType type) {
     const GInterfaceInfo doing{.interface_init = [](void* made, void*) {
         auto& i = *static_cast<AtkActionIface*>(made);
         i.do_action = do_action, i.get_n_actions = get_n_actions;
         i.get_name = get_action_name, i.get_localized_name = get_action_name, i.get_keybinding = get_keybinding;
     }};
-    functions().g_type_add_interface_static(type, functions().atk_component_get_type(), &lying);
     functions().g_type_add_interface_static(type, functions().atk_action_get_type(), &doing);
 }
 

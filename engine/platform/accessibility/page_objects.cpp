@@ -70,6 +70,8 @@ AtkRole atk_role(role r) {
         case role::slider: return ATK_ROLE_SLIDER;
         case role::heading: return ATK_ROLE_HEADING;
         case role::separator: return ATK_ROLE_SEPARATOR;
+        case role::log: return ATK_ROLE_LOG;
+        case role::alert: return ATK_ROLE_ALERT;
         case role::date: return ATK_ROLE_DATE_EDITOR;
         case role::calendar: return ATK_ROLE_CALENDAR;
     }
@@ -213,10 +215,11 @@ void make_window(GType type) {
 }  // namespace
 
 GType type_for(html::node& n) {
-    static const GType text = make_type("FenlowText", {}), plain = make_type("FenlowElement", {add_common_questions}),
-                       page = make_type("FenlowPage", {add_common_questions, make_window}),
-                       field = make_type("FenlowField", {add_common_questions, add_text_questions}),
-                       number = make_type("FenlowNumber", {add_common_questions, add_value_questions});
+    constexpr auto lies = add_place_questions, acts = add_action_questions;
+    static const GType text = make_type("FenlowText", {lies}), plain = make_type("FenlowElement", {lies, acts}),
+                       page = make_type("FenlowPage", {lies, acts, make_window}),
+                       field = make_type("FenlowField", {lies, acts, add_text_questions}),
+                       number = make_type("FenlowNumber", {lies, acts, add_value_questions});
     element* e = n.as_element();
     if (!e) return text;
     if (e->is_view_root()) return page;

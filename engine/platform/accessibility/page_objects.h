@@ -55,7 +55,7 @@ private:
 
 // The kind of object for a node, with what can be asked of it: registered with the type system on first use.
 GType type_for(html::node&);
-void add_text_questions(GType), add_value_questions(GType), add_common_questions(GType);
+void add_text_questions(GType), add_value_questions(GType), add_place_questions(GType), add_action_questions(GType);
 
 AtkStateSet* atk_states(const page_object::place&, const html::accessibility::state_set&);
 

@@ -41,33 +41,28 @@ bool is_what_it_holds(const element& e) {
            kind == control_kind::label;
 }
 
-void read(view& v, element& e, const element* but_for, tool::array<char16_t>& out);
+void read(view& v, element& e, const node_test& counts, tool::array<char16_t>& out);
 
-void read_content(view& v, const element& e, const element* but_for, tool::array<char16_t>& out) {
+void read_content(view& v, const element& e, const node_test& counts, tool::array<char16_t>& out) {
     const tool::array<tool::handle<node>> children(e.children());  // styles may bring behaviors, which change them
     for (const tool::handle<node>& child : children) {
+        if (!counts(*child)) continue;
         element* inner = child->as_element();
         if (!inner && child->is_text()) out.push_range(child->chars());
-        if (inner && inner != but_for && is_read_along(v, *inner)) read(v, *inner, but_for, out);
+        if (inner && is_read_along(v, *inner)) read(v, *inner, counts, out);
     }
 }
 
-void read(view& v, element& e, const element* but_for, tool::array<char16_t>& out) {
+void read(view& v, element& e, const node_test& counts, tool::array<char16_t>& out) {
     const bool is_apart = e.tag == tag::br || !e.is_inline(v);
     if (is_apart) out.push(u' ');
     if (e.has_attribute(attr::alt))
         out.push_range(e.get_attribute(attr::alt).to_slice());
     else if (is_what_it_holds(e))
-        read_content(v, e, but_for, out);
+        read_content(v, e, counts, out);
     else
         out.push_range(value_of(v, e).to_slice());
     if (is_apart) out.push(u' ');
-}
-
-tool::ustring text_in(view& v, const element& e, const element* but_for = nullptr) {
-    tool::array<char16_t> text;
-    read_content(v, e, but_for, text);
-    return in_one_line(text);
 }
 
 tool::ustring attribute_of(const element& e, int id) {
@@ -93,11 +88,12 @@ tool::ustring text_of_named(view& v, element& e, int attribute) {
 
 // Of whatever has a kind of its own.
 tool::ustring label_of(view& v, element& e) {
+    auto others = [&](const node& n) { return &n != &e; };
     if (const tool::ustring& id = e.get_attribute(attr::id); !id.is_empty()) {
-        if (const element* label = e.find_for(id)) return text_in(v, *label, &e);
+        if (const element* label = e.find_for(id)) return text_in(v, *label, others);
     }
     const element* above = e.parent();
-    return above && above->role() == control_kind::label ? text_in(v, *above, &e) : tool::ustring();
+    return above && above->role() == control_kind::label ? text_in(v, *above, others) : tool::ustring();
 }
 
 // What stands above a group says what it is about.
@@ -124,11 +120,17 @@ bool holds_controls(view& v, const element& e) {
     const tool::array<tool::handle<node>> children(e.children());
     return std::any_of(children.begin(), children.end(), [&](const tool::handle<node>& n) {
         const element* below = n->as_element();
-        return below && (has_own_use(v, *below) || holds_controls(v, *below));
+        return below && (has_own_use(v, *below) || below->has_attribute(attr::role) || holds_controls(v, *below));
     });
 }
 
 }  // namespace
+
+tool::ustring text_in(view& v, const element& e, const node_test& counts) {
+    tool::array<char16_t> text;
+    read_content(v, e, counts, text);
+    return in_one_line(text);
+}
 
 bool has_own_use(view& v, const element& e) {
     const int kind = e.role();

@@ -3,6 +3,8 @@
 
 #include "dom/element.h"
 
+#include <functional>
+
 namespace html::accessibility {
 
 // Each is empty where there is none.
@@ -10,6 +12,10 @@ tool::ustring name_of(view&, element&);
 tool::ustring description_of(view&, element&);
 tool::ustring value_of(view&, element&);
 tool::ustring shortcut_of(const element&);
+
+// What there is to read in the element, in one line; of its nodes, only those that count.
+using node_test = std::function<bool(const node&)>;
+tool::ustring text_in(view&, const element&, const node_test& counts = [](const node&) { return true; });
 
 // A link, a control, a picture, or whatever else takes the focus.
 bool has_own_use(view&, const element&);

@@ -50,8 +50,8 @@ bool is_used_in(view& v, const element& e, const element& container) {
     return has_own_use(v, e) || is_option(e);
 }
 
-// Has a place of its own. Of others, such as emphasized words, the content counts.
-bool is_listed(view& v, element& e) { return e.has_box() || has_own_use(v, e); }
+// Has a place or a meaning of its own. Of others, such as emphasized words, the content counts.
+bool is_listed(view& v, element& e) { return e.has_box() || has_own_use(v, e) || e.has_attribute(attr::role); }
 
 void list_children(view& v, element& e, const element* user, tool::array<tool::handle<node>>& out) {
     const tool::array<tool::handle<node>> children(e.children());  // styles may bring behaviors, which change them
@@ -104,8 +104,10 @@ element* focused_in(view& v, element& focus) {
     tool::handle<element> item;
     if (any_behavior(focus.behaviors(), [&](ctl& c) { return c.a11y_focus_item(v, focus, item); }) && item)
         return item.get();
-    element* current = focus.select_first(u":current");  // of a list or a menu
-    return current && current->is_visible_up_to(v) ? current : &focus;
+    // Of a list or a menu; where that has opened another one, the item in there.
+    element *found = &focus, *current = nullptr;
+    while ((current = found->select_first(u":current")) && current->is_visible_up_to(v)) found = current;
+    return found;
 }
 
 element* hit_test(view& v, element& within, gool::point at) {

@@ -5,6 +5,8 @@
 #include "view/events/event_records.h"
 #include "view/view.h"
 
+#include <algorithm>
+
 namespace html::accessibility {
 
 namespace {
@@ -40,6 +42,20 @@ void tell_of_event(view& v, const event& e) {
         case code::current_state_change: return tell(&v, target, notice::focus);
         default: return;
     }
+}
+
+void tell_of_attribute(view& v, element& e, int attribute) {
+    static const int states[] = {attr::id_of_name("aria-checked"), attr::id_of_name("aria-selected"),
+                                 attr::id_of_name("aria-expanded")},
+                     number = attr::id_of_name("aria-valuenow");
+    if (attribute == attr::aria_label || attribute == attr::aria_labelledby)
+        tell(&v, e, notice::name);
+    else if (attribute == attr::aria_describedby || attribute == attr::aria_description)
+        tell(&v, e, notice::description);
+    else if (attribute == number)
+        tell(&v, e, notice::value);
+    else if (std::ranges::find(states, attribute) != std::end(states))
+        tell(&v, e, notice::state);
 }
 
 void tell_of_states(view& v, element& e, uint64_t changed) {

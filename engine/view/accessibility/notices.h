@@ -42,6 +42,7 @@ protected:
 
 // Of an event that is about to be delivered.
 void tell_of_event(view&, const event&);
+void tell_of_attribute(view&, element&, int attribute);
 // By whomever, as when a radio button unchecks another one. Soon, once the page is at rest.
 void tell_of_states(view&, element&, uint64_t changed);
 

@@ -50,7 +50,7 @@ std::optional<role> role_by_attribute(const tool::ustring& name) {
     static constexpr struct {
         std::u16string_view name;
         role is;
-    } rows[] = {{u"button", role::button},  // the parts of built-in controls
+    } rows[] = {{u"button", role::button},
                 {u"option", role::list_item},
                 {u"statusbar", role::status_bar},
                 {u"toolbar", role::toolbar},
@@ -61,7 +61,42 @@ std::optional<role> role_by_attribute(const tool::ustring& name) {
                 {u"page-tab", role::tab},
                 {u"page-tab-list", role::tab_list},
                 {u"window-caption", role::title_bar},
-                {u"window", role::window}};
+                {u"window", role::window},
+                // What browsers know besides
+                {u"alert", role::alert},
+                {u"alertdialog", role::dialog},
+                {u"cell", role::cell},
+                {u"checkbox", role::check_box},
+                {u"columnheader", role::cell},
+                {u"combobox", role::drop_down},
+                {u"grid", role::table},
+                {u"gridcell", role::cell},
+                {u"heading", role::heading},
+                {u"img", role::picture},
+                {u"link", role::link},
+                {u"list", role::list},
+                {u"listbox", role::list},
+                {u"listitem", role::list_item},
+                {u"log", role::log},
+                {u"menu", role::menu},
+                {u"menubar", role::menu_bar},
+                {u"menuitem", role::menu_item},
+                {u"progressbar", role::progress},
+                {u"radio", role::radio_button},
+                {u"radiogroup", role::group},
+                {u"row", role::row},
+                {u"rowheader", role::cell},
+                {u"separator", role::separator},
+                {u"slider", role::slider},
+                {u"status", role::status_bar},
+                {u"switch", role::toggle},
+                {u"tab", role::tab},
+                {u"table", role::table},
+                {u"tablist", role::tab_list},
+                {u"tabpanel", role::pane},
+                {u"tooltip", role::tooltip},
+                {u"tree", role::tree},
+                {u"treeitem", role::tree_item}};
     for (const auto& row : rows) {
         if (name.view() == row.name) return row.is;
     }
@@ -117,10 +152,13 @@ std::optional<role> role_of_tag(const element& e) {
 
 role role_of(view& v, element& e) {
     e.used_style(v);  // brings the behaviors
-    if (const auto is = role_of_control(e)) return *is;
+    const std::optional<role> own = role_of_control(e), named = role_by_attribute(e.get_attribute(attr::role));
+    // A button may be anything that people press.
+    if (named && (own == role::button || own == role::link)) return *named;
+    if (own) return *own;
     if (e.has_attribute(attr::href)) return role::link;
     if (e.tag == tag::li && e.parent() && e.parent()->role() == control_kind::menu) return role::menu_item;
-    if (const auto is = role_by_attribute(e.get_attribute(attr::role))) return *is;
+    if (named) return *named;
     if (e.stored_state().has(element_state::popup)) return role::menu;
     if (const auto is = role_of_tag(e)) return *is;
     return is_static_text(v, e) ? role::static_text : role::group;

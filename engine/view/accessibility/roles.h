@@ -81,6 +81,8 @@ enum class role {
     slider,
     heading,
     separator,
+    log,
+    alert,
     date,
     calendar
 };

@@ -19,29 +19,56 @@ bool has_checkable_options(const element& option) {
     return false;
 }
 
+// What a page says of the controls that it makes itself.
+void take_attributes(const element& e, element_state& s) {
+    static const int checked = attr::id_of_name("aria-checked"), selected = attr::id_of_name("aria-selected"),
+                     expanded = attr::id_of_name("aria-expanded");
+    if (const tool::ustring& is = e.get_attribute(checked); !is.is_empty()) {
+        s.set(element_state::checked, is == u"true");
+        s.set(element_state::mixed, is == u"mixed");
+    }
+    if (const tool::ustring& is = e.get_attribute(selected); !is.is_empty())
+        s.set(element_state::selected, is == u"true");
+    if (const tool::ustring& is = e.get_attribute(expanded); !is.is_empty()) {
+        s.set(element_state::expanded, is == u"true");
+        s.set(element_state::collapsed, is == u"false");
+    }
+}
+
 }  // namespace
 
-live live_setting_of(const element& e) {
+std::optional<live> live_setting_of(const element& e) {
     static const int aria_live = attr::id_of_name("aria-live");
-    const tool::ustring& setting = e.get_attribute(aria_live);
-    return setting == u"assertive" ? live::assertive : setting == u"polite" ? live::polite : live::off;
+    const tool::ustring &setting = e.get_attribute(aria_live), &role = e.get_attribute(attr::role);
+    if (setting == u"assertive") return live::assertive;
+    if (setting == u"polite") return live::polite;
+    if (!setting.is_empty()) return live::off;
+    if (role == u"alert") return live::assertive;
+    if (role == u"log" || role == u"status") return live::polite;
+    return {};
+}
+
+bool is_read_whole(const element& region) {
+    const tool::ustring& role = region.get_attribute(attr::role);
+    return role == u"alert" || role == u"status";
 }
 
 state_set states_of(view& v, element& e) {
     e.used_style(v);  // brings the behaviors
     const int kind = e.role();
+    const role is = role_of(v, e);
     state_set s{.own = e.stored_state(),
                 .is_shown = e.is_exposed(v),
                 .is_enabled = !e.is_disabled(),
                 .is_focusable = e.is_focusable(v),
                 .opens_popup = kind == control_kind::drop_down || kind == control_kind::popup_menu,
-                .can_be_checked = kind == control_kind::check_box || kind == control_kind::radio_button ||
-                                  kind == control_kind::toggle};
+                .can_be_checked = is == role::check_box || is == role::radio_button || is == role::toggle};
+    take_attributes(e, s.own);
     if (any_behavior(e.behaviors(), [&](ctl& c) { return c.a11y_states(v, e, s.own); })) return s;
     // The date of a calendar, the item of a menu.
     if (!is_option(e)) {
         const bool is_marked = s.own.has(element_state::current) && (e.tag == tag::td || e.tag == tag::li);
-        s.own.set(element_state::selected, is_marked || s.own.has(element_state::selected));
+        if (is_marked) s.own.set(element_state::selected, true);
         return s;
     }
     s.can_be_checked = has_checkable_options(e);

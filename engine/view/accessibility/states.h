@@ -3,11 +3,14 @@
 
 #include "dom/element.h"
 
+#include <optional>
+
 namespace html::accessibility {
 
-// Whose changes are read out without being asked for.
+// Whose changes are read out without being asked for. What says nothing of it goes with what is around it.
 enum class live { off, polite, assertive };
-live live_setting_of(const element&);
+std::optional<live> live_setting_of(const element&);
+bool is_read_whole(const element& region);  // as a message is that has changed; of others, only what is new
 
 struct state_set {
     element_state own;  // with "selected" where an option of a plain list is checked

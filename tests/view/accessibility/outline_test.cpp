@@ -1,7 +1,12 @@
 // What people who hear a page find in it: what everything is called, and what lies in it.
 #include "tests/controls/control_page.h"
+#include "tests/script/script_page.h"
+#include "view/accessibility/live_regions.h"
 #include "view/accessibility/names.h"
 #include "view/accessibility/navigation.h"
+#include "view/accessibility/notices.h"
+#include "view/accessibility/roles.h"
+#include "view/accessibility/states.h"
 
 #include <gtest/gtest.h>
 
@@ -74,6 +79,69 @@ TEST(Accessibility, PressesWhatPeopleClick) {
     page.view->update();
     EXPECT_TRUE(page.find(u"#b")->has_state(element_state::checked));
     EXPECT_TRUE(page.find(u"input")->has_state(element_state::checked));
+}
+
+TEST(Accessibility, TakesControlsForWhatTheirPageCallsThem) {
+    using accessibility::role;
+    const struct {
+        const char* markup;
+        role is;
+        uint64_t state;
+    } rows[] = {
+        {"<button id=e role=tab aria-selected=true>a.c</button>", role::tab, element_state::selected},
+        {"<p>In <span id=e role=switch aria-checked=true>Wifi</span>", role::toggle, element_state::checked},
+        {"<div id=e role=checkbox aria-checked=mixed tabindex=0>All</div>", role::check_box, element_state::mixed},
+        {"<ul id=e role=log><li>First</ul>", role::log, 0},
+        {"<input id=e role=log>", role::text, 0},
+    };
+    for (const auto& row : rows) {
+        control_page page(row.markup);
+        element& e = *page.find(u"#e");
+        EXPECT_EQ(accessibility::role_of(*page.view, e), row.is) << row.markup;
+        EXPECT_EQ(accessibility::listed_at(*page.view, &e), &e) << row.markup;
+        EXPECT_TRUE(!row.state || accessibility::states_of(*page.view, e).own.has(row.state)) << row.markup;
+    }
+}
+
+class news_reader final : public accessibility::listener {
+public:
+    explicit news_reader(view& v) { regions_.take_news(v, *v.root()), current = this; }
+    ~news_reader() { current = nullptr; }
+    void on_notice(view& v, element& e, accessibility::notice what) override {
+        if (what == accessibility::notice::content) heard += to_bytes(regions_.take_news(v, e));
+        if (what == accessibility::notice::settled) regions_.forget_gone();
+    }
+    std::string heard;
+
+private:
+    static std::string to_bytes(const tool::ustring& text) { return tool::utf8::from_wchars(text).c_str(); }
+    accessibility::live_regions regions_;
+};
+
+TEST(Accessibility, ReadsOutWhatIsNew) {
+    tests::script_page page(
+        "<ul id=list aria-live=polite><li>First<li>Second</ul><div id=log role=log><p>First</p></div>"
+        "<p id=status role=status>Saved <b>1</b> file</p><p id=none>x</p>");
+    page.settle();
+    news_reader reader(*page.view);
+    const struct {
+        const char *change, *heard;
+    } rows[] = {
+        {"document.$('#list').append(document.createElement('li'))", ""},
+        {"document.$('#list > :last-child').innerHTML = '<b>Ann:</b> Third'", "Ann: Third"},
+        {"document.$('#log').insertAdjacentHTML('beforeend', '<p>One</p><p>Two</p>')", "One Two"},
+        {"document.$('#log > :first-child').remove()", ""},
+        {"document.$('#status > b').textContent = '2'", "Saved 2 file"},
+        {"document.$('#none').textContent = 'y'", ""},
+        {"document.body.insertAdjacentHTML('beforeend', '<p id=new role=status>Ready</p><p role=alert>Wrong</p>')",
+         "Wrong"},
+        {"document.$('#new').textContent = 'Steady'", "Steady"},
+    };
+    for (const auto& row : rows) {
+        page.eval(row.change);
+        page.settle();
+        EXPECT_EQ(std::exchange(reader.heard, {}), row.heard) << row.change;
+    }
 }
 
 }  // namespace
