@@ -2,6 +2,7 @@
 #include "controls/editor/commands/character_deletion.h"
 #include "controls/editor/commands/paragraph_breaks.h"
 #include "controls/editor/commands/text_insertion.h"
+#include "controls/editor/core/caret_place.h"
 #include "controls/editor/core/range_deletion.h"
 #include "controls/editor/core/tree_actions.h"
 #include "controls/editor/rich_text_editor.h"
@@ -94,7 +95,11 @@ bool htmlarea_ctl::delete_up_to(view& v, caret_move first, caret_move then) {
     drop_composition(v);
     if (is_range()) return delete_selected(v);
     bookmark to = caret;
-    if (!move_position(v, to, first, {})) return false;
+    if (first == caret_move::next || first == caret_move::previous)
+        to = find_neighbour(v, *this, caret, first == caret_move::next);
+    else if (!move_position(v, to, first, {}))
+        return false;
+    if (!to.is_valid()) return false;
     move_position(v, to, then, {});
     if (!is_editable() || to == caret) return false;
     return edit(v, u"delete range", [&](range_action& entry, const bookmark_range&) {

@@ -38,22 +38,51 @@ TEST(EditingCore, DeletesRangesOfAnyExtent) {
     }
 }
 
-TEST(EditingCore, DeletesBackwards) {
+// What Backspace does at the start of a line, and Delete at the end of one.
+TEST(EditingCore, JoinsLinesAcrossBorders) {
+    const std::string table = "<table><tbody><tr><td>1</td></tr></tbody></table>",
+                      nested = "<ul><li>a<ul><li>b</li></ul></li></ul>";
     const struct {
-        const char *before, *expected;
+        std::string before, backspace, after, del;
     } cases[] = {
-        {"<p>a</p><ul><li>|b</li></ul>", "<p>a|b</p>"},
-        {"<ul><li>|a</li><li>b</li></ul>", "<p>|a</p><ul><li>b</li></ul>"},
-        {"<p>a</p><hr/><p>|b</p>", "<p>a</p><p>|b</p>"},
-        {"<ul><li>a</li>|</ul>", "<ul><li>a|</li></ul>"},
-        {"<table><tbody><tr><td>|1</td></tr></tbody></table>", "<table><tbody><tr><td>|1</td></tr></tbody></table>"},
-        {"<table><tbody><tr><td>1</td></tr></tbody></table><p>|</p>",
-         "<table><tbody><tr><td>1|</td></tr></tbody></table>"},
+        // The same border from behind, and from before.
+        {"<p>a</p><ul><li>|b</li></ul>", "<p>a|b</p>", "<p>a|</p><ul><li>b</li></ul>", "<p>a|b</p>"},
+        {"<ul><li>a<ul><li>b</li></ul></li></ul><p>|c</p>", "<ul><li>a<ul><li>b|c</li></ul></li></ul>",
+         "<ul><li>a<ul><li>b|</li></ul></li></ul><h2>c</h2>", "<ul><li>a<ul><li>b|c</li></ul></li></ul>"},
+        {"<ul><li>x</li></ul><ol><li>|y</li></ol>", "<ul><li>x|y</li></ul>", "<ul><li>x|</li></ul><ol><li>y</li></ol>",
+         "<ul><li>x|y</li></ul>"},
+        {"<p>x</p><ul><li>|a<ul><li>b</li></ul></li></ul>", "<p>x|a</p><ul><li>b</li></ul>", "<p>x|</p>" + nested,
+         "<p>x|a</p><ul><li>b</li></ul>"},
+        {"<ul><li>x</li><li>|a<ul><li>b</li></ul></li></ul>", "<ul><li>x|a<ul><li>b</li></ul></li></ul>",
+         "<blockquote><p>x|</p></blockquote>" + nested, "<blockquote><p>x|a</p></blockquote><ul><li>b</li></ul>"},
+        {"<p>a</p><hr/><ul><li>|b</li></ul>", "<p>a</p><ul><li>|b</li></ul>", "<p>a|</p><hr/><p>b</p>",
+         "<p>a|</p><p>b</p>"},
+        {"<figure><img width=\"5\"/></figure><p>|a</p>", "<p>|a</p>", "<p>a|</p><figure><img width=\"5\"/></figure>",
+         "<p>a|</p>"},
+        // Text stays in its cell.
+        {table + "<p>|a</p>", table + "<p>|a</p>", "<p>a|</p>" + table, "<p>a|</p>" + table},
+        {"<p>a</p><table><tbody><tr><td>|1</td></tr></tbody></table>",
+         "<p>a</p><table><tbody><tr><td>|1</td></tr></tbody></table>",
+         "<table><tbody><tr><td>1|</td></tr></tbody></table><hr/>",
+         "<table><tbody><tr><td>1|</td></tr></tbody></table><hr/>"},
+        {table + "<p>|</p>", "<table><tbody><tr><td>1|</td></tr></tbody></table>", "<p>|</p>" + table,
+         "<table><tbody><tr><td>|1</td></tr></tbody></table>"},
+        // With nothing before it, an item leaves its list. From between blocks, the caret goes into the text.
+        {"<ul><li>|a</li><li>b</li></ul>", "<p>|a</p><ul><li>b</li></ul>", "<ul><li>a</li><li>b|</li></ul>",
+         "<ul><li>a</li><li>b|</li></ul>"},
+        {"<ul><li>a</li>|</ul>", "<ul><li>a|</li></ul>", "<ul>|<li>a</li></ul>", "<ul><li>|a</li></ul>"},
+        // An emptied line stays, whatever is below it.
+        {"<ul><li>a|<ul><li>b</li></ul></li></ul>", "<ul><li>|<ul><li>b</li></ul></li></ul>",
+         "<ul><li>|a<ul><li>b</li></ul></li></ul>", "<ul><li>|<ul><li>b</li></ul></li></ul>"},
+    };
+    const auto press = [](const std::string& before, bool forwards) {
+        editor_page page(before);
+        delete_character(*page.view, page.editor, page.history(), forwards);
+        return page.now();
     };
     for (const auto& c : cases) {
-        editor_page page(c.before);
-        delete_character(*page.view, page.editor, page.history(), false);
-        EXPECT_EQ(page.now(), c.expected);
+        EXPECT_EQ(press(c.before, false), c.backspace) << "Backspace in " << c.before;
+        EXPECT_EQ(press(c.after, true), c.del) << "Delete in " << c.after;
     }
 }
 

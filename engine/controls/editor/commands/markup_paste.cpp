@@ -120,7 +120,7 @@ private:
 
     // Answers the place behind them.
     bookmark insert_inline(const node_list& nodes, const bookmark& where) {
-        const bookmark at = make_line(view_, entry_, where);
+        const bookmark at = make_line(view_, entry_, where, root_);
         if (!at.is_valid()) return {};
         const tool::handle<element> around = at.node->as_element() ? at.node->as_element() : at.node->parent();
         put(*around, split_up_to(view_, entry_, at, *around), nodes);
@@ -136,7 +136,7 @@ private:
             behind(nodes.to_slice().sub_range(last, nodes.size()));
         if (!is_blank(before)) at = insert_inline(before, at);
         const element* around = at.is_valid() ? at.node->as_element() : nullptr;
-        if (around && holds_only_parts(*around)) at = make_line(view_, entry_, at);
+        if (around && holds_only_parts(*around)) at = make_line(view_, entry_, at, root_);
         if (!at.is_valid()) return false;
 
         const tool::handle<element> block = editor_.block_of_position(view_, at);

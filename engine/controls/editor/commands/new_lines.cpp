@@ -1,13 +1,16 @@
 #include "controls/editor/commands/new_lines.h"
 
 #include "controls/editor/commands/table_rows.h"
+#include "controls/editor/core/caret_place.h"
 #include "controls/editor/core/paragraphs.h"
 #include "controls/editor/core/tree_actions.h"
 
 namespace html::behavior {
 
-bookmark make_line(view& v, range_action& entry, const bookmark& at) {
-    if (!at.is_valid() || !is_between_blocks(v, at)) return at;
+bookmark make_line(view& v, range_action& entry, const bookmark& where, const element& root) {
+    const caret_place place(v, where, root);
+    if (!where.is_valid() || place.has_line) return where;
+    const bookmark& at = place.at;
     element& around = *at.node->as_element();
     if (around.tag == tag::tr) return insert_row_at(v, entry, at);
     const tag::kind kind = tag::get_kind(around.tag);

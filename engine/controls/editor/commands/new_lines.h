@@ -7,6 +7,6 @@ namespace html::behavior {
 
 // A new paragraph or item. Beside cells it is a new row, and the place in its first cell. Where the place has a line
 // already, it stays. An invalid place where no text can come.
-bookmark make_line(view&, range_action&, const bookmark&);
+bookmark make_line(view&, range_action&, const bookmark&, const element& root);
 
 }  // namespace html::behavior

@@ -3,6 +3,7 @@
 #include "controls/editor/commands/leaving_lists.h"
 #include "controls/editor/commands/new_lines.h"
 #include "controls/editor/commands/text_insertion.h"
+#include "controls/editor/core/caret_place.h"
 #include "controls/editor/core/paragraphs.h"
 #include "controls/editor/core/positions.h"
 #include "controls/editor/core/text_actions.h"
@@ -70,7 +71,7 @@ bool insert_break_at(view& v, editing_ctx& editor, range_action& entry, const bo
     const bookmark at = replace_selection(v, editor, entry, selected);
     if (!at.is_valid()) return false;
     if (is_in_pre(v, at)) return insert_line_feed(v, entry, at), true;
-    if (is_between_blocks(v, at)) return (entry.caret = make_line(v, entry, at)).is_valid();
+    if (!caret_place(v, at, root).has_line) return (entry.caret = make_line(v, entry, at, root)).is_valid();
 
     const tool::handle<element> block = editor.block_of_position(v, at);
     if (is_empty_paragraph(*block) && lift_empty_list_item(v, entry, *block, root))
@@ -96,7 +97,8 @@ bool insert_block_break(view& v, editing_ctx& editor, range_action& entry, const
     const bookmark at = replace_selection(v, editor, entry, selected);
     if (!at.is_valid()) return false;
     const tool::handle<element> block = editor.block_of_position(v, at);
-    if (is_between_blocks(v, at) || tag::get_content_model(block->tag) == tag::content_model::inlines)
+    if (!caret_place(v, at, *editor.root()).has_line ||
+        tag::get_content_model(block->tag) == tag::content_model::inlines)
         return insert_break_at(v, editor, entry, {at, at});
     break_text(v, entry, *block, at, false);
     return true;

@@ -43,7 +43,7 @@ bool insert_text_at(view& v, editing_ctx& editor, range_action& entry, const boo
         entry.caret = insert_preformatted(v, entry, at, text);
         return true;
     }
-    at = make_line(v, entry, at);
+    at = make_line(v, entry, at, *editor.root());
     if (!at.is_valid()) return false;
     if (!pending.is_empty()) at = make_place_in_spans(v, entry, *editor.block_of_position(v, at), at, pending);
     for (tool::wchars line; tool::next_line(text, line);) {
@@ -63,7 +63,8 @@ bool insert_element(view& v, editing_ctx& editor, range_action& entry, const boo
     const tag::kind kind = tag::get_kind(e->tag);
     const bool is_block = kind == tag::kind::block || (kind >= tag::kind::table && kind <= tag::kind::table_cell);
     if (!at.is_valid()) return false;
-    if (!is_block || (at.node->is_element() && holds_only_parts(*at.node->as_element()))) at = make_line(v, entry, at);
+    if (!is_block || (at.node->is_element() && holds_only_parts(*at.node->as_element())))
+        at = make_line(v, entry, at, *editor.root());
     if (!at.is_valid()) return false;
     tool::handle<element> around = at.node->as_element() ? at.node->as_element() : at.node->parent();
     if (is_block) around = editor.block_of_position(v, at);

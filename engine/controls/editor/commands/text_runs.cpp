@@ -1,6 +1,7 @@
 #include "controls/editor/commands/text_runs.h"
 
 #include "controls/editor/commands/new_lines.h"
+#include "controls/editor/core/caret_place.h"
 #include "controls/editor/core/paragraphs.h"
 #include "controls/editor/core/tree_actions.h"
 #include "view/view.h"
@@ -111,7 +112,7 @@ tool::array<text_run> take_text_runs(view& v, range_action& entry, const element
                                      bool with_whole_tables) {
     const tool::array<text_run> runs = find_text_runs(v, root, selected, with_whole_tables);
     if (!runs.is_empty() || !(selected.start == selected.end)) return runs;
-    const bookmark line = make_line(v, entry, name_from_outside(selected.start, root));
+    const bookmark line = make_line(v, entry, selected.start, root);
     entry.caret = entry.anchor = line;
     return find_text_runs(v, root, {line, line});
 }

@@ -49,18 +49,6 @@ bool holds_only_parts(const element& e) {
     return is_list(e) || e.tag == tag::dl || e.tag == tag::figure || is_in_table;
 }
 
-bool is_between_blocks(view& v, const bookmark& at) {
-    const element* e = at.node->as_element();
-    if (!e || tag::get_content_model(e->tag) != tag::content_model::blocks) return false;
-    if (holds_only_parts(*e)) return true;
-    const int place = at.normalized().linear();
-    auto is_text = [&](int index) {
-        const node* n = index >= 0 && index < e->child_count() ? e->children()[size_t(index)].get() : nullptr;
-        return n && !n->is_space() && stands_in_line(v, *n);
-    };
-    return !is_blank_element(*e) && !is_text(place - 1) && !is_text(place);
-}
-
 // ---- Paragraphs
 
 int next_paragraph_tag(const element& e) {

@@ -13,7 +13,6 @@ struct cut_range {
 cut_range cut_out(view&, range_action&, const bookmark& start, const bookmark& end, element& around,
                   kept_half at_end = kept_half::first);
 
-bool is_between_blocks(view&, const bookmark&);          // text that comes there needs a line of its own
 tool::handle<element> make_paragraph(int tag = tag::p);  // with an empty text, which has a line for the caret
 int next_paragraph_tag(const element&);                  // what follows it when somebody presses Enter at its end
 

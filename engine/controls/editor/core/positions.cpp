@@ -7,35 +7,6 @@
 
 namespace html::behavior {
 
-// ---- Names
-
-namespace {
-
-bool is_blank(tool::slice<tool::handle<node>> nodes) {
-    return std::all_of(nodes.begin(), nodes.end(), [](const tool::handle<node>& n) { return n->is_space(); });
-}
-
-}  // namespace
-
-bookmark name_from_outside(const bookmark& at, const element& root) {
-    bookmark name = at;
-    if (!at.is_valid()) return name;
-    for (const node* n = at.node.get(); n && n != &root; n = n->parent()) {
-        if (n->is_atomic()) name = n->position_in_parent(at.node != n || !n->is_at_start(at)).normalized();
-    }
-    const bool is_between_parts = name.node->is_space() && holds_only_parts(*name.node->parent());
-    if (name.node->is_comment() || is_between_parts) name = name.node->position_in_parent(true).normalized();
-    while (name.node != &root) {
-        const element* e = name.node->as_element();
-        if (!e || !holds_only_parts(*e) || tag::get_kind(e->tag) == tag::kind::table_row) break;
-        const int place = name.normalized().linear(), count = e->child_count();
-        const bool is_first = place <= 0 || (place < count && is_blank(e->children().sub_range(0, place)));
-        if (!is_first && place < count && !is_blank(e->children().sub_range(place, count))) break;
-        name = e->position_in_parent(!is_first).normalized();
-    }
-    return name;
-}
-
 // ---- Cuts
 
 int split_up_to(view& v, range_action& entry, const bookmark& at, element& top, kept_half kept) {

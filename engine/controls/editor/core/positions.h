@@ -5,11 +5,6 @@
 
 namespace html::behavior {
 
-// A caret in front of a list, a table or a picture, or behind it, has a place in that element itself, where no text can
-// stand. Names it from outside, by the element around that. All commands begin with this. Places between items or rows
-// stay, and so do those beside cells, where a new row can come.
-bookmark name_from_outside(const bookmark&, const element& root);
-
 // Cuts through everything between the position and an element around it. Answers the place among its children. Of two
 // halves, the one that is to stay remains the same node.
 enum class kept_half { first, second };

@@ -1,5 +1,6 @@
 #include "controls/editor/core/range_deletion.h"
 
+#include "controls/editor/core/caret_place.h"
 #include "controls/editor/core/paragraphs.h"
 #include "controls/editor/core/positions.h"
 #include "controls/editor/core/text_actions.h"
@@ -19,8 +20,9 @@ public:
     range_eraser(view& v, editing_ctx& editor, range_action& entry, bool caret_forward)
         : view_(v), editor_(editor), root_(*editor.root()), entry_(entry), caret_forward_(caret_forward) {}
 
-    bookmark erase(const bookmark& start, const bookmark& end) {
-        joins_ = !is_between_blocks(view_, start);
+    bookmark erase(const caret_place& first_place, const caret_place& last_place) {
+        const bookmark &start = first_place.at, &end = last_place.at;
+        joins_ = first_place.can_take(last_place);
         if (start.node == end.node && start.node->is_text()) {
             const int from = start.normalized().linear(), to = end.normalized().linear();
             const bool is_whole = from <= 0 && to >= int(start.node->chars().length());
@@ -54,12 +56,17 @@ private:
             delete_node(view_, entry_, *top);
             top = above;
         }
+        // Between other blocks, the emptied line stays.
+        if (joins_ && !caret_place(view_, {top.get(), from}, root_).has_line) {
+            const tool::handle<element> line = make_paragraph(tag::text);
+            insert_node(view_, entry_, *top, from, line);
+            return line->children()[0]->start_position();
+        }
         return merge_at_boundary(view_, entry_, *top, from, caret_forward_);
     }
 
     bookmark erase_across(element& first, int from, element& last, int to) {
         const tool::handle<element> around = node::common_ancestor(first, last);
-        const bool in_one_cell = find_cell_within(first, root_) == find_cell_within(last, root_);
         const tool::handle<node> next = child_at(last, to);
         // All behind the start and before the end, level by level.
         int begin = from;
@@ -74,7 +81,7 @@ private:
         }
         if (&last == around) end = next ? next->index() : around->child_count();
         erase_children(*around, begin, end);
-        if (!in_one_cell || !joins_) {
+        if (!joins_) {
             if (!last.child_count()) insert_node(view_, entry_, last, 0, new text);
             return merge_at_boundary(view_, entry_, first, from, caret_forward_);
         }
@@ -84,12 +91,33 @@ private:
         int rest_end = rest;
         while (rest_end < last.child_count() && stands_in_line(view_, *last.children()[size_t(rest_end)])) ++rest_end;
         move_nodes(view_, entry_, last, rest, rest_end, first, from);
+        if (last.tag == tag::li && last.has_children()) settle_inner_lists(first, last);
         for (tool::handle<element> at = &last; at != around && is_blank_element(*at) && !at->is_table_cell();) {
             const tool::handle<element> above = at->parent();
             delete_node(view_, entry_, *at);
             at = above;
         }
         return merge_at_boundary(view_, entry_, first, from, caret_forward_);
+    }
+
+    // An item whose text has gone leaves its inner lists to the one before it, or else to the outer list.
+    void settle_inner_lists(element& first, element& item) {
+        for (const tool::handle<node>& n : item.children()) {
+            if (!n->is_space() && !(n->is_element() && is_list(*n->as_element()))) return;
+        }
+        const tool::handle<element> list = item.parent();
+        tool::handle<element> before = &first;
+        while (before != &root_ && before->parent() != list) before = before->parent();
+        while (element* inner = item.last_element()) {
+            element* beside = before != &root_ ? before->last_element() : nullptr;
+            if (beside && beside->tag == inner->tag)
+                merge_nodes(view_, entry_, *beside, *inner);
+            else if (before != &root_)
+                move_nodes(view_, entry_, item, inner->index(), inner->index() + 1, *before, before->child_count());
+            else
+                move_nodes(view_, entry_, *inner, 0, inner->child_count(), *list, item.index() + 1),
+                    delete_node(view_, entry_, *inner);
+        }
     }
 
     // Parts of a table that goes on beside the range stay, and become empty.
@@ -132,7 +160,7 @@ private:
     element& root_;
     range_action& entry_;
     const bool caret_forward_;
-    bool joins_ = true;  // there is a line that the rest can go on in
+    bool joins_ = true;  // what is left of the last line goes on in the first
 };
 
 }  // namespace
@@ -141,9 +169,9 @@ bookmark delete_range(view& v, editing_ctx& editor, range_action& entry, const b
                       bool caret_forward) {
     const element* root = editor.root();
     if (!root || !a.is_valid() || !b.is_valid() || !a.is_inside(*root) || !b.is_inside(*root)) return {};
-    const bookmark one = name_from_outside(a, *root), other = name_from_outside(b, *root);
-    const int order = bookmark::compare(one, other);
-    if (!order) return one;
+    const caret_place one(v, a, *root), other(v, b, *root);
+    const int order = bookmark::compare(one.at, other.at);
+    if (!order) return one.at;
     return range_eraser(v, editor, entry, caret_forward).erase(order < 0 ? one : other, order < 0 ? other : one);
 }
 

@@ -1,5 +1,6 @@
 #include "controls/editor/core/transaction.h"
 
+#include "controls/editor/core/caret_place.h"
 #include "controls/editor/core/positions.h"
 #include "foundation/debug_output.h"
 #include "foundation/error.h"
