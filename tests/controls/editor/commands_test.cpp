@@ -192,6 +192,16 @@ TEST(EditorCommands, WriteBesideListsAndTables) {
     });
 }
 
+// After Shift+Enter, or beside a picture, the caret stands in no text.
+TEST(EditorCommands, ChangeParagraphsFromAnEmptyLine) {
+    try_all({
+        {"<p>a<br/>|<br/></p><p>b</p>", list(tag::ul), "<ul><li>a<br/>|<br/></li></ul><p>b</p>"},
+        {"<p>a<br/>|<br/></p>", block(tag::blockquote), "<blockquote>a<br/>|<br/></blockquote>"},
+        {"<p>a<br/>|<br/></p>", morph(tag::h2), "<h2>a<br/>|<br/></h2>"},
+        {"<ul><li>a</li><li><img/>|</li></ul>", no_list(tag::ul), "<ul><li>a</li></ul><p><img/>|</p>"},
+    });
+}
+
 bool in(tests::editor_page& p, range_action& entry) { return indent(*p.view, p.editor, entry, p.selected()); }
 bool out(tests::editor_page& p, range_action& entry) { return unindent(*p.view, p.editor, entry, p.selected()); }
 

@@ -17,8 +17,13 @@ public:
 
     // The ends that lie in the block bound what is selected of it.
     void visit(element& block, bool has_start, bool has_end) {
-        const int first = has_start ? child_at(block, range_.start) : 0;
-        const int last = has_end ? child_at(block, range_.end) - (range_.end.node == &block) : block.child_count() - 1;
+        int first = has_start ? child_at(block, range_.start) : 0;
+        int last = has_end ? child_at(block, range_.end) - (range_.end.node == &block) : block.child_count() - 1;
+        // A mere caret belongs to the line that it stands beside.
+        if (last < first) {
+            first = last = is_in_line(block, first) ? first : first - 1;
+            if (!is_in_line(block, first)) return;
+        }
         for (int i = first; i <= last && i < block.child_count(); ++i) {
             const tool::handle<node> child = block.children()[size_t(i)];
             if (stands_in_line(view_, *child)) {
@@ -37,6 +42,10 @@ public:
     tool::array<text_run> runs;
 
 private:
+    bool is_in_line(const element& block, int index) const {
+        return index >= 0 && index < block.child_count() && stands_in_line(view_, *block.children()[size_t(index)]);
+    }
+
     static int child_at(const element& block, const bookmark& at) {
         const node* n = at.node.get();
         if (n == &block) return at.normalized().linear();
