@@ -56,12 +56,18 @@ bool htmlarea_ctl::redo(view& v) {
 // ---- Writing
 
 bool htmlarea_ctl::write(view& v, tool::wchars text) {
-    return replace(v, u"insert text",
-                   [&](range_action& entry, const bookmark_range& range) { return put_text(v, entry, range, text); });
+    const bool is_done = replace(v, u"insert text", [&](range_action& entry, const bookmark_range& range) {
+        return put_text(v, entry, range, text);
+    });
+    pending.goes_on_in_link |= is_done;
+    return is_done;
 }
 
 bool htmlarea_ctl::put_text(view& v, range_action& entry, const bookmark_range& range, tool::wchars text) {
-    return insert_text_at(v, *this, entry, range, text, pending);
+    pending_spans spans = pending;
+    constexpr int link = tag::a;
+    if (range.start == range.end && !spans.goes_on_in_link && is_at_edge_of_link(range.start)) spans.remove({&link, 1});
+    return insert_text_at(v, *this, entry, range, text, spans);
 }
 
 bool htmlarea_ctl::begin_paragraph(view& v) {
@@ -87,8 +93,11 @@ bool htmlarea_ctl::delete_previous(view& v) { return delete_character(v, false);
 
 bool htmlarea_ctl::delete_character(view& v, bool forwards) {
     drop_composition(v);
-    if (is_range()) return delete_selected(v);
-    return is_editable() && behavior::delete_character(v, *this, history, forwards);
+    const tool::handle<element> link = find_link(caret);
+    const bool is_done =
+        is_range() ? delete_selected(v) : is_editable() && behavior::delete_character(v, *this, history, forwards);
+    pending.goes_on_in_link |= is_done && link && find_link(caret) == link;
+    return is_done;
 }
 
 bool htmlarea_ctl::delete_up_to(view& v, caret_move first, caret_move then) {

@@ -94,9 +94,33 @@ TEST(RichTextEditor, LeavesTheWhiteSpaceOfMarkup) {
         {"<p>a</p>", u"{Ctrl+End} b", "<p>a b</p>"},
         {"<p>10&nbsp;km</p>", u"{Ctrl+Home}{ArrowRight}{ArrowRight}0", "<p>100&nbsp;km</p>"},
         {"<p>one two</p>", u"{Ctrl+Home}{ArrowRight}{ArrowRight}{ArrowRight}{Enter}x", "<p>one</p><p>x two</p>"},
+        {"<p></p>", u"one {Ctrl+KeyB}two{Ctrl+KeyB} {Ctrl+KeyI}three {Ctrl+KeyI}four",
+         "<p>one <b>two</b> <i>three </i>four</p>"},
+        {"<p>10&nbsp;<b>km</b></p>", u"{Ctrl+End}!", "<p>10&nbsp;<b>km!</b></p>"},
+        {"<ul><li>a<ul><li>b</li></ul></li></ul>", u"{Ctrl+Home}{ArrowRight}{End} ",
+         "<ul><li>a&nbsp;<ul><li>b</li></ul></li></ul>"},
     };
     for (const auto& c : cases) {
         area_page page(("<htmlarea>" + std::string(c.markup) + "</htmlarea>").c_str());
+        page.write(c.keys);
+        EXPECT_EQ(page.content(), c.expected) << tool::utf8::from_wchars(c.keys).c_str();
+    }
+}
+
+TEST(RichTextEditor, LeadsOutOfLinks) {
+    const struct {
+        const char16_t* keys;
+        const char* expected;
+    } cases[] = {
+        {u"{Ctrl+End} now", "<p><a href=\"h\">it</a> now</p>"},
+        {u"{Ctrl+Home}See ", "<p>See <a href=\"h\">it</a></p>"},
+        {u"{Ctrl+Home}{ArrowRight}x", "<p><a href=\"h\">ixt</a></p>"},
+        {u"{Ctrl+End}{Backspace}sland", "<p><a href=\"h\">island</a></p>"},
+        {u"{Ctrl+End}{Shift+ArrowLeft}sland", "<p><a href=\"h\">island</a></p>"},
+        {u"{Ctrl+End}!{Backspace}.", "<p><a href=\"h\">it</a>.</p>"},
+    };
+    for (const auto& c : cases) {
+        area_page page("<htmlarea><p><a href=h>it</a></p></htmlarea>");
         page.write(c.keys);
         EXPECT_EQ(page.content(), c.expected) << tool::utf8::from_wchars(c.keys).c_str();
     }

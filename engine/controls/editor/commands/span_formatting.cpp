@@ -144,6 +144,19 @@ bool remove_span(view& v, editing_ctx& editor, range_action& entry, const bookma
                        [&](const text_run& run) { return remover.remove(*run.block, run.part); });
 }
 
+element* find_link(const bookmark& at) {
+    for (node* n = at.node.get(); n; n = n->parent()) {
+        if (element* e = n->as_element(); e && e->tag == tag::a && e->has_attribute(attr::href)) return e;
+    }
+    return nullptr;
+}
+
+bool is_at_edge_of_link(const bookmark& at) {
+    const element* link = find_link(at);
+    const bookmark place = at.normalized();
+    return link && (place == first_place(*link).normalized() || place == last_place(*link).normalized());
+}
+
 bool pull_element(view& v, range_action& entry, element& e) {
     if (!e.parent() || !e.has_children()) return false;
     const tool::handle<node> first = e.children().front(), last = e.children().back();

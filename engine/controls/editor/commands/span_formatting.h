@@ -18,6 +18,7 @@ struct pending_spans {
 
     tool::array<int> applied;
     tool::array<tool::array<int>> removed;  // each a set of tags that mean the same
+    bool goes_on_in_link = false;           // somebody is just changing its text
 };
 
 // One element around what is selected of each paragraph, which then is the selection.
@@ -25,6 +26,9 @@ bool apply_span(view&, editing_ctx&, range_action&, const bookmark_range&, int t
 // Of the elements with one of the tags, and with all these attributes, what is selected moves out.
 bool remove_span(view&, editing_ctx&, range_action&, const bookmark_range&, tool::slice<int> tags,
                  const attribute_bag& = {});
+// Around the place, or null. Text that is written at its edge doesn't belong to it.
+element* find_link(const bookmark&);
+bool is_at_edge_of_link(const bookmark&);
 // All that it holds comes in its place.
 bool pull_element(view&, range_action&, element&);
 

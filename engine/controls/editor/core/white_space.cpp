@@ -1,5 +1,6 @@
 #include "controls/editor/core/white_space.h"
 
+#include "controls/editor/core/paragraphs.h"
 #include "dom/element.h"
 #include "style/computed_style.h"
 
@@ -13,14 +14,10 @@ bool is_collapsible(char16_t c) { return c == ' ' || (c >= 9 && c <= 13); }
 bool is_blank(char16_t c) { return is_collapsible(c) || c == no_break_space; }
 
 // Whether a line begins or ends there whatever its width: white space beside it doesn't show.
-bool is_at_edge(const node& n, bool at_end) {
-    const element* block = n.text_block();
-    for (const node* at = &n; block && at != block; at = at->parent()) {
-        const node* beside = at_end ? at->next_sibling() : at->prev_sibling();
-        if (const element* e = beside ? beside->as_element() : nullptr) return e->tag == tag::br;
-        if (beside) return false;
-    }
-    return block;
+bool is_at_edge(view& v, const node& n, bool at_end) {
+    const node* beside = find_beside_in_line(v, n, at_end);
+    const bool is_collapsed = !at_end && beside && beside->is_text() && is_collapsible(beside->chars().back());
+    return !beside || is_collapsed;
 }
 
 struct edges {
@@ -63,6 +60,29 @@ bool looks_alike(std::u16string_view a, std::u16string_view b) {
 
 }  // namespace
 
+const node* find_beside_in_line(view& v, const node& n, bool behind) {
+    const node *at = &n, *blank = nullptr;  // white space shows only when something follows
+    while (true) {
+        const node* beside = behind ? at->next_sibling() : at->prev_sibling();
+        if (!beside) {
+            at = at->parent();
+            if (!at || !stands_in_line(v, *at)) return nullptr;
+            continue;
+        }
+        // Into what it holds; what is empty takes no room.
+        while (beside->as_element() && beside->as_element()->has_children() && !beside->is_atomic() &&
+               stands_in_line(v, *beside))
+            beside = (behind ? beside->children().front() : beside->children().back()).get();
+        const element* e = beside->as_element();
+        if (!stands_in_line(v, *beside) || (e && e->tag == tag::br)) return nullptr;
+        const tool::wchars text = beside->chars();
+        const bool is_blank = std::all_of(text.begin(), text.end(), is_collapsible);
+        if (beside->is_atomic() || (beside->is_text() && !is_blank)) return blank ? blank : beside;
+        if (!blank && !text.is_empty()) blank = beside;
+        at = beside;
+    }
+}
+
 text_change write_visibly(view& v, const text& node, int from, int to, std::u16string_view with) {
     const std::u16string_view all = node.chars();
     const text_change plain{from, to, std::u16string(with), from};
@@ -71,7 +91,7 @@ text_change write_visibly(view& v, const text& node, int from, int to, std::u16s
     while (first > 0 && is_blank(all[size_t(first - 1)])) --first;
     while (last < int(all.size()) && is_blank(all[size_t(last)])) ++last;
     if (first > 0) --first;  // what the white space stands behind
-    const edges e{!first && is_at_edge(node, false), last == int(all.size()) && is_at_edge(node, true)};
+    const edges e{!first && is_at_edge(v, node, false), last == int(all.size()) && is_at_edge(v, node, true)};
 
     const std::u16string_view old = all.substr(size_t(first), size_t(last - first));
     const size_t cut = size_t(from - first), cut_end = size_t(to - first);

@@ -18,4 +18,7 @@ struct text_change {
 // that, at an edge or beside other white space, is ordinary again as soon as it can be.
 text_change write_visibly(view&, const text&, int from, int to, std::u16string_view with);
 
+// The text or the picture beside a text, wherever it stands in the tree; null where its line begins or ends.
+const node* find_beside_in_line(view&, const node&, bool behind);
+
 }  // namespace html::behavior
