@@ -19,7 +19,7 @@ struct small_terminal {
         for (int row = 0; row < screen.rows(); ++row) {
             std::string line;
             for (const terminal_screen::cell& c : screen.at(row).cells)
-                line += c.character < 128 ? char(c.character) : '?';
+                line += !c.character ? '_' : c.character < 128 ? char(c.character) : '?';
             line.resize(line.find_last_not_of(' ') + 1);
             all += line + '/';
         }
@@ -50,8 +50,17 @@ TEST(Terminal, FollowsControlSequences) {
          "b\x1b]8;;http://x\x1b\\c",
          "abc 0,3"},
         {"a\x1b(B\x1b[?2004h\x1b[>4;1m\x1b=\x1bP1$r\x1b\\b\x1b[!p", "ab 0,2"},
-        {"\x1b[9;99Hx\x1b[Ay\x1b[5A\x1b[9Dz", "z//y        x 0,1"},
-        {"\xC3\xA9\xF0\x9F\x98\x80\x80x", "???x 0,4"},
+        {"\x1b[9;99Hx\x1b[Ay\x1b[5A\x1b[9Dz", "z//         y/         x 0,1"},
+        {"\xC3\xA9\xF0\x9F\x98\x80\x80x", "??_?x 0,5"},
+        // A full line waits for the next letter.
+        {"0123456789\rX", "X123456789 0,1"},
+        {"0123456789\x1b[K\r\nb", "0123456789/b 1,1"},
+        {"012345678\xE6\x97\xA5", "012345678/?_ 1,2"},
+        {"\xE6\x97\xA5\xE6\x97\xA5\x1b[2Gx\x1b[4G\x1b[P", " x 0,3"},
+        {"e\xCC\x81x", "?x 0,2"},
+        // Editors move a part of the screen, and leave what was there before.
+        {"1\r\n2\r\n3\r\n4\x1b[2;3r\x1b[3;1H\nx\x1b[r", "1/3/x/4 0,0"},
+        {"a\r\nb\x1b[?1049h\x1b[Hvi\r\n\n\n\n\n\x1b[?1049lc", "a/bc 1,2"},
     };
     for (const auto& c : cases) {
         small_terminal whole, in_pieces;
@@ -62,8 +71,28 @@ TEST(Terminal, FollowsControlSequences) {
     }
 }
 
+TEST(Terminal, KeepsEarlierLines) {
+    small_terminal small(3, 10);
+    small.screen.keep_earlier(4);
+    const auto earlier = [&] {
+        std::string all;
+        for (int row = -small.screen.earlier(); row < 0; ++row) all += char(small.screen.at(row).cells[0].character);
+        return all;
+    };
+    small.write("1\r\n2\r\n3\r\n4\r\n5\r\n6\r\n7\r\n8");
+    EXPECT_EQ(earlier() + "|" + small.now(), "2345|6/7/8 2,1");
+    small.write("\x1b[?1049h\x1b[Hx\r\n\n\n\n");
+    EXPECT_EQ(earlier(), "");
+    small.screen.resize(2, 10);
+    small.write("\x1b[?1049l");
+    EXPECT_EQ(earlier() + "|" + small.now(), "3456|7/8 1,1");
+    small.screen.resize(4, 10);
+    EXPECT_EQ(earlier() + "|" + small.now(), "34|5/6/7/8 3,1");
+}
+
 TEST(Terminal, HasAsManyCellsAsThereIsRoomFor) {
-    tests::script_page page("<terminal style='width: 100ch; height: 12em; padding: 0; line-height: 1.2em'>");
+    tests::script_page page(
+        "<terminal style='width: 100ch; height: 12em; padding: 0; line-height: 1.2em; overflow: hidden'>");
     page.settle(100);
     EXPECT_EQ(page.eval("const e = document.$('terminal'), t = e.terminal; [t.rows, t.columns].join()"), "10,100");
     page.eval("t.write('1\\r\\n2\\r\\n3\\r\\n4'); e.style.width = '50ch'; e.style.height = '3.6em'");

@@ -22,6 +22,7 @@ constexpr struct {
 
 // Numbers after which a colour follows that isn't one of the eight.
 constexpr int other_color = 38, other_background = 48, no_parameter = -1;
+constexpr uint8_t unknown_sign = ' ';
 
 bool is_between(int value, int first, int last) { return value >= first && value <= last; }
 
@@ -107,13 +108,12 @@ void escape_parser::read_escape(uint8_t b) {
         case '7': return screen_.save_cursor();
         case '8': return screen_.restore_cursor();
         case 'c': return reset();
-        case 'M':  // a line up, as pagers go back
-            if (!screen_.cursor.row) return screen_.scroll_down(0, 1);
-            return screen_.move_to(screen_.cursor.row - 1, screen_.cursor.column);
+        case 'M': return screen_.line_up();  // as pagers go back
         case '[':
             state_ = state::control;
             parameters_.assign(1, 0);
-            is_unknown_ = is_detail_ = false;
+            is_detail_ = false;
+            sign_ = 0;
             return;
         case ']':  // titles, and whatever else has a text of its own
         case 'P':
@@ -138,10 +138,17 @@ void escape_parser::read_control(uint8_t b) {
         is_detail_ = false;
         if (parameters_.size() < most_parameters) parameters_.push_back(0);
     } else if (b < '@') {
-        is_unknown_ = true;  // "?" and other signs make it another sequence
+        sign_ = sign_ ? unknown_sign : b;  // "?" and other signs make it another sequence
     } else {
         state_ = state::text;
-        if (!is_unknown_) run_control(b);
+        if (!sign_) run_control(b);
+        if (sign_ == '?' && (b == 'h' || b == 'l')) switch_modes(b == 'h');
+    }
+}
+
+void escape_parser::switch_modes(bool on) {
+    for (const int mode : parameters_) {
+        if (mode == 47 || mode == 1047 || mode == 1049) screen_.show_other_screen(on);
     }
 }
 
@@ -164,12 +171,13 @@ void escape_parser::run_control(uint8_t final) {
         case 'I': return screen_.next_tab_stop();
         case 'Z': return screen_.previous_tab_stop();
         case 'J':
-            if (given == 0) screen_.clear_cells(row, column, columns), screen_.clear_lines(row + 1, rows);
+            if (given == 0) screen_.clear_from_cursor(), screen_.clear_lines(row + 1, rows);
             if (given == 1) screen_.clear_lines(0, row), screen_.clear_cells(row, 0, column + 1);
             if (given == 2) screen_.clear_lines(0, rows);
             return;
         case 'K':
-            if (given <= 2) screen_.clear_cells(row, given ? 0 : column, given == 1 ? column + 1 : columns);
+            if (given == 0) screen_.clear_from_cursor();
+            if (given == 1 || given == 2) screen_.clear_cells(row, 0, given == 1 ? column + 1 : columns);
             return;
         case 'L': return screen_.scroll_down(row, count);
         case 'M': return screen_.scroll_up(row, count);
@@ -178,13 +186,15 @@ void escape_parser::run_control(uint8_t final) {
         case 'P': return screen_.delete_cells(count);
         case '@': return screen_.insert_cells(count);
         case 'X': return screen_.clear_cells(row, column, column + count);
-        case 'b':
-            if (column > 0) screen_.write(screen_.at(row).cells[size_t(column - 1)].character, count);
-            return;
+        case 'b': return screen_.repeat(count);
         case 'g':
             if (given == 3) screen_.clear_tab_stops();
             return;
         case 'm': return set_look();
+        case 'r':
+            if (const int bottom = second ? std::min(second, rows) : rows; std::max(given, 1) < bottom)
+                screen_.set_moving_rows(std::max(given, 1) - 1, bottom - 1), screen_.move_to(0, 0);
+            return;
         case 's': return screen_.save_cursor();
         case 'u': return screen_.restore_cursor();
         default: return;

@@ -26,12 +26,14 @@ private:
     void read_escape(uint8_t);
     void read_control(uint8_t);
     void run_control(uint8_t final);
+    void switch_modes(bool on);
     void set_look();
 
     terminal_screen& screen_;
     state state_ = state::text;
     std::vector<int> parameters_;
-    bool is_detail_ = false, is_unknown_ = false;
+    bool is_detail_ = false;
+    uint8_t sign_ = 0;
 
     char32_t character_ = 0;  // of which some bytes have come
     int bytes_missing_ = 0;

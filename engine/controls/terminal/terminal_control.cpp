@@ -8,9 +8,12 @@
 #include "graphics/drawing_interface.h"
 #include "graphics/font.h"
 #include "layout/layout_record.h"
+#include "layout/text/caret_geometry.h"
+#include "layout/used_sizes.h"
 #include "style/computed_style.h"
 #include "style/style_bag.h"
 #include "view/events/script_members.h"
+#include "view/scrolling/scroll_context.h"
 #include "view/view.h"
 
 #include <cmath>
@@ -19,13 +22,21 @@ namespace html::behavior {
 
 namespace {
 
-constexpr int most_lines = 3000, usual_rows = 24, usual_columns = 80, caret_timer = 0;
+constexpr int most_lines = 3000, usual_rows = 24, usual_columns = 80, least_columns = 40, caret_timer = 0;
+constexpr int earlier_lines = 512;  // that can be scrolled to, unless the page says how many rows there are
 
 int count_setting(const element& e, const char* name, int otherwise) {
     return int(std::clamp<double>(number_setting(e, attr::id_of_name(name)).value_or(otherwise), 0, most_lines));
 }
 
 }  // namespace
+
+bool terminal_ctl::fit(view& v, element& e, int rows, int columns) {
+    screen_.keep_earlier(e.has_attribute(attr::rows) ? 0 : earlier_lines);
+    if (!screen_.resize(rows, columns)) return false;
+    show_soon(v);
+    return true;
+}
 
 bool terminal_ctl::attached(view& v, element& e) {
     element_ = &e;
@@ -34,7 +45,7 @@ bool terminal_ctl::attached(view& v, element& e) {
         rings.custom_name = u"bell";
         v.post_event(rings, true);
     };
-    if (screen_.resize(count_setting(e, "rows", usual_rows), count_setting(e, "columns", usual_columns))) show_soon(v);
+    fit(v, e, count_setting(e, "rows", usual_rows), count_setting(e, "columns", usual_columns));
     return true;
 }
 
@@ -63,6 +74,11 @@ void append_character(std::u16string& text, char32_t c) {
     constexpr char32_t broken = 0xFFFD, last = 0x10FFFF;
     const bool is_one = c <= last && (c < 0xD800 || c > 0xDFFF) && (c & 0xFFFE) != 0xFFFE;
     tool::append_codepoint(text, is_one ? c : broken);
+}
+
+void append_cell(std::u16string& text, const terminal_screen::cell& cell) {
+    if (cell.character) append_character(text, cell.character);
+    if (cell.accent) append_character(text, cell.accent);
 }
 
 // Up to the last cell that differs from an empty one.
@@ -108,7 +124,7 @@ void terminal_ctl::show_line(view& v, element& shown, const terminal_screen::lin
     for (int i = 0; i < length; ++i) {
         const terminal_screen::cell& cell = line.cells[size_t(i)];
         if (!(cell.look == look)) its_marks = marks_of(look = cell.look);
-        append_character(characters, cell.character);
+        append_cell(characters, cell);
         marks.resize(characters.size(), its_marks);
     }
     node& text = *shown.children()[0];
@@ -129,49 +145,78 @@ bool terminal_ctl::has_its_lines() const {
 
 // Lines that have moved take their elements along; of the others, only those that have changed are written.
 void terminal_ctl::show(view& v) {
+    const bool follows = std::exchange(has_typed_, false) || !reads_earlier_lines(v);
+    const int earlier = screen_.earlier();
     if (!has_its_lines()) {
         element_->remove_children(0, element_->child_count(), &v);
         shown_.clear();
-        for (int row = 0; row < screen_.rows(); ++row) screen_.at(row).has_changed = true;
     }
-    int count = screen_.rows();
-    while (count > 1 && !used_length(screen_.at(count - 1))) --count;
-    count = std::min(screen_.rows(), std::max(count, screen_.cursor.row) + 1);
-    for (int row = 0; row < count; ++row) {
-        terminal_screen::line& line = screen_.at(row);
-        const auto known = std::find(shown_.begin() + std::min(size_t(row), shown_.size()), shown_.end(), line.number);
+    // The screen fills the room, so that none of the earlier lines is seen with it.
+    int rows = screen_.rows();
+    while (!earlier && rows > 1 && !used_length(screen_.at(rows - 1))) --rows;
+    const int count = earlier + std::min(screen_.rows(), std::max(rows, screen_.cursor.row) + 1);
+    for (int i = 0; i < count; ++i) {
+        terminal_screen::line& line = screen_.at(i - earlier);
+        const auto known = std::find(shown_.begin() + std::min(size_t(i), shown_.size()), shown_.end(), line.number);
         if (known == shown_.end()) {
             const tool::handle<element> fresh = new element(tag::text);
             fresh->append_child(new text);
-            element_->insert_child(row, fresh, &v);
-            shown_.insert(shown_.begin() + row, line.number);
-        } else if (const int at = int(known - shown_.begin()); at > row) {
-            element_->remove_children(row, at, &v);
-            shown_.erase(shown_.begin() + row, known);
+            element_->insert_child(i, fresh, &v);
+            shown_.insert(shown_.begin() + i, line.number);
+            line.has_changed = true;
+        } else if (const int at = int(known - shown_.begin()); at > i) {
+            element_->remove_children(i, at, &v);
+            shown_.erase(shown_.begin() + i, known);
         }
         if (std::exchange(line.has_changed, false))
-            show_line(v, *element_->children()[size_t(row)]->as_element(), line, used_length(line));
+            show_line(v, *line_element(i), line, std::min(used_length(line), screen_.columns()));
     }
     element_->remove_children(count, element_->child_count(), &v);
     shown_.resize(size_t(count));
     v.post_event(event_behavior(element_, element_, behavior_code::change, 0), true);
 
-    if (std::exchange(shown_caret_, screen_.cursor) == screen_.cursor) return;
+    const terminal_screen::place caret{earlier + screen_.cursor.row, screen_.cursor.column};
+    if (follows) v.bring_into_view(*line_element(earlier ? count - 1 : caret.row));
+    if (std::exchange(shown_caret_, caret) == caret) return;
     constexpr int moved_by_terminal = 45037;
-    v.bring_into_view(*element_->children()[size_t(screen_.cursor.row)]->as_element());
     v.post_event(event_behavior(element_, element_, behavior_code::selection_change, moved_by_terminal), true);
+}
+
+element* terminal_ctl::line_element(int index) const {
+    const auto lines = element_->children();
+    return size_t(index) < lines.size() ? lines[size_t(index)]->as_element() : nullptr;
+}
+
+// Then what comes meanwhile doesn't take them away, until somebody types.
+bool terminal_ctl::reads_earlier_lines(view& v) const {
+    if (!screen_.earlier()) return false;
+    const scroll_info all = get_scroll_info(v, *element_);
+    const element* last = line_element(element_->child_count() - 1);
+    const int below = all.content.bottom - get_scroll_position(*element_).y - all.page.height;
+    return last && below > last->layout().height;
+}
+
+bool terminal_ctl::handle_key(view&, element&, event_key& k) {
+    if (k.code_word == event_key::down) has_typed_ = true;
+    return false;
 }
 
 // ---- The caret
 
+// Wide characters come from other fonts, and have widths of their own.
 gool::rect terminal_ctl::caret_box(view& v) const {
-    const auto lines = element_->children();
-    if (size_t(screen_.cursor.row) >= lines.size() || !lines[size_t(screen_.cursor.row)]->is_element()) return {};
-    element& line = *lines[size_t(screen_.cursor.row)]->as_element();
-    const float width = v.get_font(line.used_style(v)).get_zero_width();
-    const gool::point start = line.position_in_view(v) - element_->position_in_view(v);
-    const int left = start.x + int(std::lround(width * float(screen_.cursor.column)));
-    return {left, start.y, left + int(std::lround(width)), start.y + line.layout().height};
+    element* line = line_element(screen_.earlier() + screen_.cursor.row);
+    if (!line || !line->has_children()) return {};
+    std::u16string before;
+    const std::vector<terminal_screen::cell>& cells = screen_.at(screen_.cursor.row).cells;
+    for (int i = 0; i < screen_.cursor.column; ++i) append_cell(before, cells[size_t(i)]);
+    node& text = *line->children()[0];
+    const int missing = std::max(0, int(before.size()) - int(text.chars().length()));
+    const float width = v.get_font(line->used_style(v)).get_zero_width();
+    const gool::point corner = element_->position_in_view(v), start = line->position_in_view(v) - corner;
+    const gool::rect edge = html::get_caret_rect(v, {&text, int(before.size()) - missing});
+    const int left = (edge.is_empty() ? start.x : edge.left - corner.x) + int(std::lround(width * float(missing)));
+    return {left, start.y, left + int(std::lround(width)), start.y + line->layout().height};
 }
 
 void terminal_ctl::refresh_caret(view& v) { v.refresh_element(*element_, caret_box(v)); }
@@ -225,13 +270,12 @@ bool terminal_ctl::intrinsic_height(view& v, element& e, int& height) {
 void terminal_ctl::on_size(view& v, element& e) {
     if (!has_screen()) return;
     v.flush_updates();
-    const gool::size room = e.get_content_box(v).size();
+    const gool::rect room = layout::get_client_box(v, e).deflated(e.layout().inner_insets());
     const float width = std::max(1.f, v.get_font(e.used_style(v)).get_zero_width());
-    const int height = std::max(1, e.first_element() ? e.first_element()->layout().height : room.height);
-    const int rows = count_setting(e, "rows", std::max(2, room.height / height));
-    const int columns = count_setting(e, "columns", std::max(2, int(float(room.width) / width)));
-    if (rows == screen_.rows() && columns == screen_.columns()) return;
-    if (screen_.resize(rows, columns)) show_soon(v);
+    const int height = std::max(1, e.first_element() ? e.first_element()->layout().height : room.height());
+    const int rows = count_setting(e, "rows", std::max(2, room.height() / height));
+    const int columns = count_setting(e, "columns", std::max(least_columns, int(float(room.width()) / width)));
+    if (rows != screen_.rows() || columns != screen_.columns()) fit(v, e, rows, columns);
 }
 
 // ---- Scripts
@@ -256,18 +300,17 @@ tool::value terminal_ctl::read(view&, element&, arguments given) {
     if (row < 0 || row >= screen_.rows() || column < 0 || column >= screen_.columns()) return {};
     std::u16string characters;
     const std::vector<terminal_screen::cell>& cells = screen_.at(row).cells;
-    for (size_t i = size_t(column); i < cells.size(); ++i) append_character(characters, cells[i].character);
+    for (size_t i = size_t(column); i < cells.size(); ++i) append_cell(characters, cells[i]);
     return tool::ustring(tool::wchars(characters).sub_range(0, number(2, int(characters.size()))));
 }
 
 tool::value terminal_ctl::resize(view& v, element& e, arguments given) {
     if (!has_screen() || given.size() < 2) return false;
     const int rows = std::min(given[0].get_int(), most_lines), columns = std::min(given[1].get_int(), most_lines);
-    if (!screen_.resize(rows, columns)) return false;
+    if (rows < 2 || columns < 2) return false;
     e.set_attribute(attr::rows, tool::wformat("%d", rows), &v);
     e.set_attribute(attr::id_of_name("columns"), tool::wformat("%d", columns), &v);
-    show_soon(v);
-    return true;
+    return fit(v, e, rows, columns);
 }
 
 tool::value terminal_ctl::clear(view& v, element&, arguments) {

@@ -26,6 +26,7 @@ public:
     bool intrinsic_height(view&, element&, int&) override;
     bool draw_foreground(view&, element&, gool::graphics&, gool::point) override;
     bool handle_focus(view&, element&, event_focus&) override;
+    bool handle_key(view&, element&, event_key&) override;
     bool get_value(view&, element&, tool::value&) override { return true; }
     bool set_value(view&, element&, const tool::value&) override { return true; }
 
@@ -42,8 +43,11 @@ private:
     tool::value get_caret_column(view&, element&) { return screen_.cursor.column; }
 
     bool has_screen() const { return screen_.rows(); }
+    bool fit(view&, element&, int rows, int columns);
     void show_soon(view&);
     bool has_its_lines() const;
+    element* line_element(int index) const;  // the earlier ones first
+    bool reads_earlier_lines(view&) const;
     void show(view&);
     void show_line(view&, element&, const terminal_screen::line&, int length);
     gool::rect caret_box(view&) const;
@@ -55,6 +59,7 @@ private:
     std::vector<unsigned> shown_;  // the numbers of the lines whose elements are there
     terminal_screen::place shown_caret_;
     bool will_show_ = false;
+    bool has_typed_ = false;  // since it was shown
     enum class caret { none, off, on } caret_ = caret::none;
 };
 

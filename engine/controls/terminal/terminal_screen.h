@@ -1,8 +1,10 @@
-// The characters on the screen of a terminal, and its cursor.
+// The characters on the screen of a terminal, the lines that have left it at the top, and its cursor.
 #pragma once
 
 #include <cstddef>
 #include <cstdint>
+#include <deque>
+#include <optional>
 #include <vector>
 
 namespace html::behavior {
@@ -27,11 +29,12 @@ struct cell_look {
     uint8_t bits = 0, foreground = 0, background = 0;
 };
 
-// Rows and columns count from 0.
+// Rows and columns count from 0. Earlier lines stand above: the last one has row -1.
 class terminal_screen {
 public:
     struct cell {
-        char32_t character = ' ';
+        char32_t character = ' ';  // 0 is the second half of a wide one
+        char32_t accent = 0;       // stands on it
         cell_look look;
         friend bool operator==(const cell&, const cell&) = default;
     };
@@ -47,12 +50,14 @@ public:
 
     // False, with the screen as it was, for less than two of them.
     bool resize(int rows, int columns);
+    void keep_earlier(int most);  // lines that leave the screen at the top; none if not told
     void reset();
 
-    int rows() const { return int(lines_.size()); }
+    int rows() const { return rows_; }
     int columns() const { return columns_; }
-    line& at(int row) { return lines_[size_t(row)]; }
-    const line& at(int row) const { return lines_[size_t(row)]; }
+    int earlier() const { return earlier_; }
+    line& at(int row) { return lines_[size_t(earlier_ + row)]; }
+    const line& at(int row) const { return lines_[size_t(earlier_ + row)]; }
 
     place cursor;  // put it by move_to
     cell_look look;
@@ -60,14 +65,22 @@ public:
     void save_cursor() { saved_ = {cursor, look}; }
     void restore_cursor();
 
-    // Behind the last column, the next row goes on; below the last one, all move up.
-    void write(char32_t, int count = 1);
+    // Behind the last column, the next character begins the next row; below the last one, all move up.
+    void write(char32_t);
+    void repeat(int count);  // the last one
     void line_feed();
+    void line_up();
     void next_tab_stop();
     void previous_tab_stop();
     void set_tab_stop() { tab_stops_[size_t(cursor.column)] = true; }
     void clear_tab_stops() { tab_stops_.assign(tab_stops_.size(), false); }
 
+    // What lies outside of these rows stays when others move up or down.
+    void set_moving_rows(int top, int bottom);
+    // A screen of its own for programs that fill all of it, as editors do. What was there before comes back.
+    void show_other_screen(bool);
+
+    void clear_from_cursor();  // up to the end of its line
     void clear_cells(int row, int from, int to);
     void clear_lines(int from, int to);
     void scroll_up(int top, int count);  // the lines from the top one on; new ones come at the end
@@ -80,13 +93,28 @@ private:
         place cursor;
         cell_look look;
     };
+    struct screen {
+        std::deque<line> lines;
+        int earlier;
+        saved cursor;
+    };
 
-    void renew_lines(int from, int to);
+    line new_line();
+    void fit(std::deque<line>&, int& earlier, place& cursor, int rows, int columns);
+    void insert_line(int row) { lines_.insert(lines_.begin() + earlier_ + row, new_line()); }
+    void erase_line(int row) { lines_.erase(lines_.begin() + earlier_ + row); }
+    void put_accent(char32_t);
+    void part_wide_cells(line&, int column);
 
-    std::vector<line> lines_;
+    std::deque<line> lines_;  // the earlier ones first
+    int earlier_ = 0, most_earlier_ = 0;
+    int rows_ = 0, columns_ = 0;
+    int top_ = 0, bottom_ = 0;     // of the rows that move
+    std::optional<screen> first_;  // while the other one is shown
+    bool is_line_full_ = false;    // the cursor waits in the last column
+    char32_t last_written_ = ' ';
     unsigned last_number_ = 0;
     std::vector<bool> tab_stops_;
-    int columns_ = 0;
     saved saved_;
 };
 
