@@ -46,7 +46,7 @@ element* hit_positioned(view& v, element& container, gool::point p, int mode, bo
     for (auto e = stack.rbegin(); e != stack.rend(); ++e) {
         if ((e->z_index < 0) != below || !e->box->is_connected() || e->box->is_shown_as_popup()) continue;
         for (const raised_text& text : raised) {
-            if (text.above != e->box || !text.area.contains(p)) continue;
+            if (text.above != e->box || !is_pixel_of(text.area, p)) continue;
             if (element* found = find_in_text(v, container, p, mode)) return found;
         }
         if (element* found = find_in_child(v, *e->box, e->at, p, mode)) return found;
@@ -64,7 +64,7 @@ element* hit_floats(view& v, element& container, gool::point p, int mode) {
 
 // The inside of a box with round corners, or with a shape of its own; its outline and its hit margins count as well.
 bool covers(view& v, element& e, gool::point p) {
-    if (!e.get_outline_box(v).contains(p)) return false;
+    if (!is_pixel_of(e.get_outline_box(v), p)) return false;
     tool::handle<gool::path> shape = box_shape(v, e, e.get_border_box(v));
     return !shape || shape->fill_contains(float(p.x) + 0.5f, float(p.y) + 0.5f);
 }
@@ -73,7 +73,7 @@ bool is_on_scrollbar(const element& e, gool::point p) {
     const scroll_ctx* scroll = e.layout().scroll.get();
     if (!scroll) return false;
     auto holds = [&](const tool::handle<scrollbar>& bar) {
-        if (!bar || !bar->box().contains(p)) return false;
+        if (!bar || !is_pixel_of(bar->box(), p)) return false;
         return !bar->is_overlay() || (bar->can_scroll() && (bar->unfolded || e.has_state(element_state::hover)));
     };
     return holds(scroll->vertical) || holds(scroll->horizontal);
@@ -98,11 +98,11 @@ element* find_in_child(view& v, element& child, gool::point at, gool::point p, i
     if (!child.has_box()) return nullptr;
     if (gool::affine_t matrix, back; get_transform(v, child, at, matrix)) {
         if (!matrix.invert(back)) return nullptr;
-        const gool::pointf mapped = back.map({float(p.x), float(p.y)});
-        p = {int(mapped.x), int(mapped.y)};
+        const gool::pointf mapped = back.map({float(p.x) + 0.5f, float(p.y) + 0.5f});  // the middle of the pixel
+        p = {int(std::floor(mapped.x)), int(std::floor(mapped.y))};
     }
     p = p - at;
-    return get_paint_box(v, child).contains(p) || child.get_outline_box(v).contains(p)
+    return is_pixel_of(get_paint_box(v, child), p) || is_pixel_of(child.get_outline_box(v), p)
                ? child.element_at_point(v, p, mode)
                : nullptr;
 }
@@ -192,7 +192,7 @@ static element* find_at_point(view& v, element& e, gool::point p, int mode) {
     if ((!e.is_visible(v) && !is_only_around(e)) || (mode == enabled_only && is_off)) return nullptr;
     e.ensure_layout(v);
     if (!e.has_box()) return nullptr;
-    const bool is_inside = covers(v, e, p) || (e.is_view_root() && get_view_area(v, e).contains(p));
+    const bool is_inside = covers(v, e, p) || (e.is_view_root() && is_pixel_of(get_view_area(v, e), p));
     if (!is_inside && e.used_style().clips_overflow()) return nullptr;
     if (shape_questions::is_outside(e, p) || is_cut_off(v, e, p)) return nullptr;
     element* found = is_on_scrollbar(e, p) ? nullptr : e.flow().find_element_at(v, e, p, mode);

@@ -5,6 +5,12 @@
 
 namespace html::layout {
 
+// A point of the mouse is a pixel: it belongs to the boxes that paint it, and those end before their right and bottom
+// edge.
+constexpr bool is_pixel_of(const gool::rect& box, gool::point p) {
+    return box.left <= p.x && p.x < box.right && box.top <= p.y && p.y < box.bottom;
+}
+
 // What lies under the point of a child, or of what overflows it. The child's content box stands at `at`, in the same
 // coordinates as the point; its transform is undone.
 element* find_in_child(view&, element& child, gool::point at, gool::point, int mode);

@@ -259,7 +259,7 @@ element* columns_flow::find_in_item(view& v, element& e, element& item, gool::po
     if (!is_column_sheet(item)) return arranged_flow::find_in_item(v, e, item, p, mode);
     element* found = nullptr;
     for_each_piece(e, item, [&](const gool::rect& part, gool::point place) {
-        if (!found && part.contains(p - place)) found = find_in_child(v, item, place, p, mode);
+        if (!found && is_pixel_of(part, p - place)) found = find_in_child(v, item, place, p, mode);
     });
     return found;
 }

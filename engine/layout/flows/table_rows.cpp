@@ -385,7 +385,7 @@ element* table_body_flow::find_element_at(view& v, element& group, gool::point p
                 if (c.rows() == 1 || !c.cell->has_box() || !c.cell->is_visible(v)) continue;
                 const layout_record& l = c.cell->layout();
                 const gool::point in_row = p - gool::point{row.element->layout().x, row.y};
-                if (!l.border_box().contains(in_row)) continue;
+                if (!layout::is_pixel_of(l.border_box(), in_row)) continue;
                 if (element* found = layout::find_in_child(v, *c.cell, {l.x, l.y}, in_row, mode)) return found;
             }
         }

@@ -1,5 +1,6 @@
 // The parts of a view that take its input, as the rest of the engine calls them.
 #include "dom/document.h"
+#include "layout/hit_testing.h"
 #include "view/accessibility/notices.h"
 #include "view/input/timers.h"
 #include "view/view.h"
@@ -92,7 +93,7 @@ element* view::hit_test(gool::point at, int mode) const {
         if (i >= popups.size()) continue;  // a new style has taken some away
         const tool::handle<element> top = popups[i]->root;
         if (mode == 1 && popups[i]->params.kind == window_kind::element_popup) continue;
-        if (!top->get_border_box(v, origin::view).contains(at)) continue;
+        if (!layout::is_pixel_of(top->get_border_box(v, origin::view), at)) continue;
         if (element* found = ask(*top)) return found;
     }
     if (const tool::handle<element> capture = capture_element()) {
