@@ -55,6 +55,20 @@ TEST_F(HostWindows, KeepThePlaceThatTheirProgramHasRestored) {
     EXPECT_EQ(fenlow.FenlowWindowExec(window, FENLOW_GET_STATE, 0, 0), -2);
 }
 
+TEST_F(HostWindows, AppearWithTheirPageOrSoon) {
+    for (const bool has_page : {true, false}) {
+        const fenlow_window window = open("");
+        const tool::handle<html::view> view = html::window_registry::find_window(window);
+        const wing::window& native = *tool::as<tests::page_view>(view.get())->host().window();
+        EXPECT_EQ(native.state(), wing::window_state::hidden) << "it would be an empty area";
+        EXPECT_EQ(fenlow.FenlowWindowExec(window, FENLOW_GET_STATE, 0, 0), FENLOW_SHOWN);
+        if (has_page) load(window, "<html window-width=500 window-height=200><body>");
+        ASSERT_TRUE(run_until([&] { return native.state() == wing::window_state::shown; }));
+        if (has_page) EXPECT_EQ(native.size(), gool::size(500, 200));
+        fenlow.FenlowWindowExec(window, FENLOW_SET_STATE, 0, 1);
+    }
+}
+
 TEST_F(HostWindows, ComeOneAfterTheOther) {
     const fenlow_window log_in = open("<p>log in", FENLOW_MAIN_WINDOW);
     EXPECT_TRUE(fenlow.FenlowExec(FENLOW_POLL, 0, 0));

@@ -43,7 +43,8 @@ TEST(WindowManager, FramesWindowsThatWereThereBefore) {
     wing::terminate();
     tests::x11_desktop desktop(false);
     const tool::handle<tests::page_view> view = new tests::page_view;
-    ASSERT_TRUE(view->host().open({.url = "file:///page.html"}));
+    constexpr tool::byte page[] = {'<', 'p', '>'};
+    ASSERT_TRUE(view->host().open({.url = "file:///page.html", .markup = page}));
     view->host().show();
     EXPECT_EQ(view->host().window()->frame_insets(), gool::insets());
     const tests::child_process manager({"openbox", "--sm-disable"});

@@ -34,13 +34,14 @@ wing::window_hints hints_for(const html::window_params& params, bool has_owner) 
 
 bool window_host::open(const html::window_params& params) {
     if (window_) return false;
-    const window_host* above = params.parent ? of(*params.parent) : nullptr;
+    window_host* above = params.parent ? of(*params.parent) : nullptr;
     const bool is_owned = above && (!params.outlives_parent || params.kind == window_kind::dialog);
     wing::window* owner = is_owned ? above->window() : nullptr;
     view_.set_kind(params.kind);
+    const tool::handle<window_host> keep = this;
+    if (is_owned && above->show_by_) above->appear();  // a question stands above the window that asks it
     if (!wing::open_window(hints_for(params, owner), *this, owner)) return false;
 
-    const tool::handle<window_host> keep = this;
     first_state_ = params.state;
     const bool is_popup = params.kind <= window_kind::popup;
     view_.set_frame_type(is_popup ? html::iwindow::no_frame : html::iwindow::standard);
@@ -62,10 +63,30 @@ bool window_host::adopt(wing::native_id theirs) {
     return true;
 }
 
-void window_host::show() {
+// That of the page counts where the creator has none.
+window_host::state window_host::first_state() {
     if (first_state_ == state::none && view_.root())
         first_state_ = html::root_attributes(*view_.root()).state.value_or(state::shown);
-    set_state(first_state_ == state::none ? state::shown : first_state_);
+    return first_state_ == state::none ? state::shown : first_state_;
+}
+
+void window_host::show() {
+    constexpr int longest = 300;  // milliseconds: a slow server doesn't hide the window
+    if (!window_) return;
+    show_by_ = tool::async::clock_ms() + longest;
+    view_.set_window_state(first_state());
+    appear_if_ready();
+}
+
+void window_host::appear_if_ready() {
+    if (show_by_ && (view_.can_render() || tool::async::clock_ms() >= *show_by_)) appear();
+}
+
+void window_host::appear() {
+    show_by_.reset();
+    const state wanted = first_state();
+    view_.set_window_state(wanted);
+    set_state(wanted);
 }
 
 }  // namespace xwing

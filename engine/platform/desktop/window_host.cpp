@@ -60,6 +60,7 @@ bool window_host::paint(gool::rect area) {
 
 void window_host::update_now() {
     const tool::handle<html::view> keep = kept_;
+    appear_if_ready();
     view_.flush_updates();
     if (window_) window_->update_now();
     for (const tool::handle<html::popup>& p : tool::array(view_.popups().shown())) {
@@ -83,6 +84,7 @@ int window_host::update() {
     constexpr int most_rounds = 8, most_ms = 10;
     const int64_t start = tool::async::clock_ms();
     const tool::handle<html::view> keep = kept_;  // each step may close this window or another one
+    appear_if_ready();
     auto is_seen = [this] { return window_ && !window_->is_covered(); };
     if (wanted_frame_ && *wanted_frame_ <= tool::async::clock_ms() && is_seen()) {
         wanted_frame_.reset();
@@ -95,10 +97,14 @@ int window_host::update() {
             return 0;
         }
         place_hosted_windows();
-        const int due = view_.next_due_ms();
-        if (!wanted_frame_ || !is_seen()) return due;
-        const int frame = int(std::max<int64_t>(0, *wanted_frame_ - tool::async::clock_ms()));
-        return due < 0 ? frame : std::min(due, frame);
+        int due = view_.next_due_ms();
+        auto wake_at = [&due](int64_t time) {
+            const int left = int(std::max<int64_t>(0, time - tool::async::clock_ms()));
+            due = due < 0 ? left : std::min(due, left);
+        };
+        if (show_by_) wake_at(*show_by_);
+        if (wanted_frame_ && is_seen()) wake_at(*wanted_frame_);
+        return due;
     }
     return 0;
 }

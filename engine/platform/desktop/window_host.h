@@ -33,7 +33,8 @@ public:
     bool open(const html::window_params&);
     // In a window that somebody else has made, and keeps: it is filled, wherever it lies. False when there is none.
     bool adopt(wing::native_id);
-    // In the state that its creator wanted.
+    // In the state that its creator wanted, as soon as there is a page to see, or has been none for a moment. Until
+    // then it counts as shown.
     void show();
     void meet_page();  // page_wishes.cpp
     void follow_page();
@@ -103,6 +104,9 @@ private:
     std::vector<tool::handle<window_host>> children() const;  // which close with it
     bool may_close(int reason);
     void place_hosted_windows();
+    state first_state();
+    void appear_if_ready();
+    void appear();
     void place_first();
     void load_icon(html::document&);
 
@@ -113,6 +117,7 @@ private:
     window_cursor cursor_;
     std::optional<int64_t> wanted_frame_;  // when it begins, by async::clock_ms
     state first_state_ = state::none;
+    std::optional<int64_t> show_by_;                     // by async::clock_ms, while it waits for its first picture
     std::unique_ptr<html::window_params> first_params_;  // until the first page is there
     tool::weak_handle<html::element> followed_;          // the root whose wishes count already
     tool::weak_handle<html::element> titled_;            // the page that had this title

@@ -13,6 +13,11 @@ namespace xwing {
 
 bool window_host::set_state(state wanted) {
     if (!window_) return false;
+    if (show_by_) {
+        if (wanted == state::shown) return true;
+        show_by_.reset();
+        view_.set_window_state(state::hidden);
+    }
     if (view_.is_main_window && platform::options().full_screen)
         wanted = wanted == state::hidden || wanted == state::minimized ? state::hidden : state::full_screen;
     const tool::handle<wing::window> w = window_;
@@ -40,7 +45,7 @@ bool window_host::set_state(state wanted) {
 }
 
 void window_host::activate() {
-    if (!window_) return;
+    if (!window_ || show_by_) return;  // a window that comes takes the focus by itself
     if (window_->state() == wing::window_state::minimized) window_->restore();
     window_->focus();
 }
