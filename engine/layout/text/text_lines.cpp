@@ -5,13 +5,15 @@
 #include "layout/text/shaped_text.h"
 #include "layout/text/text_block.h"
 #include "style/computed_style.h"
+#include "view/view.h"
 
 #include <climits>
 
 namespace html {
 
 bool find_text_line(view& v, element& e, bool first, text_line_box& out) {
-    if (text_flow* flow = ensure_text(v, e)) {
+    // Between two layouts, a text whose style has changed may have lost its lines.
+    if (text_flow* flow = v.laying_out() ? ensure_text(v, e) : ensure_lines(v, e)) {
         if (!flow->paragraph || flow->paragraph->lines().is_empty()) return false;
         const placed_line& line = first ? flow->paragraph->lines().front() : flow->paragraph->lines().back();
         const int top = int(std::lround(line.y)), baseline = int(std::lround(line.baseline));
@@ -70,7 +72,7 @@ element* find_in_text(view& v, element& block, gool::point p, int mode) {
         for (const placed_line& line : box.lines(lines)) {
             gool::rect text;
             if (p.y >= box.top(line) && p.y < box.bottom(line) && box.find_text(line, text) &&
-                box.with(box.padding() + box.border(), line, text).contains(p))
+                layout::is_pixel_of(box.with(box.padding() + box.border(), line, text), p))
                 return e.of.get();
         }
     }
