@@ -5,6 +5,7 @@
 #include "foundation/thread_stack.h"
 #include "script/document_context.h"
 #include "script/dom/wrapper_cache.h"
+#include "script/endless_scripts.h"
 #include "script/module_loading.h"
 #include "script/script_calls.h"
 
@@ -70,6 +71,7 @@ runtime::runtime() : ScriptRuntime(), engine_(JS_NewRuntime()), nodes(new node_k
         static_cast<runtime*>(r)->interest.add_handler({name, size_t(length)});
     };
     install_module_loader(engine_);
+    end_endless_scripts(engine_);
     make_names();
 }
 
@@ -121,7 +123,7 @@ runtime_use::~runtime_use() {
 
 void runtime::enter_scripts(dropped_nodes dropped) {
     if (dropped == dropped_nodes::may_end && may_end_nodes()) ++scripts_without_nodes;
-    ++running_scripts;
+    if (!running_scripts++) note_call_from_outside();
 }
 
 bool runtime::runs_scripts() { return running_scripts > 0; }

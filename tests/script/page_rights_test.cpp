@@ -1,6 +1,8 @@
 // What pages of strangers may do in an application, whatever address they have.
+#include "foundation/scope.h"
 #include "platform/engine_options.h"
 #include "platform/exchange/clipboard_items.h"
+#include "script/endless_scripts.h"
 #include "tests/net/served_pages.h"
 #include "tests/script/script_page.h"
 #include "view/input/key_codes.h"
@@ -237,6 +239,39 @@ TEST(PageRights, LendNothingToWhatTheySay) {
     a.p.expect({{"Clipboard.readText()", "kept"}});
 }
 
+// A trusted script that reads, converts or calls something of theirs does no more than it says.
+TEST(PageRights, ArentLentToFunctionsPutElsewhere) {
+    visited_page a("<iframe sandbox></iframe>");
+    a.p.eval(R"(theirs.frame.document.globalThis.eval(`var field = $("input"), it = $("#it");
+        it.toString = field.focus;
+        it.closest = field.focus;
+        Object.defineProperty(it, "title", {get: field.focus});
+        Object.defineProperty(it, "lang", {get: field.focus.bind(field)});
+        var trap = new Proxy(field, {get: field.focus}), list = {[Symbol.iterator]: field.focus}`);
+        var page = theirs.frame.document, {field, it, trap, list} = page.globalThis)");
+    const char* uses[] = {"String(it)",
+                          "`${it}`",
+                          "'' + it",
+                          "it == 'x'",
+                          "it.closest('x')",
+                          "it.title",
+                          "it.lang",
+                          "trap.text",
+                          "[...list]",
+                          "[field].forEach(field.focus)",
+                          "field.focus.call(field)"};
+    for (const char* use : uses) {
+        a.p.eval(("try { " + std::string(use) + " } catch {}").c_str());
+        EXPECT_EQ(a.state(), "true,mine") << use;
+    }
+    const char* meant[] = {"field.focus()", "page?.querySelector('input')?.focus()", "field['focus']()",
+                           "field.state.focus = true"};
+    for (const char* use : meant) {
+        a.p.expect({{(std::string(use) + ", field.state.focus").c_str(), "true"}});
+        a.p.eval("$('#own').focus()");
+    }
+}
+
 // The application's own hot keys go on wherever its user is, and see no more than the frame there.
 TEST(PageRights, LeaveTheUsersInputToAll) {
     using namespace html;
@@ -339,6 +374,27 @@ TEST(PageRights, ReadWhatServersHaveForThem) {
               {framed, "text"}});
     for (const std::string& r : other.requests())
         EXPECT_FALSE(r.starts_with("PUT /all") || r.find("\r\nX-Own") != r.npos) << r;
+}
+
+// The program goes on, and catches what its own scripts meet there.
+TEST(PageRights, DontLastForever) {
+    const tool::auto_state soon(qjs::longest_work_ms, 200);
+    tests::script_page p("<iframe sandbox></iframe>");
+    p.settle(10);
+    p.eval(R"(document.$("iframe").frame.loadHtml(`<script>
+        function hang() { try { for (;;); } catch { for (;;); } finally { for (;;); } }
+        async function later() { await 0; hang() }
+        const inPromise = () => { for (;;) new Promise(hang) };
+    <` + `/script>`); theirs = document.$("iframe").frame.document.globalThis)");
+    p.settle(10);
+    const char* ended = "InternalError: ended, as it ran for too long";
+    p.expect({{"theirs.hang()", ended},
+              {"theirs.eval('inPromise()')", ended},
+              {"var own = 0; for (const end = Date.now() + 100; Date.now() < end;) ++own; own > 1000", "true"}});
+    p.take_messages();
+    p.eval("theirs.later(); theirs.setInterval(theirs.hang, 1); 1");
+    p.settle(100);
+    EXPECT_NE(p.take_messages().find(ended), std::string::npos);
 }
 
 }  // namespace

@@ -36,7 +36,12 @@ EDITS = {
              '#include "engine_hooks.h"\n'),
         edit('    JSValue *cur_sp;\n} JSStackFrame;\n', INSTEAD,
              '    JSValue *cur_sp;\n    JSValue script_this; /* not counted */\n'
-             '    JSContext *script_caller; /* of a native function */\n} JSStackFrame;\n'),
+             '    JSContext *script_caller; /* of a native function */\n'
+             '    int script_is_named; /* its caller is a script that calls it, and not what reads or converts something */\n'
+             '} JSStackFrame;\n'),
+        edit('            int16_t magic;\n        } cfunc;\n', INSTEAD,
+             '            int16_t magic;\n            JSAtom script_name; /* as the engine calls it; pages may rename it */\n'
+             '        } cfunc;\n'),
         edit('typedef struct JSFunctionDef {\n    JSContext *ctx;\n', AFTER,
              '    ScriptNote note; /* the last one in this function */\n'),
 
@@ -184,11 +189,15 @@ EDITS = {
              '    int script_is_stranger;\n'),
         edit('    prev_sf = rt->current_stack_frame;\n    sf->prev_frame = prev_sf;\n    rt->current_stack_frame = sf;\n'
              '    ctx = p->u.cfunc.realm; /* change the current realm */\n', INSTEAD,
-             '    sf->script_caller = ctx;\n'
+             '    sf->script_caller = ctx;\n    sf->script_is_named = !(flags & JS_CALL_FLAG_COPY_ARGV);\n'
              '    ctx = likely(!ctx->script_is_stranger) ? p->u.cfunc.realm\n'
              '          : script_realm_for_stranger(ctx, p->u.cfunc.realm, this_obj, argc, argv);\n'
              '    if (unlikely(!ctx))\n        return JS_EXCEPTION;\n'
              '    prev_sf = rt->current_stack_frame;\n    sf->prev_frame = prev_sf;\n    rt->current_stack_frame = sf;\n'),
+        edit('    js_function_set_properties(ctx, func_obj, name_atom, length);\n    JS_FreeAtom(ctx, name_atom);\n', INSTEAD,
+             '    js_function_set_properties(ctx, func_obj, name_atom, length);\n    p->u.cfunc.script_name = name_atom;\n'),
+        edit('    if (p->u.cfunc.realm)\n        JS_FreeContext(p->u.cfunc.realm);\n', AFTER,
+             '    JS_FreeAtomRT(rt, p->u.cfunc.script_name);\n'),
         edit('        rd->handler = JS_DupValue(ctx, handler);\n', INSTEAD,
              '        rd->handler = script_promise_handler(ctx, handler);\n'),
         edit('    p->u.bound_function = bf;\n', AFTER,
@@ -200,6 +209,13 @@ EDITS = {
              '                return JS_DupValue(ctx, pr->u.value);\n            }\n'),
         edit('                desc->value = JS_DupValue(ctx, pr->u.value);\n', INSTEAD,
              '                desc->value = script_value_for_stranger(ctx, pr->u.value);\n'),
+
+        # ---- A stranger's script that goes on for too long ends, whatever it would catch. Nobody else is ended by that.
+        edit('            JS_ThrowInternalError(ctx, "interrupted");\n', INSTEAD,
+             '            ctx->interrupt_counter = 0; /* who waits for it ends, too */\n'
+             '            JS_ThrowInternalError(ctx, "ended, as it ran for too long");\n'),
+        edit('    if (!JS_IsUncatchableError(ctx, rt->current_exception)) {\n', INSTEAD,
+             '    if (!ctx->script_is_stranger || !JS_IsUncatchableError(ctx, rt->current_exception)) {\n'),
 
         # ---- A function on one line has no table of lines
         edit('    if (!b->has_debug || !b->debug.pc2line_buf) {\n', INSTEAD,

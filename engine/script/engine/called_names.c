@@ -72,9 +72,8 @@ static JSAtom name_called_at(JSFunctionBytecode *b, int end, int16_t *heights) {
     return JS_ATOM_NULL;
 }
 
-static JSValue script_throw_no_function(JSContext *ctx) {
-    const JSStackFrame *f = ctx->rt->current_stack_frame;
-    JSFunctionBytecode *b = f ? JS_GetFunctionBytecode(f->cur_func) : NULL;
+static JSAtom script_called_name(JSContext *ctx, const JSStackFrame *f) {
+    JSFunctionBytecode *b = JS_GetFunctionBytecode(f->cur_func);
     JSAtom name = JS_ATOM_NULL;
     enum { LARGEST = 1 << 16 };
     if (b && f->cur_pc && b->byte_code_len < LARGEST) {
@@ -84,6 +83,12 @@ static JSValue script_throw_no_function(JSContext *ctx) {
         if (heights) name = name_called_at(b, f->cur_pc - b->byte_code_buf, heights);
         js_free_rt(ctx->rt, heights);
     }
+    return name;
+}
+
+static JSValue script_throw_no_function(JSContext *ctx) {
+    const JSStackFrame *f = ctx->rt->current_stack_frame;
+    const JSAtom name = f ? script_called_name(ctx, f) : JS_ATOM_NULL;
     return name == JS_ATOM_NULL ? JS_ThrowTypeError(ctx, "not a function")
                                 : JS_ThrowTypeErrorAtom(ctx, "%s is not a function", name);
 }

@@ -3,11 +3,28 @@
 
 void script_distrust(JSContext *ctx) { ctx->script_is_stranger = 1; }
 
+/* A trusted script calls a stranger's native function by the name that the engine has given it, or reads and writes by it:
+   it knows what that does. All else may have been put there, as a getter, a toString() or under another name. */
+static int script_knows_what_it_calls(JSContext *ctx, const JSStackFrame *f) {
+    const JSObject *p = JS_VALUE_GET_OBJ(f->cur_func);
+    const int type = p->u.cfunc.cproto;
+    if (type == JS_CFUNC_getter || type == JS_CFUNC_setter || type == JS_CFUNC_getter_magic || type == JS_CFUNC_setter_magic)
+        return 1;
+    const JSAtom name = f->script_is_named && f->prev_frame ? script_called_name(ctx, f->prev_frame) : JS_ATOM_NULL;
+    return f->script_is_named && (name == JS_ATOM_NULL || name == p->u.cfunc.script_name);
+}
+
 JSContext *script_calling_stranger(JSRuntime *rt) {
     const JSStackFrame *f = rt->current_stack_frame;
     const JSObject *p = f ? JS_VALUE_GET_OBJ(f->cur_func) : NULL;
-    JSContext *caller = !p ? NULL : js_class_has_bytecode(p->class_id) ? p->u.func.function_bytecode->realm : f->script_caller;
-    return caller && caller->script_is_stranger ? caller : NULL;
+    if (!p) return NULL;
+    if (js_class_has_bytecode(p->class_id)) {
+        JSContext *own = p->u.func.function_bytecode->realm;
+        return own->script_is_stranger ? own : NULL;
+    }
+    JSContext *caller = f->script_caller, *own = p->u.cfunc.realm;
+    if (caller->script_is_stranger) return caller;
+    return own->script_is_stranger && !script_knows_what_it_calls(caller, f) ? own : NULL;
 }
 
 static int script_is_hidden(JSContext *ctx, JSValueConst value) {

@@ -1,0 +1,14 @@
+// Scripts of strangers that never come back would stop the program. Its own are left alone.
+#pragma once
+
+#include <quickjs.h>
+
+namespace qjs {
+
+// Ends them after so much work, and those of the same page sooner from then on.
+void end_endless_scripts(JSRuntime*);
+inline int longest_work_ms = 5000;
+// None was running: the time begins anew.
+void note_call_from_outside();
+
+}  // namespace qjs
