@@ -34,7 +34,7 @@ TEST(Forms, HoldTheValuesOfTheirControls) {
         const char16_t* set;  // and what is there then
         const char* then;
     } rows[] = {
-        {"<input name=a value=x>", R"({"a":"x"})", uR"({"a":"y"})", R"({"a":"y"})"},
+        {"<input name=a value=x><button name=save>", R"({"a":"x"})", uR"({"a":"y"})", R"({"a":"y"})"},
         {"<input type=radio name=r value=1><input type=radio name=r value=2 checked>", R"({"r":"2"})", uR"({"r":1})",
          R"({"r":1})"},
         {"<input type=checkbox name=c>", R"({"c":false})", uR"({"c":true})", R"({"c":true})"},

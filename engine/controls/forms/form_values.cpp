@@ -75,7 +75,7 @@ tool::value collect(view& v, const element& root, const shown_record& record, co
         bool is_usable = false;
         if (is_list) found = tool::value::make_array();
         for (const tool::handle<element>& e : group) {
-            if (submitter && e->is_disabled()) continue;
+            if (submitter ? e->is_disabled() : e->role() == button_role) continue;
             is_usable = true;
             const tool::value one = value_of(v, *e, shown, submitter);
             if (is_list && one.is_defined())
@@ -84,7 +84,7 @@ tool::value collect(view& v, const element& root, const shown_record& record, co
                 found = one;
         }
         if (is_usable && shown.given.is_defined() && found == shown.told) found = shown.given;
-        if (submitter && found.is_undefined()) continue;
+        if (!is_usable || (submitter && found.is_undefined())) continue;
         if (all.is_undefined()) all = tool::value::make_map();
         all.set_item(name, found);
     }
