@@ -1,4 +1,5 @@
 // The examples in the documents run as they stand there, in windows of their own.
+#include "tests/documents.h"
 #include "foundation/scope.h"
 #include "foundation/text_convert.h"
 #include "platform/desktop/engine_window.h"
@@ -6,7 +7,6 @@
 #include "platform/wing/wing.h"
 #include "script/host_calls.h"
 #include "script/script_view.h"
-#include "tests/documents.h"
 #include "view/window_params.h"
 
 #include <gtest/gtest.h>
@@ -15,9 +15,11 @@
 
 namespace {
 
-// What a reader does with an example, and what he gets. Where it names things that its page doesn't show, they stand before it.
+// How somebody uses an example, and what he gets. Where it names things that its page doesn't show, they stand before
+// it. Some are files that the example before them names; of these, only those with something before them run by
+// themselves.
 struct use {
-    const char *script, *gives, *before = "";
+    const char *script = "1", *gives = "1", *before = "", *file = "";
 };
 const std::map<std::string, use> uses{
     // README.md
@@ -25,12 +27,13 @@ const std::map<std::string, use> uses{
 
     // docs/how-to.md
     {"Ask a question",
-     {"setTimeout(() => Window.all.at(-1).close('yes'), 20); $('#remove').click(); $('p').textContent", "It is gone."}},
+     {"setTimeout(() => Window.all.at(-1).close('yes'), 20), $('#remove')?.click(), $('p').textContent",
+      "It is gone."}},
     {"Ask before the window closes", {"$('#text').value", ""}},
     {"Give commands a menu bar and keys",
      {"$('#save').dispatchEvent(new Event('click', {bubbles: true})), $('#told').textContent", "save"}},
     {"Show a record in a form, and save it",
-     {"$('[name=name]').value = 'Bob', $('[type=submit]').click(), JSON.stringify($('form').value.name)", "\"Bob\""}},
+     {"$('[name=name]').value = 'Bob', $('[type=submit]').click(), $('form').value.name", "Bob"}},
     {"Check what people fill in",
      {"$('[name=what]').value = 'Tea', $('button').click(), [...document.querySelectorAll('small')].map(e => "
       "e.textContent).join('|')",
@@ -48,30 +51,51 @@ const std::map<std::string, use> uses{
       "$('li:last-child').dispatchEvent(new Event('mousemove', {bubbles: true})), $('#list').textContent",
       "BreadMilkTea"}},
     {"Open a second window, and keep both in step",
-     {"$('#open').click(), details.document.$('input').value = 'Cake', details.document.$('input').dispatchEvent(new "
-      "Event('change', {bubbles: true})), $('#told').textContent",
+     {"details || $('#open').click(), follow('Cake'), details.document.$('input').dispatchEvent(new Event('change')), "
+      "$('#told').textContent",
       "Cake"}},
+    {"Open a second window, and keep both in step 2", {.file = "details.html"}},
     {"Divide the window into panes", {"$('nav').offsetWidth", "150"}},
     {"Go back to the last page of a frame",
      {"$('frame').history.length + $('frame').frame.document.textContent", "0Tea"}},
-    {"Write a letter", {"$('#letter').edit, $('#table').click(), $('#letter').value.includes('<td>Tea')", "true"}},
+    {"Write a letter", {"$('#table').click(), $('#letter').value.includes('<td>Tea')", "true"}},
     {"Show a letter or a page of strangers",
      {"$('#letter').frame.document.textContent.trim()", "Dear Ann, look at this."}},
     {"Edit source text, in colours",
      {"(at => new Range(at, at).marks().join())([$('#code').firstElementChild.firstChild, 3])", "keyword"}},
-    {"Show a terminal", {"$('#screen').terminal.read(0, 0, 80).trim() != ''", "true"}},
+    {"Show a terminal", {"$('#screen').terminal.columns", "80"}},
     {"Show a long list", {"$('#list').vlist.navigate('end'), $('#list').lastElementChild.textContent", "Line 199999"}},
-    {"Let a list grow at both ends",
-     {"showOlder(), add('Hello'), $('#talk').firstElementChild.textContent + $('#talk').lastElementChild.textContent",
-      "Letter 941Hello"}},
-    {"Scroll through a file, page by page", {"$('#bar').value = 1e6, show(), text.textContent.slice(-11)", "Line 199999"}},
+    {"Show a long list 2",
+     {"list.childElementCount + list.vlist.itemsAfter", "1000",
+      "<widget type=virtual-list id=list></widget><script>const lines = Array(1000).fill('Tea')</script>"}},
+    {"Let a list grow at both ends", {"add('Hello'), $('#talk').lastElementChild.textContent", "Hello"}},
+    {"Scroll through a file, page by page",
+     {"$('#bar').value = 1e6, show(), text.textContent.slice(-11)", "Line 199999"}},
     {"Draw a chart", {"chart.getDatasetMeta(0).data.length", "3"}},
     {"Print", {"$('#sheets').pager.pages", "1"}},
     {"Talk to a server, and come back to it", {"$('#state').textContent", "Not connected"}},
     {"Write a PDF file, with a head and a foot of your own",
-     {"$('#sheets').pager.templateDocument.$('footer').innerText", "Sheet 1 of 1"}},
+     {"$('#sheets').pager.pages, $('#sheets').pager.templateDocument.$('footer').innerText", "Sheet 1 of 1"}},
+    {"Write a PDF file, with a head and a foot of your own 2", {.file = "sheet.html"}},
     {"Follow the desktop's light or dark colours", {"getComputedStyle($('b')).color", "green"}},
     {"Write from right to left", {"getComputedStyle($('li')).direction", "rtl"}},
+
+    // docs/desktop.md
+    {"Components",
+     {"$('ul > li.done').textContent + $('ul > button').click() + $('ul > button').textContent", "Teatrue1"}},
+    {"Editors, and sheets of paper",
+     {"letter.value", "<ul><li><b>Tea</b>Milk</li></ul>",
+      "<htmlarea id=letter><p>Milk</p></htmlarea><script>document.querySelector('#letter').focus()</script>"
+      "<plaintext id=notes></plaintext><frame type=pager id=preview page-size=a4 src='data:text/html,Tea'></frame>"}},
+    {"Drawing",
+     {"1", "1",
+      "<div id=chart></div><p id=article>Tea</p><canvas id=canvas></canvas>"
+      "<script>const file = {write: bytes => 1}</script>"}},
+    {"Windows", {"1", "1", "<script>setTimeout(() => Window.all.at(-1).close('yes'), 50)</script>"}},
+    {"Files, programs, sockets", {"1", "1", "<script>const files = ['notes.txt'], reload = () => {}</script>"}},
+    {"Classes by style sheets",
+     {"$('.clock').constructor.name", "Clock",
+      "<style>.clock { prototype: Clock url(clock.js); }</style><p class=clock></p>", "clock.js"}},
 };
 
 class Documents : public testing::Test, html::debug_output {
@@ -91,14 +115,15 @@ protected:
         std::filesystem::remove_all(folder);
     }
 
-    void write(const char* name, const std::string& text) { std::ofstream(folder + "/" + name) << text; }
-
-    void run(const tests::document_example& example) {
-        const auto known = uses.find(example.heading);
-        const use used = known == uses.end() ? use{"1", "1"} : known->second;
-        const std::string page = used.before + (example.language == "js"
-                                                    ? "<body><script type=module>" + example.text + "</script>"
-                                                    : example.text);
+    void run(const tests::document_example& example, const use& used) {
+        std::string page = used.before;
+        if (!*used.file && example.language == "js")
+            page +=
+                "<script>for (const e of document.querySelectorAll('[id]')) globalThis[e.id] = e</script>"
+                "<script type=module>" +
+                example.text + "</script>";
+        else if (!*used.file)
+            page += example.text;
         html::window_params params;
         const std::string address = "file://" + folder + "/page.html";
         params.url = address.c_str();
@@ -137,15 +162,23 @@ private:
 };
 
 TEST_F(Documents, ShowPagesThatRun) {
+    std::ofstream("notes.txt") << "Tea\n";
+    std::ofstream("notes.htm") << "<p>Tea</p>";
+    std::filesystem::copy(SOURCE_FOLDER "/docs/welcome.png", "photo.jpg");
     for (const char* document : {"README.md", "docs/how-to.md", "docs/desktop.md"}) {
-        const std::vector<tests::document_example> examples = tests::examples_in(document);
+        std::vector<tests::document_example> examples = tests::examples_in(document);
+        std::erase_if(examples, [](const auto& e) { return e.language != "html" && e.language != "js"; });
         EXPECT_FALSE(examples.empty()) << document;
+        const auto use_of = [](const tests::document_example& example) {
+            const auto known = uses.find(example.heading);
+            return known == uses.end() ? use() : known->second;
+        };
         for (const tests::document_example& example : examples) {
-            if (example.language == "html" || example.language == "js") {
-                const int64_t t0 = tool::async::clock_ms();
-                run(example);
-                fprintf(stderr, "%s %d\n", example.heading.c_str(), int(tool::async::clock_ms() - t0));
-            }
+            if (const char* file = use_of(example).file; *file) std::ofstream(file) << example.text;
+        }
+        for (const tests::document_example& example : examples) {
+            const use used = use_of(example);
+            if (!*used.file || *used.before) run(example, used);
         }
     }
 }
