@@ -43,6 +43,18 @@ endforeach()
 target_link_libraries(skia INTERFACE PkgConfig::FREETYPE fontconfig harfbuzz ICU::uc
   PkgConfig::PNG PkgConfig::JPEG PkgConfig::WEBP ZLIB::ZLIB expat Threads::Threads ${CMAKE_DL_LIBS} late_libraries)
 
+# Whoever gives the library to others gives them these notices, too.
+set(notices ${CMAKE_BINARY_DIR}/third-party-notices.txt)
+set(all "libfenlow.so has these in itself, unchanged or edited.\n")
+foreach(part "QUICKJS QuickJS, the script engine" "SKIA Skia, which draws" "MINIAUDIO miniaudio, which plays sounds"
+    "GAMEPADS The list of game controllers of the Simple DirectMedia Layer")
+  string(REGEX MATCH "^([A-Z]+) (.*)" part "${part}")
+  file(READ ${${CMAKE_MATCH_1}}/LICENSE notice)
+  string(APPEND all "\n\n==== ${CMAKE_MATCH_2}\n\n${notice}")
+endforeach()
+file(WRITE ${notices} "${all}")
+install(FILES ${notices} DESTINATION share/doc/fenlow)
+
 # Flags for the engine's own code; third-party headers come in as system headers.
 add_library(own_code INTERFACE)
 target_include_directories(own_code INTERFACE ${PROJECT_SOURCE_DIR}/engine)
