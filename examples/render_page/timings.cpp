@@ -44,11 +44,19 @@ void drop_layouts(html::element& e, html::view& v) {
     e.drop_layout(&v);
 }
 
+// Read again: the page has given it back.
+tool::array<tool::byte> markup_of(html::view& v, const tool::string& url) {
+    const tool::handle<html::request> file = new html::request(url, html::request::data_type::data);
+    file->set_consumed();
+    v.issue_request(file, true);
+    return tool::array<tool::byte>(file->data_bytes());
+}
+
 }  // namespace
 
 void print_timings(html::view& v, gool::size size) {
     const tool::string url = v.root()->url().source;
-    const tool::array<tool::byte> markup(v.root()->document_request->data_bytes());
+    const tool::array<tool::byte> markup = markup_of(v, url);
     measure("load", [&](int) { v.load_markup(markup, url); });
     measure("parse", [&](int) {
         tool::handle<html::document> page = new html::document(url);
