@@ -60,16 +60,19 @@ TEST(Reference, NamesWhatThereIs) {
     const tool::auto_state allowed(platform::options().script_features, ~0u);
     const std::string file = testing::TempDir() + "fenlow-reference-" + std::to_string(getpid()) + ".db";
     tests::script_page page(R"(<script type="module">
-        import { fs } from "@sys";
+        import * as sys from "@sys";
         import { open } from "@storage";
         import * as env from "@env";
         import * as fenlow from "@fenlow";
-        const others = {fs, "@env": env, "@fenlow": fenlow};
+        const others = {...sys, "@sys": sys, "@env": env, "@fenlow": fenlow};
         globalThis.useFile = name => {
           const db = open(name);
           others.Storage = Object.getPrototypeOf(db);
           others.Index = Object.getPrototypeOf(db.createIndex("string"));
           db.close();
+          others.File = Object.getPrototypeOf(sys.fs.sync.open(name, "r"));
+          others.Process = sys.spawn(["true"], {stdin: "pipe", stdout: "pipe", stderr: "pipe"});
+          others.Process = {...others.Process, ...Object.getOwnPropertyDescriptors(Object.getPrototypeOf(others.Process))};
         };
         // Without what every function has, classes that have a section of their own, constants of the system, and other
         // names for what `fs.sync` has.
