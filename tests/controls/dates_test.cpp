@@ -147,10 +147,10 @@ TEST(DateFields, DropACalendarDown) {
     EXPECT_EQ(page.date(u"#d"), "2024-06-11");
     EXPECT_TRUE(page.view->popups().shown().is_empty());
     EXPECT_EQ(page.view->focus_element(), page.find(u"#d"));
-    EXPECT_EQ(page.notices_heard(), "change1 change1");
+    EXPECT_EQ(page.notices_heard(), "change1") << "once they have found their day";
     page.press("Enter PageDown Right Escape");
     EXPECT_EQ(page.date(u"#d"), "2024-06-11");
-    page.notices_heard();
+    EXPECT_EQ(page.notices_heard(), "");
     page.view->set_frame_time(page.view->frame_time() + 500);
     page.click(u"#d > button");
     page.view->update();

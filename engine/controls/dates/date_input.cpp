@@ -6,6 +6,7 @@
 #include "controls/text_input/masked_input.h"
 #include "foundation/typed_text.h"
 #include "view/events/event_way.h"
+#include "view/in_page.h"
 #include "view/input/key_codes.h"
 #include "view/input/mouse_buttons.h"
 #include "view/popups/popups.h"
@@ -115,7 +116,8 @@ bool date_ctl::is_empty(element&, bool& is_empty) {
 void date_ctl::take(view& v, element& e, const date_parts& wanted, int reason) {
     date_ = wanted;
     show(v, e);
-    tell_news(v, e, reason);
+    if (!is_open()) return tell_news(v, e, reason);
+    reason_ = reason;  // people are still looking for their day; the page hears of it once the calendar has closed
 }
 
 void date_ctl::take_from_calendar(view& v, element& e, int reason) {
@@ -189,7 +191,10 @@ void date_ctl::close_calendar(view& v) {
 }
 
 bool date_ctl::handle_behavior_event(view& v, element& e, event_behavior& what) {
-    if (popup_ && what.target == popup_ && what.code() == behavior_code::popup_dismissed) closed_at_ = v.frame_time();
+    if (popup_ && what.target == popup_ && what.code_word == behavior_code::popup_dismissed) {
+        closed_at_ = v.frame_time();
+        tell_news(v, e, reason_);
+    }
     const element* shown = calendar();
     if (!shown || what.target != shown) return grouped_field::handle_behavior_event(v, e, what);
     if (what.code() == behavior_code::change && what.is_sinking()) {
@@ -198,8 +203,9 @@ bool date_ctl::handle_behavior_event(view& v, element& e, event_behavior& what) 
         return true;
     }
     if (what.code() != control_code::chosen_in_popup || what.is_sinking()) return false;
+    const in_page field(v, &e);
     close_calendar(v);
-    v.set_focus(&e);
+    if (field) v.set_focus(field);
     return true;
 }
 

@@ -45,6 +45,7 @@ private:
     date_parts date_, told_, date_before_;  // told: that the page knows; before: when the calendar opened
     tool::handle<element> popup_;
     std::optional<int64_t> closed_at_;
+    int reason_ = 0;  // of what was last done in the calendar
 };
 
 }  // namespace html::behavior
