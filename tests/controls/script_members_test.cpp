@@ -49,6 +49,20 @@ TEST(DropDowns, TellOfTheFocusOnceWhoeverMadeTheirList) {
     }
 }
 
+// A field that is edited in place and saved at "blur" is still there when people have chosen "Paste".
+TEST(Menus, AreNoFarewellToTheFieldTheyAreOpenedIn) {
+    tests::script_page page("<input id=a><input id=b><menu class=popup id=m><li>Paste</menu>");
+    page.eval(
+        "const heard = [], [a, b, m] = document.$$('#a, #b, #m');"
+        "for (const name of ['focus', 'blur']) document.on(name, e => { heard.push(name + '#' + e.target.id) });"
+        "a.state.focus = true; m.popupAt(1, 1); m.state.focus = true");
+    page.expect({
+        {"[Window.this.focus == m, heard.join(' ')].join()", "true,focus#a"},
+        {"a.state.focus = true; heard.join(' ')", "focus#a"},
+        {"m.popupAt(1, 1); m.state.focus = true; b.state.focus = true; heard.join(' ')", "focus#a blur#a focus#b"},
+    });
+}
+
 // The first work that they put off finds the style that takes them back.
 TEST(ControlMembers, ComeToAnyElementAndLeaveIt) {
     tests::script_page page;

@@ -26,10 +26,11 @@ element* follow_for(element& e) {
     return found ? found : &e;
 }
 
-// Drop-downs and dates speak for their list and their caption, whoever has made these. What else a page puts into a
-// list speaks for itself.
-element* control_of(element& e) {
+// Drop-downs and dates speak for their list and their caption, whoever has made these; while a menu is open, the one
+// that had the focus before. What else a page puts into a list or a menu speaks for itself.
+element* control_of(element& e, element* before) {
     using kind = accessibility::control_kind;
+    if (before && e.role() == kind::menu && e.stored_state().has(element_state::popup)) return before;
     const bool is_part = e.tag == tag::caption || e.stored_state().has(element_state::popup | element_state::synthetic);
     element* found = &e;
     for (element* at = is_part ? event_parent(e) : nullptr; at; at = event_parent(*at)) {
@@ -87,8 +88,8 @@ bool view_focus::leave(const tool::handle<element>& from, element* to, element* 
 
 // Who goes to the list of a control hasn't left that, and who comes back was there.
 bool view_focus::stays_in_control(element* to) const {
-    const element* control = to ? control_of(*to) : nullptr;
-    return control && control == control_.get();
+    const element* control = control_.get();
+    return control && to && control_of(*to, control_.get()) == control;
 }
 
 void view_focus::set(element* wanted, int cause, bool forced) {
@@ -114,13 +115,20 @@ void view_focus::set(element* wanted, int cause, bool forced) {
         asked = view_.root();
     }
     if (asked && is_out_of_reach(*asked)) return;
+    // Who leaves from the list or the menu of a control leaves that.
+    const tool::handle<element> control = in_page(view_, control_.get()).get();
+    if (from && control && control != before && !stays_in_control(asked.get()) && control->is_focusable(view_)) {
+        set(control.get(), cause);
+        if (get() == control) set(asked.get(), cause, forced);
+        return;
+    }
     const in_page to(view_, asked.get());
     const tool::handle<element> common = common_event_parent(to, from);
     if (from && !leave(before, to, common.get(), cause, forced)) return;
 
     const bool is_within = from && stays_in_control(to);
     now_ = to.get();
-    control_ = to ? control_of(*to) : nullptr;
+    control_ = to ? control_of(*to, from ? control_.get() : nullptr) : nullptr;
     if (to) lost_ = {};
     const bool took_text = takes_text_input(view_, from);
     takes_text_ = takes_text_input(view_, to);

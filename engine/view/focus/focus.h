@@ -54,7 +54,7 @@ private:
 
     view& view_;
     tool::weak_handle<element> now_, last_, next_;
-    tool::weak_handle<element> control_;  // that has the focus for its page, as a drop-down whose list has it
+    tool::weak_handle<element> control_;  // that has the focus for its page, while its list or a menu has it
     // Where the focus was when its element went or was hidden: the tab key goes on from there.
     struct {
         tool::weak_handle<element> around;
