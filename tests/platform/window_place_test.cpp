@@ -1,5 +1,6 @@
 // Where windows lie, and where they return to, whatever the desktop makes of it.
 #include "platform/wing/wing.h"
+#include "platform/x11/libraries.h"
 #include "tests/platform/page_windows.h"
 
 namespace {
@@ -39,7 +40,7 @@ TEST_F(WindowPlace, ReturnsFromWhateverItWas) {
 }
 
 // As one that the session starts.
-TEST(WindowManager, FramesWindowsThatWereThereBefore) {
+TEST(WindowManager, TakesOverWindowsThatWereThereBefore) {
     wing::terminate();
     tests::x11_desktop desktop(false);
     const tool::handle<tests::page_view> view = new tests::page_view;
@@ -49,6 +50,13 @@ TEST(WindowManager, FramesWindowsThatWereThereBefore) {
     EXPECT_EQ(view->host().window()->frame_insets(), gool::insets());
     const tests::child_process manager({"openbox", "--sm-disable"});
     EXPECT_TRUE(tests::wait_until([&] { return view->host().window()->frame_insets().top > 0; }));
+    // It had the keyboard, and gets it back.
+    EXPECT_TRUE(tests::wait_until([&] {
+        Window focused;
+        int unused;
+        XGetInputFocus(desktop.user(), &focused, &unused);
+        return focused == Window(view->host().window()->native());
+    }));
     view->host().close(true);
 }
 

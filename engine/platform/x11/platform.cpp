@@ -18,7 +18,8 @@ platform::platform(std::unique_ptr<connection> c)
       drags(*this),
       monitors_(*server) {
     x().XSelectInput(server->display, server->root, StructureNotifyMask | PropertyChangeMask);
-    x().XRRSelectInput(server->display, server->root, RRScreenChangeNotifyMask | RROutputChangeNotifyMask);
+    if (server->randr_events)
+        x().XRRSelectInput(server->display, server->root, RRScreenChangeNotifyMask | RROutputChangeNotifyMask);
     x().XFixesSelectSelectionInput(server->display, server->root, server->atoms.NET_WM_CM_S0,
                                    XFixesSetSelectionOwnerNotifyMask | XFixesSelectionWindowDestroyNotifyMask |
                                        XFixesSelectionClientCloseNotifyMask);
@@ -163,8 +164,8 @@ void platform::follow_focus() {
     is_new_to_user_ = focused;
 }
 
-// What the desktop offers beyond windows is looked for when the user first comes to one of ours, and has seen it: over a
-// slow line, each question takes its time.
+// What the desktop offers beyond windows is looked for when the user first comes to one of ours, and has seen it: over
+// a slow line, each question takes its time.
 void platform::look_around() {
     if (!is_seen_ || !std::exchange(is_new_to_user_, false)) return;
     monitors_.read_modes();

@@ -102,6 +102,7 @@ void window::apply_state(const wing::native::state_changed& wanted) {
     if (!id_) return;
     const bool was_full_screen = std::exchange(is_full_screen_, bool(monitor_));
     Display* display = server();
+    focus_waits_ = focus_waits_ && wanted.visible;
     if (!is_managed()) {
         const bool seen = wanted.visible && !wanted.minimized;
         if (seen != is_mapped_) (seen ? x().XMapWindow : x().XUnmapWindow)(display, id_);
@@ -240,7 +241,9 @@ void window::apply_focus() {
         return;
     }
     if (!host_) x().XRaiseWindow(server(), id_);
-    x().XSetInputFocus(server(), id_, RevertToParent, CurrentTime);
+    // The server refuses it to windows that nobody can see yet, as those that a starting window manager takes over.
+    focus_waits_ = !is_viewable_;
+    if (is_viewable_) x().XSetInputFocus(server(), id_, RevertToParent, CurrentTime);
 }
 
 void window::request_attention(attention wanted) {

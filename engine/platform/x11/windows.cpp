@@ -135,8 +135,21 @@ void window::check_place() {
     if (now.size) wing::handle_native_event(*this, wing::native::resized{*now.size});
 }
 
+void window::on_visibility(const XVisibilityEvent& e) {
+    covered_ = e.state == VisibilityFullyObscured;
+    is_viewable_ = true;
+    if (std::exchange(focus_waits_, false)) apply_focus();
+}
+
+// A window manager that starts hides each window while it puts a frame around it. The keyboard goes to nobody then.
+void window::on_reparent(Window parent) {
+    place_.on_reparent(parent);
+    focus_waits_ = focus_waits_ || std::exchange(had_focus_, false);
+}
+
 void window::on_mapping(bool mapped) {
     is_mapped_ = mapped;
+    if (!mapped) is_viewable_ = false, had_focus_ = is_focused();
     if (!is_managed() && mapped != visible_ && !minimized_)
         wing::handle_native_event(*this, wing::native::state_changed{mapped, false, maximized_});
 }

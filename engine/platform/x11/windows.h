@@ -48,8 +48,8 @@ public:
     void on_configure(const XConfigureEvent&);
     void on_host_configure(const XConfigureEvent&);
     void on_mapping(bool mapped);
-    void on_visibility(const XVisibilityEvent& e) { covered_ = e.state == VisibilityFullyObscured; }
-    void on_reparent(Window parent) { place_.on_reparent(parent); }
+    void on_visibility(const XVisibilityEvent&);
+    void on_reparent(Window parent);
     void on_property(Atom);
     void on_destroyed() { id_ = none; }
     void check_place();  // once all events that tell it are read
@@ -96,6 +96,7 @@ private:
     const Window host_ = none;
     Cursor shown_cursor_ = none;
     bool is_mapped_ = false, is_full_screen_ = false;
+    bool is_viewable_ = false, had_focus_ = false, focus_waits_ = false;
     bool fills_ = false;  // its monitor, or what panels leave of it: also a window whose size is fixed may do that
     window_place place_;
     int64_t answer_due_ = 0;  // 0 when no answer is awaited
