@@ -51,6 +51,10 @@ EDITS = {
              '            script_write_fixed(d, n_digits, buf, JS_DTOA_BUF_SIZE);\n'),
         edit('            k = js_ecvt(d, n_digits, &decpt, &sign, buf1, is_fixed);\n', INSTEAD,
              '            sign = d < 0;\n            k = script_write_digits(fabs(d), is_fixed ? n_digits : 0, buf1, &decpt);\n'),
+        edit('    return js_dtoa(ctx, d, base, 0, JS_DTOA_VAR_FORMAT);\n', BEFORE,
+             '    if (base != 10 && isfinite(d) && (d != trunc(d) || fabs(d) > MAX_SAFE_INTEGER)) {\n'
+             '        char text[script_radix_room];\n        script_write_in_radix(d, base, text);\n'
+             '        return JS_NewString(ctx, text);\n    }\n'),
         edit('        localtime_r(&ti, &tm);\n        res = -tm.tm_gmtoff / 60;\n', INSTEAD,
              '        res = -script_utc_offset(ti);\n'),
         edit('        d += getTimezoneOffset(d) * 60000;\n', INSTEAD, '        d = script_time_of_clock(d);\n'),

@@ -6,6 +6,7 @@
 #include <charconv>
 #include <cmath>
 #include <cstring>
+#include <string>
 
 namespace {
 
@@ -69,4 +70,44 @@ void script_write_fixed(double number, int decimals, char* text, int room) {
         }
     }
     *end = 0;
+}
+
+void script_write_in_radix(double number, int radix, char* text) {
+    constexpr double infinity = HUGE_VAL, most_exact = double(int64_t(1) << 53);
+    const auto letter = [](int digit) { return char(digit < 10 ? '0' + digit : 'a' + digit - 10); };
+    if (number < 0) *text++ = '-', number = -number;
+    double whole = std::floor(number), rest = number - whole;
+    // What is less than half of the way to the next number says nothing.
+    double tolerance = std::max((std::nextafter(number, infinity) - number) / 2, std::nextafter(0., 1.));
+
+    std::string decimals;
+    while (rest >= tolerance) {
+        rest *= radix;
+        tolerance *= radix;
+        int digit = int(rest);
+        rest -= digit;
+        const bool is_last = rest + tolerance > 1 && (rest > 0.5 || (rest == 0.5 && digit % 2));
+        decimals += char(digit + is_last);
+        if (!is_last) continue;
+        // One more may carry over as far as the point.
+        while (!decimals.empty() && decimals.back() == radix) {
+            decimals.pop_back();
+            if (decimals.empty())
+                ++whole;
+            else
+                ++decimals.back();
+        }
+        break;
+    }
+
+    std::string digits;
+    for (; whole / radix >= most_exact; whole /= radix) digits += '0';
+    do {
+        const double digit = std::fmod(whole, radix);
+        digits += letter(int(digit));
+        whole = (whole - digit) / radix;
+    } while (whole > 0);
+    text = std::reverse_copy(digits.begin(), digits.end(), text);
+    if (!decimals.empty()) *text++ = '.';
+    *std::transform(decimals.begin(), decimals.end(), text, letter) = 0;
 }

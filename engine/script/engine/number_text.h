@@ -15,6 +15,10 @@ int script_write_digits(double number, int wanted, char* digits, int* point);
 /* With so many decimals. Halves are rounded away from zero. */
 void script_write_fixed(double number, int decimals, char* text, int room);
 
+/* In another number system, from 2 to 36: with as few digits behind the point as tell it from all others. */
+enum { script_radix_room = 2304 }; /* for the smallest number in the binary one */
+void script_write_in_radix(double number, int radix, char* text);
+
 #ifdef __cplusplus
 }
 #endif

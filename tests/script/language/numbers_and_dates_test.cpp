@@ -21,6 +21,11 @@ TEST(Numbers, BecomeTextsAndBack) {
         {"[25, 9.5, 0.00015, 1.25e30].map(n => n.toPrecision(1)).join(' ')", "3e+1 1e+1 0.0001 1e+30"},
         {"[(1.25).toPrecision(2), (95).toExponential(0), (1e21).toFixed(2), (0).toFixed(2)].join(' ')",
          "1.3 1e+2 1e+21 0.00"},
+        {"[(0.1).toString(36), (-255.75).toString(16), (1 / 3).toString(3), (1 - 2 ** -53).toString(2).length].join(' "
+         "')",
+         "0.3lllllllllm -ff.c 0.1 55"},
+        {"[(2 ** 53).toString(36), (1e21).toString(7), (5e-324).toString(2).length, (-0).toString(2)].join(' ')",
+         "2gosa7pa2gw 5135235413265003022600000 1076 0"},
     });
 }
 
