@@ -30,7 +30,7 @@ bool drawing_device::render(const gool::damage& dirty, const paint_function& pai
     has_frame_ = context_->surface();
     if (has_frame_) {
         for (const gool::rect& part : parts) draw(part, true, paint);
-        context_->present(parts.bounds());
+        context_->present(parts);
     }
     context_->deactivate();
     return has_frame_ && !context_->is_lost();
@@ -38,7 +38,9 @@ bool drawing_device::render(const gool::damage& dirty, const paint_function& pai
 
 bool drawing_device::show_again(gool::rect area) {
     if (!has_frame_ || pixels_of(view_) != context_->get_size() || !context_->activate()) return false;
-    context_->present(area);
+    gool::damage uncovered;
+    uncovered.add(area);
+    context_->present(uncovered);
     context_->deactivate();
     return !context_->is_lost();
 }

@@ -137,7 +137,7 @@ public:
                                             SkImageInfo::MakeN32Premul(size.width, size.height), 0, &props);
     }
 
-    void present(gool::rect) override {
+    void present(const gool::damage&) override {
         if (!surface_) return;
         if (!window_) return gpu_->flushAndSubmit();
         const gool::size now = window_size();

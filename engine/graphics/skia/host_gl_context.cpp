@@ -56,7 +56,7 @@ public:
             kBottomLeft_GrSurfaceOrigin, kRGBA_8888_SkColorType, nullptr, &props);
     }
 
-    void present(gool::rect) override { gpu_->flushAndSubmit(); }
+    void present(const gool::damage&) override { gpu_->flushAndSubmit(); }
 
 private:
     int get(GLenum name) const {

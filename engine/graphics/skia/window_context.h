@@ -1,7 +1,7 @@
 // Where the frames of a window are drawn: in memory, or through OpenGL ES.
 #pragma once
 
-#include "graphics/geometry.h"
+#include "graphics/damage.h"
 
 #include "include/core/SkSurface.h"
 
@@ -34,8 +34,8 @@ public:
     gool::size get_size() const;
     // Keeps what was drawn on it from frame to frame. Null when there is no room for it.
     SkSurface* surface() const { return surface_.get(); }
-    // Shows the surface in the window: this part of it at least.
-    virtual void present(gool::rect /*changed*/) {}
+    // Shows the surface in the window: these parts of it at least.
+    virtual void present(const gool::damage& /*changed*/) {}
     // Nothing that is drawn there will show any more.
     virtual bool is_lost() const { return false; }
 

@@ -25,7 +25,7 @@ void raster_presenter::resize(gool::size size) {
         surface_ = SkSurfaces::WrapPixels(info, pixels_->pixels(), size_t(pixels_->stride()), &props);
 }
 
-void raster_presenter::present(gool::rect changed) {
+void raster_presenter::present(const gool::damage& changed) {
     if (pixels_) pixels_->put(changed);
 }
 

@@ -16,7 +16,7 @@ public:
     ~raster_presenter() override;
     xskia::backend_kind kind() const override { return xskia::backend_kind::raster; }
     void resize(gool::size) override;
-    void present(gool::rect changed) override;
+    void present(const gool::damage& changed) override;
 
 private:
     wing::window& window_;

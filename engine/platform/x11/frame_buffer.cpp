@@ -69,20 +69,25 @@ frame_buffer::~frame_buffer() {
     if (context_) x().XFreeGC(server_.display, context_);
 }
 
+// Each part by itself: to send what lies between them takes long where the server is on another machine.
+void frame_buffer::put(const gool::damage& changed) {
+    if (!pixels_) return;
+    for (const gool::rect& part : changed) put(part);
+    if (is_shared_) x().XSync(server_.display, false);  // until it has read them
+    server_.touch();
+}
+
 void frame_buffer::put(gool::rect area) {
     area = area.intersect(gool::rect::at({}, size_));
-    if (area.is_empty() || !pixels_) return;
+    if (area.is_empty()) return;
     if (colors_) colors_->copy(drawn_.data(), size_.width, area, *image_);
     const auto width = unsigned(area.width()), height = unsigned(area.height());
-    if (is_shared_) {
+    if (is_shared_)
         x().XShmPutImage(server_.display, window_, context_, image_, area.left, area.top, area.left, area.top, width,
                          height, false);
-        x().XSync(server_.display, false);  // until it has read them
-    } else {
+    else
         x().XPutImage(server_.display, window_, context_, image_, area.left, area.top, area.left, area.top, width,
                       height);
-    }
-    server_.touch();
 }
 
 }  // namespace x11

@@ -1,6 +1,7 @@
 // The pixels of a window, in memory that the X server reads as well.
 #pragma once
 
+#include "graphics/damage.h"
 #include "platform/x11/screen_colors.h"
 #include "platform/x11/windows.h"
 
@@ -18,10 +19,11 @@ public:
     int stride() const { return size_.width * 4; }
 
     // Shows these pixels. They may be drawn on again as soon as it returns.
-    void put(gool::rect);
+    void put(const gool::damage&);
 
 private:
     bool share(const pixel_format&);
+    void put(gool::rect);
 
     connection& server_;
     const Window window_;
