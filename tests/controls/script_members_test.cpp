@@ -49,6 +49,20 @@ TEST(DropDowns, TellOfTheFocusOnceWhoeverMadeTheirList) {
     }
 }
 
+// A form hears of the focus in each of its controls.
+TEST(ControlMembers, KeepTheFocusToNobody) {
+    for (const char* control :
+         {"<input>", "<input type=masked mask='##'>", "<input type=date>", "<select size=3><option>A",
+          "<select type=tree size=3><option>A", "<select><option>A", "<htmlarea>", "<button>A"}) {
+        tests::script_page page((std::string("<input id=a><form>") + control).c_str());
+        page.eval(
+            "const heard = [], form = document.$('form'), control = form.firstElementChild, a = document.$('#a');"
+            "for (const n of ['focusin', 'focus', 'focusout', 'blur']) form.on(n, () => { heard.push(n) });"
+            "a.focus(); control.focus(); a.focus()");
+        EXPECT_EQ(page.eval("heard.join(' ')"), "focusin focus focusout blur") << control;
+    }
+}
+
 // A field that is edited in place and saved at "blur" is still there when people have chosen "Paste".
 TEST(Menus, AreNoFarewellToTheFieldTheyAreOpenedIn) {
     tests::script_page page("<input id=a><input id=b><menu class=popup id=m><li>Paste</menu>");

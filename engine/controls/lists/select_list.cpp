@@ -328,14 +328,12 @@ bool select_ctl::on_item_mouse(view& v, element& list, event_mouse& m, element& 
 }
 
 bool select_ctl::handle_focus(view& v, element& list, event_focus& f) {
-    if (f.code_word == focus_code::out) return true;
-    if (f.code_word != focus_code::in) return false;
-    if (f.cause == focus_cause::mouse) return true;
+    if (f.code_word != focus_code::in || f.cause == focus_cause::mouse) return false;
     if (const tool::handle<element> now = current_item_.lock())
         update_item_bits(v, *now, element_state::current, 0);
     else
         navigate(v, list, step::start, 0, by_mouse);
-    return true;
+    return false;
 }
 
 bool select_ctl::handle_behavior_event(view& v, element& list, event_behavior& what) {

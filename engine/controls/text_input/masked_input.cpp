@@ -277,7 +277,7 @@ bool masked_edit_ctl::handle_focus(view& v, element& e, event_focus& f) {
     if (f.is_sinking()) return false;
     if (f.code() == focus_code::lost) make_current(v, e, none);
     if (f.code() == focus_code::got && f.cause != focus_cause::mouse) make_current(v, e, 0);
-    return f.code() == focus_code::lost || f.code() == focus_code::got;
+    return false;
 }
 
 // ---- The mouse
