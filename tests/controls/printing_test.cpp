@@ -99,6 +99,19 @@ TEST(Pager, CutsLongTextsBetweenTheirLines) {
     page.expect({{"sheets('text') == sheets('div')", "true"}, {"p.pages", "113"}});
 }
 
+TEST(Pager, GivesItsOwnRightsToWhatItShows) {
+    platform::options().script_features = platform::engine_options::files;
+    tests::script_page page("<frame type=pager></frame><frame type=pager sandbox></frame>");
+    page.settle();
+    page.eval(
+        "globalThis.pagers = document.$$('frame').map(f => f.pager); pagers.forEach(p => p.loadHtml("
+        "'<script>globalThis.read = () => { try { return fetch(`file:///etc/passwd`, {sync: true}).ok }"
+        " catch { return false } }<' + '/script>', 'letter.html'))");
+    page.settle();
+    EXPECT_EQ(page.eval("pagers.map(p => p.document.globalThis.read()).join()"), "true,false");
+    platform::options().script_features = 0;
+}
+
 TEST(Pager, SavesSheetsAsPdf) {
     tests::script_page page(pager);
     load_ten_paragraphs(page);

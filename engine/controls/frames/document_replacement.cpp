@@ -36,7 +36,9 @@ tool::handle<document> make_page_for(element& frame, request& r, const page_sett
         r.asked_by->is_trusted &= !is_in_sandbox(frame.get_document());
     }
     const tool::handle<document> page = make_document(r);
-    page->sandboxed = flag_setting(frame, attr::sandbox);
+    // The sheets of a pager have a frame of their own: it stands for the pager.
+    const element* pager = frame.view() ? frame.view()->printed_for() : nullptr;
+    page->sandboxed = flag_setting(frame, attr::sandbox) || (pager && flag_setting(*pager, attr::sandbox));
     // Markup in a text that may be anybody's has no part in the rights of the page around it.
     const bool is_anybodys = r.is_markup_given && is_given_as_text(frame);
     page->is_from_sandbox |= is_anybodys || is_in_sandbox(frame.get_document());
