@@ -3,6 +3,7 @@
 
 #include "dom/document_tables.h"
 #include "dom/element_walker.h"
+#include "dom/given_markup.h"
 #include "dom/markup.h"
 #include "dom/script_links.h"
 #include "foundation/text_convert.h"
@@ -23,12 +24,13 @@ bool may_run(const document& page, const element& target, const tool::ustring& c
     return is_trusted(&page) || !target.is_connected() || !command.to_slice().starts_with(u"edit:paste");
 }
 
-// Programs of the desktop. A page from the network or in a sandbox may only point them at the network, and the scripts
-// of strangers don't follow such links.
-bool open_outside(const document& page, const tool::string& address) {
+// Programs of the desktop. A page from the network or in a sandbox, and links in a text that may be anybody's, only
+// point them at the network. The scripts of strangers don't follow such links.
+bool open_outside(const document& page, const element* link, const tool::string& address) {
     tool::url url(address);
-    bool is_harmless = url.scheme == "http" || url.scheme == "https" || url.scheme == "mailto";
-    if (is_strangers_doing() || ((page.is_remote() || is_in_sandbox(&page)) && !is_harmless)) return false;
+    const bool is_harmless = url.scheme == "http" || url.scheme == "https" || url.scheme == "mailto";
+    const bool is_anybodys = page.is_remote() || is_in_sandbox(&page) || (link && is_given_as_text(*link));
+    if (is_strangers_doing() || (is_anybodys && !is_harmless)) return false;
     return platform::system().open(address);
 }
 
@@ -38,7 +40,7 @@ bool navigate(document& page, view& view, const event_behavior& e) {
     if (address.is_empty() || address == "#") return false;
     // A handler has shown another one in its frame, and it waits in a history: its links lead nowhere any more.
     if (!page.parent() && &page != view.root()) return false;
-    if (target == u"@system" || target == u"system") return open_outside(page, address);
+    if (target == u"@system" || target == u"system") return open_outside(page, e.source(), address);
     // A stranger leads nobody but his own frame.
     if (target == u"window" && frame_of_stranger(page)) return false;
 
