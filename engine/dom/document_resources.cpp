@@ -251,7 +251,7 @@ void tell_once(const std::vector<tool::weak_handle<element>>& waiting, view& v, 
 }  // namespace
 
 void document::image_arrived(html::view& v, request& r) {
-    if (!may_read(r)) extras().shows_what_it_may_not_read = true;
+    if (!may_read(r)) keep_pixels_from(*this);
     tool::handle<gool::image> whole;
     if (r.get_progress() == request::progress::succeeded) whole = gool::photo::read(r.data, r.url);
     if (r.get_progress() == request::progress::succeeded && !whole) whole = gool::decode_image(r.data, r.url);

@@ -256,7 +256,7 @@ bool document::has_unread_sheets() const { return !tables_->sheets.is_empty(); }
 bool document::load_style_sheet(tool::chars address, bool first) {
     html::view* v = view();
     if (!v || !styles_enabled || styles().has_sheet(address)) return false;
-    tool::handle<request> load = early().find(address);
+    tool::handle<request> load = early().find(address, request::data_type::style);
     if (!load) {
         load = new request(address, request::data_type::style);
         load->initiator = this;

@@ -47,7 +47,8 @@ bool early_files::ask(const tool::string& address, request::data_type type, std:
         if (is_there && arrived) arrived(r);
         return is_there;
     };
-    const auto known = std::ranges::find_if(files_, [&](const auto& r) { return r->url == address; });
+    const auto known =
+        std::ranges::find_if(files_, [&](const auto& r) { return r->url == address && r->type == type; });
     if (known != files_.end()) {
         if (is_done(**known)) return false;
         (*known)->add_callback([tell](request& r) { return tell(r), false; });
@@ -123,8 +124,9 @@ void early_files::abort() {
     for (const tool::handle<request>& r : std::vector(files_)) r->abort(408);
 }
 
-tool::handle<request> early_files::find(const tool::string& address) const {
-    const auto known = std::ranges::find_if(files_, [&](const auto& r) { return r->url == address && is_done(*r); });
+tool::handle<request> early_files::find(const tool::string& address, request::data_type type) const {
+    const auto known = std::ranges::find_if(
+        files_, [&](const auto& r) { return r->url == address && r->type == type && is_done(*r); });
     return known == files_.end() ? nullptr : *known;
 }
 

@@ -36,8 +36,8 @@ public:
     void when_all_are_there(std::function<void()>);
     void abort();
 
-    // What has come, or couldn't be had; null for all else.
-    tool::handle<request> find(const tool::string& address) const;
+    // What has come, or couldn't be had; null for all else. What was asked for to be shown isn't there to be read.
+    tool::handle<request> find(const tool::string& address, request::data_type) const;
 
 private:
     // A module of this machine may import others from servers.

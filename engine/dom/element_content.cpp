@@ -156,7 +156,8 @@ bool element::data_arrived(html::view& v, request& r) {
     tool::handle<element> keep(this);
     any_behavior(behaviors(),
                  [&](ctl& c) { return c.subscription & ctl::data_arrived && c.on_data_arrived(v, *this, r); });
-    const bool is_there = r.type == request::data_type::html && r.get_progress() == request::progress::succeeded;
+    const bool is_there =
+        r.type == request::data_type::html && r.get_progress() == request::progress::succeeded && may_read(r);
     if (html::document* page = get_document(); page && is_there && !r.is_consumed() && !v.is_closing()) {
         r.set_consumed();
         const current_view_scope scope(v);
@@ -171,7 +172,7 @@ bool element::data_arrived(html::view& v, request& r) {
 element* element::load_popup_content(html::view& v, tool::chars url, tool::handle<element>& popup) {
     tool::handle<element> keep(this);
     if (!get_document()) return nullptr;
-    tool::handle<request> r = get_document()->early().find(url);
+    tool::handle<request> r = get_document()->early().find(url, request::data_type::html);
     if (!r) {
         r = new request(url, request::data_type::html);
         r->initiator = this;
@@ -179,7 +180,7 @@ element* element::load_popup_content(html::view& v, tool::chars url, tool::handl
         v.issue_request(r, true);
     }
     tool::handle<html::document> page = get_document();  // somebody may have closed it meanwhile
-    if (!page || r->get_progress() != request::progress::succeeded) return nullptr;
+    if (!page || r->get_progress() != request::progress::succeeded || !may_read(*r)) return nullptr;
 
     tool::handle<element> file = create_synthetic(tag::popup);
     file->set_owner(page.get());

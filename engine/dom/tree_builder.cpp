@@ -513,7 +513,7 @@ bool tree_builder::include(const attribute_bag& attributes, bool is_empty) {
 
     tool::string url = tool::url::combine(in_.url(), tool::utf8::from_wchars(address));
     if (!is_of_page_ && !lies_beside(*document_, url)) return is_empty;
-    tool::handle<request> load = document_->early().find(url);
+    tool::handle<request> load = document_->early().find(url, request::data_type::data);
     if (!load) {
         load = new request(url, request::data_type::data);
         load->initiator = document_;

@@ -22,7 +22,10 @@ bool has_web_scheme(const tool::url& u) { return u.scheme == "http" || u.scheme 
 
 }  // namespace
 
-http_question::http_question(request& r) : target(r.content_url.is_empty() ? r.url : r.content_url), method(r.method) {
+http_question::http_question(request& r)
+    : target(r.content_url.is_empty() ? r.url : r.content_url),
+      method(r.method),
+      is_for_one_server_(r.is_for_one_server) {
     r.prepare_headers();
     headers = r.request_headers;
     body = std::exchange(r.data, {});
@@ -75,6 +78,8 @@ bool http_question::follow(const server_answer& answer) {
     tool::url next(*location);
     next.resolve(target);
     if (!has_web_scheme(next) || !is_word(next.host)) return false;
+    const bool is_same_server = next.compose_origin() == target.compose_origin();
+    if (is_for_one_server_ && !is_same_server) return false;
 
     // A form that was sent isn't sent again, unless the server insists.
     if (status == 303 ? method != "HEAD" : status < 303 && method == "POST") {
@@ -83,7 +88,7 @@ bool http_question::follow(const server_answer& answer) {
         headers.remove("Content-Type");
         headers.remove("Content-Length");
     }
-    if (next.compose_origin() != target.compose_origin()) {
+    if (!is_same_server) {
         headers.remove("Authorization");
         headers.remove("Cookie");
     }

@@ -35,7 +35,7 @@ public:
     tool::array<tool::byte> body;
 
 private:
-    bool has_moved_ = false;
+    bool has_moved_ = false, is_for_one_server_;
     int redirect_count_ = 0;
 };
 

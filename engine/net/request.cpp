@@ -101,6 +101,14 @@ void request::abort(int code) {
     if (const tool::handle<network_client> client = complete(code, false)) client->abort(*this);
 }
 
+// On the thread of its view, before anybody has it.
+void request::withhold() {
+    constexpr int forbidden = 403;
+    data = {};
+    status = forbidden;
+    ok_ = false;
+}
+
 void request::append_data(tool::bytes more) {
     data.push_range(more);
     report_progress(data.size(), expected_length);

@@ -49,7 +49,8 @@ public:
     bool is_markup_given = false;            // by who wants to show it: the address is only a name
     bool quiet = false;                      // no message when it fails
     bool bypass_caches = false;
-    tool::string proxy_host;  // empty for the system's own
+    bool is_for_one_server = false;  // no other has agreed to get such a request: a redirect doesn't lead there
+    tool::string proxy_host;         // empty for the system's own
     int proxy_port = 0;
 
     // What came back.
@@ -76,6 +77,7 @@ public:
     void answered(server_answer&&);
     void abort(int status = 0);
     void append_data(tool::bytes);
+    void withhold();                                         // from who asked: it has failed, and nothing has come
     void report_progress(int64_t loaded, int64_t expected);  // a negative one isn't known
 
     // Called once, the newest first, until one answers that it has consumed the response.

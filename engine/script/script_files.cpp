@@ -22,7 +22,8 @@ void read_file(html::request& load) { tool::url(load.url).is_remote() ? load.fai
 
 tool::handle<html::request> load_script_file(const xcontext& c, const tool::string& url, bool quiet) {
     if (html::document* page = c.document()) {
-        if (const tool::handle<html::request> early = page->early().find(url)) return early;
+        if (const tool::handle<html::request> early = page->early().find(url, html::request::data_type::script))
+            return early;
     }
     tool::handle<html::request> load = new html::request(url, html::request::data_type::script);
     load->quiet = quiet;

@@ -16,7 +16,7 @@ namespace html {
 namespace {
 
 // A page that is printed has the one that prints it around it.
-const document* page_around(const document& page) {
+document* page_around(const document& page) {
     if (page.parent()) return page.parent()->get_document();
     const element* owner = page.view() ? page.view()->printed_for() : nullptr;
     return owner ? owner->get_document() : nullptr;
@@ -233,6 +233,10 @@ bool may_read(const request& r) {
     const tool::string* readers = r.response_headers.find("Access-Control-Allow-Origin");
     const tool::string& server = r.asked_by->server;
     return from.compose_origin() == server || (readers && (*readers == "*" || *readers == server));
+}
+
+void keep_pixels_from(document& page) {
+    for (document* one = &page; one; one = page_around(*one)) one->extras().shows_what_it_may_not_read = true;
 }
 
 bool may_read_pixels(const document& page) {

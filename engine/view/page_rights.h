@@ -82,5 +82,7 @@ tool::string origin_name(const document&);
 bool may_read(const request&);
 // Of elements and canvases: a stranger's page may show such pictures.
 bool may_read_pixels(const document&);
+// It shows what its scripts may not read. Neither do those of the pages around it, by way of the frame.
+void keep_pixels_from(document&);
 
 }  // namespace html

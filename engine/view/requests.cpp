@@ -49,7 +49,9 @@ bool may_load_directly(view& v, element& e, const tool::string& address) {
     asked->initiator = &e;
     asked->asked_by = find_asker(*asked);
     const bool is_own = !asked->asked_by || (asked->asked_by->is_trusted && asked->asked_by->server.is_empty());
-    return (is_own || is_usual) && may_load(*asked) && !ask_hosts(v, *asked);
+    if (!(is_own || is_usual) || !may_load(*asked) || ask_hosts(v, *asked)) return false;
+    if (!may_read(*asked)) keep_pixels_from(*e.get_document());  // nobody hears whom the server lets read it
+    return true;
 }
 
 bool view::issue_request(tool::handle<request> r, bool synchronous) {
@@ -118,6 +120,7 @@ void view::request_completed(request& r) {
     current_view_scope scope(*this);
     tool::handle<element> asked_by = r.initiator.get();
     tool::handle<document> page = r.page.get();
+    if (r.type == request::data_type::data && !may_read(r)) r.withhold();
     bool ok = r.get_progress() == request::progress::succeeded;
     if (ok) mount_archive_response(r);
     if (const tool::handle<host_callback> told = host_of(*this)) told->data_loaded(*this, r);

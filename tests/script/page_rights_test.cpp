@@ -397,4 +397,36 @@ TEST(PageRights, DontLastForever) {
     EXPECT_NE(p.take_messages().find(ended), std::string::npos);
 }
 
+// What comes into their page could be read there, whoever puts it there.
+TEST(PageRights, TakeInOnlyWhatTheyMayRead) {
+    tests::server other([&](const std::string& r) {
+        const std::string open = r.find(" /open") != r.npos ? "Access-Control-Allow-Origin: *\r\n" : "";
+        return tests::answer("<p>wages", open + "Content-Type: text/html\r\n");
+    });
+    tests::server page([&](const std::string& r) {
+        const std::string there = other.address("/");
+        if (r.find(" /away") != r.npos)
+            return tests::answer("", "Location: " + there + "put\r\n", "307 Temporary Redirect");
+        return tests::answer("<body><div><include src='" + there + "own'/></div><div><include src='" + there +
+                                 "open'/></div><plaintext></plaintext><htmlarea></htmlarea><script>const at = '" +
+                                 there + R"(', [hidden, open] = document.$$("div"),
+            text = document.$("plaintext").plaintext, rich = document.$("htmlarea").htmlarea;
+            globalThis.load = name => { text.load(at + name); rich.load(at + name) };
+            globalThis.read = () => [hidden.innerText, open.innerText, text.content, rich.contentToSource()]
+                .map(what => Number(String(what).includes("wages"))).join("");
+            fetch("/away", {method: "PUT"}).then(r => { globalThis.status = r.status });
+            </script>)",
+                             "Content-Type: text/html\r\n");
+    });
+    tests::script_page p("<iframe src='" + page.address("/") + "'></iframe>");
+    const char* status = "String(document.$('iframe').frame.document?.globalThis?.status)";
+    tests::update_until(*p.view, [&] { return p.eval(status) == "307"; });
+    p.eval("theirs = document.$('iframe').frame.document.globalThis; theirs.load('own')");
+    p.settle(300);
+    EXPECT_EQ(p.eval("theirs.read()"), "0100");
+    p.eval("theirs.load('open')");
+    tests::update_until(*p.view, [&] { return p.eval("theirs.read()") == "0111"; });
+    for (const std::string& r : other.requests()) EXPECT_FALSE(r.starts_with("PUT")) << r;
+}
+
 }  // namespace

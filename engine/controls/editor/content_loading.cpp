@@ -36,7 +36,8 @@ bool htmlarea_ctl::on_request(view&, element& e, request& r) {
 bool htmlarea_ctl::on_data_arrived(view& v, element& e, request& r) {
     const awaited_page::arrival what = awaited_.take(e, r);
     const bool is_there = r.get_progress() == request::progress::succeeded;
-    if (what == awaited_page::arrival::to_be_shown && is_there && load_page(v, r, true)) history.set_saved(v);
+    if (what == awaited_page::arrival::to_be_shown && is_there && may_read(r) && load_page(v, r, true))
+        history.set_saved(v);
     return what != awaited_page::arrival::of_others;
 }
 

@@ -44,7 +44,7 @@ tool::handle<document> make_page_for(element& frame, request& r, const page_sett
     page->is_from_sandbox |= is_anybodys || is_in_sandbox(frame.get_document());
     page->scripts_enabled = settings.runs_scripts && frame.get_document()->scripts_enabled && !is_edited_markup(frame);
     document& around = *frame.get_document();
-    if (!may_see(around, *page)) around.extras().shows_what_it_may_not_read = true;
+    if (!may_see(around, *page)) keep_pixels_from(around);
     page->debug_mode = settings.debug_mode || flag_setting(frame, debug_mode);
     page->set_media_variables(settings.media_variables);
     if (const tool::ustring& direction = frame.get_attribute(attr::dir); !direction.is_empty())

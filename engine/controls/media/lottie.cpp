@@ -8,6 +8,7 @@
 #include "net/request.h"
 #include "style/animation/animation.h"
 #include "view/events/script_members.h"
+#include "view/page_rights.h"
 #include "view/view.h"
 
 #include <algorithm>
@@ -114,20 +115,23 @@ void lottie_ctl::arrived(request& file) {
 }
 
 void lottie_ctl::read(view& v, element& e, request& file) {
-    early_files& others = e.get_document()->early();
+    document& page = *e.get_document();
+    early_files& others = page.early();
+    if (!may_read(file)) keep_pixels_from(page);
     bool is_complete = true;
     // Pictures lie beside the animation; one from the network sees nothing of the local disk.
     const auto find_image = [&](const tool::string& address) -> tool::handle<gool::image> {
         const tool::string whole = tool::url::combine(source_, address);
         if (tool::url(source_).is_remote() && tool::url(whole).is_local_file()) return nullptr;
         if (others.ask(whole, request::data_type::image)) return is_complete = false, nullptr;
-        tool::handle<request> load = others.find(whole);
+        tool::handle<request> load = others.find(whole, request::data_type::image);
         if (!load) {
             load = new request(whole, request::data_type::image);
             load->initiator = &e;
             load->set_consumed();
             v.issue_request(load, true);
         }
+        if (!may_read(*load)) keep_pixels_from(page);
         return load->get_progress() == request::progress::succeeded ? gool::decode_image(load->data_bytes(), whole)
                                                                     : nullptr;
     };

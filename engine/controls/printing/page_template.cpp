@@ -7,6 +7,7 @@
 #include "layout/layout_record.h"
 #include "layout/used_sizes.h"
 #include "platform/application.h"
+#include "view/page_rights.h"
 
 namespace html::behavior {
 
@@ -20,7 +21,7 @@ page_template::~page_template() { paper_->close(); }
 bool page_template::open(const tool::string& address) {
     const tool::handle<element> asked_by = owner_.lock();
     document* const page = asked_by ? asked_by->get_document() : nullptr;
-    tool::handle<request> r = page ? page->early().find(address) : nullptr;
+    tool::handle<request> r = page ? page->early().find(address, request::data_type::html) : nullptr;
     pages_ = 0;
     if (!r) {
         r = new request(address, request::data_type::html);
@@ -28,7 +29,8 @@ bool page_template::open(const tool::string& address) {
         r->set_consumed();
         paper_->issue_request(r, true);
     }
-    const bool is_there = r->get_progress() == request::progress::succeeded && paper_->load_document(*r);
+    const bool is_there =
+        r->get_progress() == request::progress::succeeded && may_read(*r) && paper_->load_document(*r);
     if (!is_there)
         debug_printf(debug_subsystem::markup, debug_severity::rejected, "cannot load page template %s\n", address);
     return is_there;

@@ -76,8 +76,9 @@ tool::value pager_ctl::save_pdf(view& v, element& e, arguments given) {
     }
     if (options.get_item("filePath").is_string() && !may_write_files(e))
         return tool::value::make_error("file I/O is disabled");
-    if (page && !may_read_pixels(*page))
-        return tool::value::make_error("the sheets show images that their page may not read");
+    const document& caller = *e.get_document();
+    if (page && !is_trusted(&caller) && !(may_see(caller, *page) && may_read_pixels(*page)))
+        return tool::value::make_error("the sheets show what their page may not read");
     return export_pdf(sheets_->size(), pages.size(), options,
                       [&](gool::graphics& g, int number) { sheets_->draw(g, pages[number - 1]); });
 }

@@ -65,12 +65,16 @@ bool lists(const request& answer, tool::chars header, const tool::string& wanted
 
 tool::handle<request> consent_needed(const html::document& page, request& r) {
     const tool::url server(r.url);
-    if (html::is_trusted(&page) || !server.is_remote() || html::is_own_place(page, r.url)) return nullptr;
-    for (const char* name : own_headers) r.request_headers.remove(name);
+    if (html::is_trusted(&page) || !server.is_remote()) return nullptr;
+    const bool is_own_server = html::is_own_place(page, r.url);
+    for (const char* name : own_headers) {
+        if (!is_own_server) r.request_headers.remove(name);
+    }
     const tool::string unusual = unusual_headers(r);
-    const bool is_plain = unusual.is_empty() && is_among(plain_methods, r.method.view());
+    r.is_for_one_server = !unusual.is_empty() || !is_among(plain_methods, r.method.view());
+    if (is_own_server) return nullptr;
     r.request_headers.set("Origin", html::origin_name(page));
-    if (is_plain) return nullptr;
+    if (!r.is_for_one_server) return nullptr;
 
     const tool::handle<request> question = new request(r.url, request::data_type::data);
     question->method = "OPTIONS";
