@@ -109,6 +109,18 @@ element* outside_of_strangers(element* e) {
     return e;
 }
 
+element* select_own(const document& page, tool::wchars selector) {
+    const auto is_strangers = [&](const element& e) {
+        const document* at = e.get_document();
+        while (at && at != &page && !frame_of_stranger(*at)) at = page_around(*at);
+        return at != &page;
+    };
+    for (const tool::handle<element>& e : page.select_all(selector)) {
+        if (!is_strangers(*e)) return e.get();
+    }
+    return nullptr;
+}
+
 // Behind a line break, the family's name tells which characters a file has.
 tool::ustring own_name_of_font(const document& page, tool::wchars family) {
     if (is_trusted(&page)) return tool::ustring(family);
@@ -129,11 +141,16 @@ bool may_take_input(const view& v) {
     return may_act_on(at ? at->get_document() : v.root());
 }
 
+bool may_open_windows(const view& v) {
+    const std::optional<const document*> stranger = acting_stranger();
+    return !stranger || (*stranger && may_take_input(v) && v.focus().was_just_pressed(**stranger));
+}
+
 bool may_write_clipboard() {
     const std::optional<const document*> stranger = acting_stranger();
     if (!stranger) return true;
     const view* v = *stranger ? (*stranger)->view() : nullptr;
-    return v && !is_in_sandbox(*stranger) && may_take_input(*v);
+    return v && !is_in_sandbox(*stranger) && may_open_windows(*v);
 }
 
 thread_local std::optional<const document*> put_off_by::now;

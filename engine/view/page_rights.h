@@ -38,6 +38,8 @@ bool lies_beside(const document&, const tool::string& address);
 element* frame_of_stranger(const document&);
 // The element, or the outermost such frame around it: what strangers show is no part of the window's own frame.
 element* outside_of_strangers(element*);
+// The first one that matches, but for what strangers show in its frames.
+element* select_own(const document&, tool::wchars selector);
 // All pages share their fonts. Those of a page that nobody trusts are known by names that no other page uses.
 inline constexpr char16_t mark_of_own_font = 1;
 tool::ustring own_name_of_font(const document&, tool::wchars family);
@@ -53,6 +55,8 @@ bool may_use_window(const view&);
 // and gets keys and mouse where people have come to a page that it may see: they press it, or it has the focus.
 bool may_take_input(const view&);
 bool may_write_clipboard();
+// Nor does it open windows before they have asked for something there: by a key, or the mouse.
+bool may_open_windows(const view&);
 // What was put off is still the doing of the stranger whose script has led there: around it, with his page, or null
 // once that has gone.
 class put_off_by {

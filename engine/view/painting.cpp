@@ -132,7 +132,9 @@ void view::render(gool::graphics& g, gool::rect area) {
         page->draw(*this, g, page->position_in_view(*this));
         const tool::array<tool::handle<popup>> above_page(popups().shown());
         for (const tool::handle<popup>& p : above_page) {
-            if (!p->window && p->root->view() == this) draw_alone(*this, g, *p->root, p->position);
+            if (p->window || p->root->view() != this) continue;
+            gool::clip_guard within(g, p->limits.value_or(gool::rect::at({}, client_size())));
+            draw_alone(*this, g, *p->root, p->position);
         }
     }
     page_is_free();

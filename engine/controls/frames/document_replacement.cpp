@@ -89,6 +89,7 @@ void show_page(view& v, element& frame, request& r, const page_settings& setting
     const tool::handle<document> before = page_of(frame);
     if (r.data.is_empty() || (is_too_deep(frame) && !may_show(frame, r.url))) return;
     const bool had_focus = v.focus_element() && is_inside_in_view(*v.focus_element(), frame);
+    const bool was_at_frame = v.focus_element() == &frame;
     if (before && !v.may_close(*before) && !frame_of_stranger(*before)) return;  // others keep no frame
 
     view_update_guard guard(v);
@@ -99,7 +100,10 @@ void show_page(view& v, element& frame, request& r, const page_settings& setting
         unload_page(v, frame);
     if (frame.view() != &v) return;  // a handler has taken it away
 
-    if (read_page(v, frame, r, settings, bool(before)) && had_focus) v.set_focus(page_of(frame));
+    if (!read_page(v, frame, r, settings, bool(before)) || !had_focus) return;
+    const tool::handle<document> page = page_of(frame);
+    // The frame alone has the focus at the start, if nothing else takes it: that isn't meant for a stranger.
+    if (page && !(was_at_frame && frame_of_stranger(*page))) v.set_focus(page.get());
 }
 
 bool read_page(view& v, element& frame, request& r, const page_settings& settings, bool is_next,

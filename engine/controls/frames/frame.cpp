@@ -159,7 +159,7 @@ shown_page frame_ctl::exchange(view& v, element& e, const shown_page& next) {
     const tool::handle<element> focus = next.focus.lock();
     if (focus && focus->view() == &v)
         v.focus().give_back(*focus);
-    else
+    else if (!next.page || before.focus.lock() || !frame_of_stranger(*next.page))
         v.set_focus(next.page ? next.page.get() : &e);
     return before;
 }

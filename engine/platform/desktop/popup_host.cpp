@@ -81,9 +81,11 @@ void popup_host::show_cursor(const gool::cursor* cursor) {
 
 gool::rect popup_host::find_place() const {
     html::element& e = *popup_->root;
-    if (!has_shape_) return html::border_box(e).translated(popup_->position);
     const html::layout_record& l = e.layout();
-    return html::get_placed_paint_box(view_, e).translated(popup_->position - gool::point{l.x, l.y});
+    const gool::rect all =
+        has_shape_ ? html::get_placed_paint_box(view_, e).translated(popup_->position - gool::point{l.x, l.y})
+                   : html::border_box(e).translated(popup_->position);
+    return popup_->limits ? all.intersect(*popup_->limits) : all;
 }
 
 // Where nothing can shine through, only the box is left.

@@ -84,7 +84,7 @@ JSValue construct_window(JSContext* context, JSValueConst new_target, int count,
         const JSValueConst options = c.argument(0);
         if (!JS_IsObject(options)) throw om::type_error("invalid window creation parameters");
         // Strangers open none above what people are doing elsewhere.
-        if (const html::view* here = c.context.view(); here && !html::may_take_input(*here))
+        if (const html::view* here = c.context.view(); here && !html::may_open_windows(*here))
             throw om::type_error("operation disabled");
         const tool::handle<xview> parent = option(c, options, "parent", tool::as<xview>(c.context.view()));
         wanted_window wanted = read_window(c, options, window_kind::frame, parent.get());

@@ -1,6 +1,7 @@
 // The window gets and loses the keys, and its page with it.
 #include "dom/document.h"
 #include "view/focus/focus.h"
+#include "view/page_rights.h"
 #include "view/view.h"
 
 namespace html {
@@ -18,8 +19,8 @@ void view_focus::on_activate(bool active) {
     page->set_state(&view_, element_state::owns_focus);
     tool::handle<element> to = last_.lock();
     if (to && (!to->is_connected() || is_out_of_reach(*to))) to = nullptr;
-    if (!to) to = page->select_first(u"[autofocus]");
-    if (!to && view_.kind() == window_kind::dialog) to = page->select_first(u"[role='default-button']");
+    if (!to) to = select_own(*page, u"[autofocus]");
+    if (!to && view_.kind() == window_kind::dialog) to = select_own(*page, u"[role='default-button']");
     if (to) {
         view_.set_focus(to.get(), focus_cause::code);
     } else {

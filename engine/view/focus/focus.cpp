@@ -2,6 +2,7 @@
 
 #include "dom/document.h"
 #include "dom/element_walker.h"
+#include "foundation/dispatch.h"
 #include "foundation/scope.h"
 #include "view/accessibility/notices.h"
 #include "view/accessibility/roles.h"
@@ -164,6 +165,18 @@ void view_focus::set(element* wanted, int cause, bool forced) {
         if (const tool::handle<host_callback> told = host_of(view_)) told->text_input_changed(view_, takes_text_);
     }
     view_.use_input_method(wants_method);
+}
+
+void view_focus::note_press(const element& in) {
+    pressed_ = in.get_document();
+    pressed_at_ = tool::async::clock_ms();
+}
+
+// Scripts may have had to ask a server first.
+bool view_focus::was_just_pressed(const document& page) const {
+    constexpr int while_it_counts_ms = 5'000;
+    const document* there = pressed_.get();
+    return there && is_or_holds(page, there) && tool::async::clock_ms() - pressed_at_ < while_it_counts_ms;
 }
 
 void view_focus::give_back(element& e) {

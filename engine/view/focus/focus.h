@@ -19,6 +19,9 @@ public:
     element* last() const { return last_.get(); }
     // Where people are. While the focus moves, that is where it goes, whatever those say whom it leaves.
     element* coming() const { return is_moving_ ? next_.get() : now_.get(); }
+    // They have just pressed a key or the mouse in this page, or in one that it frames.
+    void note_press(const element& in);
+    bool was_just_pressed(const document&) const;
 
     // The nearest element around the wanted one that takes the focus gets it. Handlers may refuse, or name another;
     // null takes the focus away. With `forced`, everybody hears of it though nothing changes.
@@ -60,6 +63,8 @@ private:
         tool::weak_handle<element> around;
         int index = 0;
     } lost_;
+    tool::weak_handle<document> pressed_;
+    int64_t pressed_at_ = 0;
     bool takes_text_ = false, is_active_ = false, is_leaving_ = false, is_moving_ = false;
 };
 

@@ -3,6 +3,7 @@
 #include "dom/element_walker.h"
 #include "view/events/behavior.h"
 #include "view/focus/focus.h"
+#include "view/page_rights.h"
 #include "view/view.h"
 
 #include <algorithm>
@@ -70,6 +71,13 @@ std::vector<tab_stop> find_tab_stops(view& v, element& scope) {
     return stops;
 }
 
+// Nobody has named it: a stranger would get the keys that people mean for the program.
+element* find_first(const std::vector<tab_stop>& stops, element& scope) {
+    const auto is_own = [](const tab_stop& s) { return outside_of_strangers(s.at.get()) == s.at.get(); };
+    const auto found = std::ranges::find_if(stops, is_own);
+    return found == stops.end() ? &scope : found->at.get();
+}
+
 }  // namespace
 
 element* view_focus::find_next(int step, const element* from, bool& wrapped) const {
@@ -93,7 +101,7 @@ element* view_focus::find_next(int step, const element* from, bool& wrapped) con
         case focus_step::next: wrapped = is_in_scope && next == count; return stops[next == count ? 0 : next].at.get();
         case focus_step::previous: wrapped = at == 0; return stops[wrapped ? count - 1 : at - 1].at.get();
         case 2:
-        case focus_step::first: return stops.front().at.get();
+        case focus_step::first: return find_first(stops, *scope);
         case 3:
         case focus_step::last: return stops.back().at.get();
         default: return nullptr;

@@ -4,7 +4,9 @@
 #include "dom/element_walker.h"
 #include "view/events/script_answers.h"
 #include "view/focus/focus.h"
+#include "view/input/key_codes.h"
 #include "view/input/mouse.h"
+#include "view/page_rights.h"
 #include "view/view.h"
 
 namespace html {
@@ -20,7 +22,8 @@ element* find_current(view& v, element& top) {
     if (answers && answers->option_list(top) == &top) return nullptr;
     element_walker walk(top);
     while (element* e = walk.next()) {
-        if (!e->is_focusable(v))
+        const bool is_strangers = e->is_document() && frame_of_stranger(*e->get_document());
+        if (is_strangers || !e->is_focusable(v))
             walk.skip_content();
         else if (e->stored_state().has(element_state::current))
             return e;
@@ -58,6 +61,7 @@ bool keyboard_input::take(int command, int key, unsigned modifiers, int platform
     if (!focus) focus = page;
     element* target = view_.get_enabled_event_target(find_target(focus.get()));
     event_key e(target ? target : focus.get(), command, key, modifiers);
+    if (command == event_key::down && key != key::escape) view_.focus().note_press(*e.target);
     e.platform_key_code = platform_key;
     e.character_of_key = character;
     if (first_listener && first_listener(e)) return true;

@@ -15,6 +15,7 @@
 #include "view/page_rights.h"
 #include "view/popups/popups.h"
 #include "view/scrolling/scroll_animator.h"
+#include "view/stranger_limits.h"
 #include "view/view.h"
 
 namespace html {
@@ -131,7 +132,8 @@ bool mouse_input::process(int kind, unsigned buttons, unsigned modifiers) {
     const bool still_drags = kind != mouse_code::up;
     dragged_ = still_drags ? e.dragged : nullptr;
     drag_mode_ = still_drags ? e.drag_mode : 0;
-    if (e.cursor && !is_frames && !view_.gestures().is_scrolling() && !drags.is_dragging()) view_.set_cursor(e.cursor);
+    if (e.cursor && !is_frames && !view_.gestures().is_scrolling() && !drags.is_dragging())
+        view_.set_cursor(fitting_cursor(view_, *target, e.cursor));
     if (was_captured) refresh(true);
     return is_handled;
 }
@@ -180,6 +182,7 @@ bool mouse_input::deliver_press(event_mouse& e, element* to) {
     const in_page pressed(view_, to);
     pressed_ = e.buttons == main_button ? to : nullptr;
     held_buttons_ |= e.buttons;
+    view_.focus().note_press(*to);
     count_press(to, e.buttons);
     pressed_at_ = position_;
     may_drag_ = true;
@@ -200,6 +203,7 @@ bool mouse_input::deliver_release(event_mouse& e) {
     held_buttons_ &= ~e.buttons;
     released_at_ = position_;
     const tool::handle<element> pressed = std::exchange(pressed_, {}).lock();
+    if (pressed) view_.focus().note_press(*pressed);
     const bool is_handled = view_.dispatch_event(e);
     // Whoever holds both the place of the press and that of the release is clicked.
     const tool::handle<element> released = hover_.lock();

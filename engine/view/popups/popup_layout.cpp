@@ -7,6 +7,7 @@
 #include "style/style_codes.h"
 #include "view/popups/placement.h"
 #include "view/popups/popups.h"
+#include "view/stranger_limits.h"
 #include "view/view.h"
 
 namespace html {
@@ -35,8 +36,11 @@ void measure(view& v, element& e, const popup_space& s) {
     gool::size available{s.room.width(), find_height_limit(s)};
     layout::size_to_available(v, e, available);
     const gool::size box = e.layout().border_box().size();
-    if (box.height <= available.height) return;
-    available.height -= e.layout().outer_insets().vertical();
+    const bool is_too_high = box.height > available.height, is_too_wide = box.width > available.width;
+    if (!is_too_high && !is_too_wide) return;
+    const gool::insets outer = e.layout().outer_insets();
+    if (is_too_high) available.height -= outer.vertical();
+    if (is_too_wide) available.width -= outer.horizontal();
     layout::size_to_available(v, e, available);
 }
 
@@ -106,13 +110,16 @@ void view_popups::lay_out(popup& p) {
     const tool::handle<element> owner = p.owner.lock();
     popup_space space;
     space.room = find_room(view_);
+    const std::optional<gool::rect> limits = p.flight ? std::nullopt : find_popup_limits(view_, e, space.room);
+    const bool are_limits_new = std::exchange(p.limits, limits) != limits;
+    if (limits) space.room = *limits;
     if (owner) {
         space.owner = owner->get_border_box(view_, origin::view);
         space.is_rtl = owner->used_style(view_).direction == direction::rtl;
     } else {
         space.owner = gool::rect::at(p.params.at, {});
     }
-    const bool is_resized = !e.is_layout_valid();
+    const bool is_resized = !e.is_layout_valid() || (limits && are_limits_new);
     if (is_resized) measure(view_, e, space);
     space.popup = e.layout().border_box().size();
     placed_popup placed;
@@ -125,7 +132,7 @@ void view_popups::lay_out(popup& p) {
     tell_side(view_, e, placed);
     const gool::insets outer = e.layout().outer_insets();
     const gool::point at = placed.box.origin() + gool::point{outer.left, outer.top};
-    if (!is_resized && at == p.position) return;
+    if (!is_resized && at == p.position && !are_limits_new) return;
     if (std::exchange(p.is_placed, true)) view_.refresh_element(e);
     p.position = at;
     view_.refresh_element(e);

@@ -83,6 +83,7 @@ public:
     const tool::weak_handle<element> owner;
     popup_params params;
     gool::point position;               // of the element's content, in the view
+    std::optional<gool::rect> limits;   // in the view: nothing of it shows outside
     bool is_placed = false;             // there, and not only about to be
     tool::handle<popup_window> window;  // without one, the view itself paints the popup above its page
     tool::weak_handle<element> focus_before;

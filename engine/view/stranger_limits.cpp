@@ -1,0 +1,44 @@
+#include "view/stranger_limits.h"
+
+#include "dom/element.h"
+#include "view/input/mouse.h"
+#include "view/page_rights.h"
+#include "view/scrolling/scroll_commands.h"
+#include "view/view.h"
+
+namespace html {
+
+namespace {
+
+gool::rect seen_part_of(view& v, element& frame) {
+    return get_seen_box(v, frame).intersect(gool::rect::at({}, v.client_size()));
+}
+
+bool fits(gool::size size, gool::point room) { return size.width <= room.x && size.height <= room.y; }
+
+}  // namespace
+
+std::optional<gool::rect> find_popup_limits(view& v, element& popup, const gool::rect& screen) {
+    element* frame = outside_of_strangers(&popup);
+    if (frame == &popup) return {};
+    constexpr float least_width = 160, least_height = 120;  // dips
+    const gool::point least = v.dips_to_pixels(least_width, least_height);
+    gool::rect room = seen_part_of(v, *frame).intersect(screen);
+    room.right = std::max(room.right, room.left + least.x);
+    room.bottom = std::max(room.bottom, room.top + least.y);
+    return room.move_inside(screen);
+}
+
+// By the sizes that browsers have for this.
+tool::handle<gool::cursor> fitting_cursor(view& v, element& under_mouse, tool::handle<gool::cursor> wanted) {
+    constexpr float greatest = 128, harmless = 32;  // dips
+    element* frame = outside_of_strangers(&under_mouse);
+    if (frame == &under_mouse || !wanted->image || frame->view() != &v) return wanted;
+    const gool::size size = wanted->image->get_natural_size();
+    const gool::rect place = gool::rect::at(v.mouse().position() - wanted->hot_spot, size);
+    const bool is_within = place.intersect(seen_part_of(v, *frame)) == place;
+    const float most = is_within ? greatest : harmless;
+    return fits(size, v.dips_to_pixels(most, most)) ? wanted : gool::cursor::stock(0);
+}
+
+}  // namespace html

@@ -1,0 +1,21 @@
+// How far what strangers show may reach beyond their frame: people would take it for a part of the program.
+#pragma once
+
+#include "foundation/resource.h"
+#include "graphics/cursor.h"
+
+#include <optional>
+
+namespace html {
+
+class element;
+class view;
+
+// Where such a popup may show, in the view's coordinates, as the screen is given: the part of the frame that can be seen,
+// or room for a few lines of a menu where that is smaller. None for popups of the program.
+std::optional<gool::rect> find_popup_limits(view&, element& popup, const gool::rect& screen);
+
+// Large pictures don't follow the mouse out of the frame, or near its edge: there, it shows the arrow.
+tool::handle<gool::cursor> fitting_cursor(view&, element& under_mouse, tool::handle<gool::cursor>);
+
+}  // namespace html

@@ -1,0 +1,81 @@
+// What a stranger's page does beyond its frame.
+#include "graphics/cursor.h"
+#include "tests/view/input/input_page.h"
+#include "view/input/key_codes.h"
+#include "view/popups/context_menu.h"
+#include "view/popups/popups.h"
+
+#include <gtest/gtest.h>
+
+namespace html {
+namespace {
+
+std::string framed(const std::string& markup, const std::string& style = "width: 200px; height: 150px") {
+    return "<div style='padding: 50px'><iframe sandbox style='display: block; border: none; " + style + "' srcdoc=\"" +
+           markup + "\"></iframe></div>";
+}
+
+class program_with_stranger : public tests::input_page {
+public:
+    using input_page::input_page;
+    element& in_frame(const char16_t* selector) { return *page().select_first(selector); }
+    document& page() { return *find(u"iframe")->first_element()->get_document(); }
+};
+
+TEST(Strangers, OpenMenusWithinTheirFrame) {
+    const std::string menu =
+        "<style>body { context-menu: selector(#m); margin: 0 } #m { display: none; margin: 0; padding: 0; border: "
+        "none; "
+        "width: 700px; height: 500px }</style><body><div style='height: 100px'>x</div><menu id=m "
+        "tabindex=0><input></menu>";
+    const struct {
+        const char* frame;
+        gool::rect limits;
+    } rows[] = {{"width: 200px; height: 150px", {50, 50, 250, 200}},
+                {"width: 200px; height: 30px", {50, 50, 250, 170}}};
+    for (const auto& row : rows) {
+        program_with_stranger p(framed(menu, row.frame));
+        p.view->update();
+        p.mouse(mouse_code::move, {60, 60});
+        ASSERT_TRUE(open_context_menu(*p.view, gool::point{60, 60}));
+        EXPECT_EQ(p.in_frame(u"#m").get_border_box(*p.view, origin::view), row.limits);
+        EXPECT_EQ(p.view->popups().shown()[0]->limits, row.limits);
+    }
+}
+
+TEST(Strangers, ShowNoLargeCursorBesideTheirFrame) {
+    const struct {
+        int size;
+        gool::point at;
+        bool is_shown;
+    } rows[] = {{600, {150, 120}, false}, {100, {60, 60}, true}, {100, {200, 60}, false}, {32, {249, 60}, true}};
+    for (const auto& row : rows) {
+        const std::string side = std::to_string(row.size);
+        program_with_stranger p(
+            framed("<style>body { margin: 0; height: 150px; cursor: url(data:image/svg+xml,"
+                   "%3Csvg%20xmlns=%27http://www.w3.org/2000/svg%27%20width=%27" +
+                   side + "%27%20height=%27" + side + "%27/%3E) }</style><body>x"));
+        p.view->update();
+        p.mouse(mouse_code::move, {60, 130});
+        p.view->update();
+        p.mouse(mouse_code::move, row.at);
+        ASSERT_TRUE(p.view->cursor());
+        EXPECT_EQ(p.view->cursor()->kind == gool::cursor::custom_kind, row.is_shown) << side << " at " << row.at.x;
+    }
+}
+
+// Whoever wants to go there does so by a click, or the tab key.
+TEST(Strangers, GetNoFocusThatNobodyGivesThem) {
+    program_with_stranger p(framed("<input autofocus>"));
+    const auto is_in_frame = [&] { return p.view->focus_element()->get_document() != p.view->root(); };
+    p.view->on_activate(true);
+    EXPECT_FALSE(is_in_frame());
+    p.find(u"iframe")->set_attribute(attr::id_of_name("srcdoc"), u"<input><input autofocus>", p.view.get());
+    p.view->update();
+    EXPECT_FALSE(is_in_frame());
+    for (int i = 0; i < 2 && !is_in_frame(); ++i) p.key(key::tab);
+    EXPECT_TRUE(is_in_frame());
+}
+
+}  // namespace
+}  // namespace html
