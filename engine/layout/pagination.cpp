@@ -43,7 +43,7 @@ int paginate(view& v, element& e, page_break& page) {
         return rule.is_set() && rule.or_default() >= 0 && up_to - page.top > page.percentage(rule.or_default());
     };
 
-    if (bottom < page.top) return 0;
+    if (bottom < page.top || (bottom == page.top && top < bottom)) return 0;
     if (top > page.bottom) {
         l.first_page = l.last_page = 0;
         return 0;
@@ -52,7 +52,9 @@ int paginate(view& v, element& e, page_break& page) {
         page.end_at(top);
         return 0;
     }
-    const bool is_whole = s.page_break_inside == 100 || e.is_atomic() || e.is_svg_root();
+    // People read a row of a table across: it isn't cut unless somebody says so, or no page has room for it.
+    const bool is_row = e.is_table_row() && !s.page_break_inside.is_set();
+    const bool is_whole = s.page_break_inside == 100 || is_row || e.is_atomic() || e.is_svg_root();
     const bool keeps_whole = is_whole && bottom - top <= page.bottom - page.top;
     if (keeps_whole && bottom >= page.bottom && page.items > 0) {
         page.end_at(top);

@@ -10,15 +10,16 @@
 namespace html {
 namespace {
 
-// How many lines of text a page shows: bands of rows with ink.
-int count_lines(print_view& v, int page) {
+// How many lines of text a page shows: bands of rows with ink, or with so much of it.
+int count_lines(print_view& v, int page, int least = 1) {
     tool::handle<gool::bitmap> picture = new gool::bitmap(v.paper().client_size(), false);
     v.draw_page(*v.paper().application().create_graphics_for_image(*picture, gool::color(255, 255, 255)), page);
     int lines = 0;
     bool was_inked = false;
     for (int y = 0; y < picture->get_size().height; ++y) {
-        bool is_inked = false;
-        for (int x = 0; x < picture->get_size().width; ++x) is_inked |= (picture->row(y)[x] & 0xFFFFFF) != 0xFFFFFF;
+        int ink = 0;
+        for (int x = 0; x < picture->get_size().width; ++x) ink += (picture->row(y)[x] & 0xFFFFFF) != 0xFFFFFF;
+        const bool is_inked = ink >= least;
         lines += is_inked && !was_inked;
         was_inked = is_inked;
     }
@@ -73,6 +74,14 @@ TEST(PrintView, BreaksWhereItIsToldAndCutsNothing) {
         EXPECT_EQ(l.first_page, row.first) << row.markup;
         EXPECT_EQ(l.last_page, row.last) << row.markup;
     }
+    // Rows stay whole, and have a line above and below on each sheet.
+    printed table(
+        "<style>table { border-collapse: collapse } td { border: 1px solid; padding: 0; width: 20px; height: 49px }"
+        "</style><table><tr><td><tr><td><tr><td><tr><td>");
+    EXPECT_EQ(table.pages, 2);
+    constexpr int more_than_sides = 20;
+    EXPECT_EQ(count_lines(*table.view, 1, more_than_sides), 4);
+    EXPECT_EQ(count_lines(*table.view, 2, more_than_sides), 2);
     // Lines of different heights beside each other: each column ends with the last that has room.
     printed p(
         "<table style='border-spacing: 0'><tr><td><p>x<br>x<br>x<br>x<br>x<td><p style='line-height: "

@@ -333,8 +333,10 @@ public:
         }
         // The upright lines above end where these begin.
         for (size_t c = 0; c < before_.size(); ++c) add_upright(c, above);
-        // A line between two sheets of paper is drawn on both of them.
+        // A line between two sheets of paper is drawn on both of them, as a whole.
         const bool is_elsewhere = r && view_.is_off_page(*r->get().element);
+        const bool begins_sheet = std::exchange(was_elsewhere_, is_elsewhere);
+        auto part_above = [&](int width) { return begins_sheet ? 0 : is_elsewhere ? width : part_before(width); };
         const bool has_neighbour = !before_.empty() || (r && !is_elsewhere);
         for (size_t c = 0; c < above.size() && !is_cut_off && has_neighbour; ++c) {
             const int width = above[c].seen_width();
@@ -346,8 +348,8 @@ public:
                 lines_.back().area.right = x_ + edges_[c + 1] + end;
             else
                 lines_.push_back({above[c],
-                                  {x_ + edges_[c] - start, top_ - part_before(width), x_ + edges_[c + 1] + end,
-                                   top_ + part_behind(width)},
+                                  {x_ + edges_[c] - start, top_ - part_above(width), x_ + edges_[c + 1] + end,
+                                   top_ - part_above(width) + width},
                                   false});
         }
         upper_ = above;
@@ -417,6 +419,7 @@ private:
     std::vector<int> edges_;  // between columns, from the left
     int end_ = 0, x_ = 0, top_ = 0, bottom_ = 0, row_top_ = 0;
     std::vector<line> upper_, before_;  // of the row above
+    bool was_elsewhere_ = false;        // that row, on another sheet
     std::vector<stripe> lines_;
 };
 
