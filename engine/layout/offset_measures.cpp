@@ -1,21 +1,32 @@
 #include "layout/offset_measures.h"
 
 #include "layout/layout_record.h"
+#include "layout/svg/svg_painting.h"
 #include "view/view.h"
 
 namespace html::layout {
 
-gool::pointf get_offset_position(view& v, element& e) {
+gool::rectf get_box_in_document(view& v, element& e) {
     e.ensure_geometry(v);
-    gool::point at = e.get_border_box(v, origin::root).origin();
-    if (element* from = e.offset_parent(v)) at = at - from->get_padding_box(v, origin::root).origin();
-    return v.to_dips(float(at.x), float(at.y));
+    gool::rectf box;
+    element* drawing;
+    if (!svg::find_seen_box(v, e, drawing, box)) return e.get_border_box(v, origin::document).to_rectf();
+    const gool::point at = drawing->position_in_document(v);
+    return box.translated(float(at.x), float(at.y));
+}
+
+gool::pointf get_offset_position(view& v, element& e) {
+    gool::pointf at = get_box_in_document(v, e).origin();
+    if (element* from = e.offset_parent(v)) {
+        const gool::point start = from->get_padding_box(v, origin::document).origin();
+        at = {at.x - float(start.x), at.y - float(start.y)};
+    }
+    return v.to_dips(at.x, at.y);
 }
 
 gool::sizef get_offset_size(view& v, element& e) {
-    e.ensure_geometry(v);
-    const gool::size box = e.get_border_box(v).size();
-    const gool::pointf size = v.to_dips(float(box.width), float(box.height));
+    const gool::sizef box = get_box_in_document(v, e).size();
+    const gool::pointf size = v.to_dips(box.width, box.height);
     return {size.x, size.y};
 }
 

@@ -42,6 +42,7 @@ TEST(ScriptGeometry, MeasuresShapesAndPaddings) {
     page.expect({
         {"var r = document.$('rect').getBoundingClientRect(); [r.left, r.top, r.width, r.height].join()",
          "58,28,60,80"},
+        {"r = document.$('rect'); [r.offsetLeft, r.offsetTop, r.offsetWidth, r.offsetHeight].join()", "58,28,60,80"},
         {"var a = document.$('#a'); [a.clientWidth, a.clientHeight, a.scrollWidth, a.scrollHeight].join()",
          "70,30,70,30"},
         {"var b = document.$('#b'); b.scrollTop = 1000; [b.scrollHeight, b.scrollTop + b.clientHeight].join()",

@@ -1,7 +1,6 @@
 // Where an element stands, how large it is, and how far it is scrolled. Numbers are pixels of the page.
 #include "layout/layout_record.h"
 #include "layout/offset_measures.h"
-#include "layout/svg/svg_painting.h"
 #include "layout/used_sizes.h"
 #include "script/dom/element_members.h"
 #include "script/dom/wrapper_cache.h"
@@ -30,13 +29,7 @@ bool is_displayed(html::view& v, const element& e) {
 rectf bounding_rect(const xcontext& c, element& e) {
     html::view& v = measured_view(c, e);
     if (!is_displayed(v, e)) return {};
-    rectf box;
-    if (element * drawing; html::svg::find_seen_box(v, e, drawing, box)) {
-        const gool::point at = drawing->position_in_document(v);
-        box = {box.left + float(at.x), box.top + float(at.y), box.right + float(at.x), box.bottom + float(at.y)};
-    } else {
-        box = e.get_border_box(v, html::origin::document).to_rectf();
-    }
+    const rectf box = html::layout::get_box_in_document(v, e);
     const pointf start = v.pixels_to_dips(box.left, box.top), end = v.pixels_to_dips(box.right, box.bottom);
     return {start.x, start.y, end.x, end.y};
 }
