@@ -10,6 +10,7 @@
 #include "layout/layout_flow.h"
 #include "style/ancestor_names.h"
 #include "style/restyle_scope.h"
+#include "style/text_direction.h"
 #include "view/view.h"
 
 namespace html {
@@ -29,6 +30,7 @@ void forget_owners(element& e) {
 // All but the boxes that its content needs.
 void note_new_content(html::view& v, element& e) {
     restyle_scope::content_changed(v, e);
+    follow_text_direction(v, e);
     html::document* page = e.tag == tag::style ? e.get_document() : nullptr;
     if (page) page->style_element_changed(e);
     if (e.tag == tag::title) v.title_changed();

@@ -1,6 +1,8 @@
 #include "style/text_direction.h"
 
 #include "dom/element.h"
+#include "style/computed_style.h"
+#include "style/restyle_scope.h"
 #include "style/style_codes.h"
 
 #include <unicode/uchar.h>
@@ -30,6 +32,14 @@ int find_text_direction(const element& e) {
         if (found >= 0) return found;
     }
     return -1;
+}
+
+void follow_text_direction(view& v, element& changed) {
+    element* e = &changed;
+    while (e && !e->has_attribute(attr::dir)) e = e->parent();
+    if (!e || !e->has_style() || e->get_attribute(attr::dir) != u"auto") return;
+    const int now = std::max(find_text_direction(*e), int(direction::ltr));
+    if (e->used_style().direction != now) restyle_scope::attribute_changed(v, *e, attr::dir, u"auto", u"auto");
 }
 
 }  // namespace html

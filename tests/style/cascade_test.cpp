@@ -336,6 +336,23 @@ TEST(Cascade, WritingFollowsTheDirAttribute) {
     EXPECT_EQ(directions(), "0 windowtext 0 windowtext ");
 }
 
+TEST(Cascade, AutomaticDirectionsFollowTheText) {
+    laid_out_page page("<p dir=auto><b>one</b></p><input dir=auto value=one>");
+    html::view& v = *page.view;
+    auto directions = [&] {
+        v.update();
+        return std::pair(page.find(u"p")->used_style(v).direction == html::direction::rtl,
+                         page.find(u"input")->used_style(v).direction == html::direction::rtl);
+    };
+    EXPECT_EQ(directions(), std::pair(false, false));
+    for (const bool is_rtl : {true, false}) {
+        const tool::ustring text = is_rtl ? u"שלום" : u"two";
+        page.find(u"b")->set_text(text, &v);
+        page.find(u"input")->set_value(&v, text);
+        EXPECT_EQ(directions(), std::pair(is_rtl, is_rtl));
+    }
+}
+
 // What generated pages write into each element costs them one style, until a script changes one of them.
 TEST(Cascade, EqualStyleAttributesShareOneStyle) {
     laid_out_page page(

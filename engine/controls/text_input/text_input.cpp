@@ -9,6 +9,7 @@
 #include "layout/text/text_editing.h"
 #include "style/computed_style.h"
 #include "style/restyle_scope.h"
+#include "style/text_direction.h"
 #include "view/scrolling/scroll_context.h"
 #include "view/view.h"
 
@@ -150,6 +151,7 @@ void text_input::replace_text(view& v, int from, int to, tool::wchars with) {
 void text_input::text_changed(view& v) {
     const bool is_empty = text().is_empty();
     if (std::exchange(was_empty_, is_empty) != is_empty) restyle_scope::content_changed(v, *element_);
+    follow_text_direction(v, *element_);
 }
 
 // ---- Places in the value and in the page

@@ -5,6 +5,7 @@
 #include "foundation/error.h"
 #include "foundation/unicode_case.h"
 #include "layout/text/text_editing.h"
+#include "style/text_direction.h"
 #include "view/view.h"
 
 namespace html::behavior {
@@ -49,7 +50,8 @@ private:
         const bool was_empty = node_->chars().is_empty();
         node_->replace_chars(at_, at_ + before.length(), now, nullptr);
         element* block = was_empty || node_->chars().is_empty() ? nullptr : node_->text_block();
-        if (!block || !update_paragraph(v, *block)) node_->parent()->text_changed(v);
+        if (!block || !update_paragraph(v, *block)) return node_->parent()->text_changed(v);
+        follow_text_direction(v, *node_->parent());
     }
 
     const tool::handle<text> node_;
