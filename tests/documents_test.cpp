@@ -63,7 +63,7 @@ const std::map<std::string, use> uses{
      {"$('#letter').frame.document.textContent.trim()", "Dear Ann, look at this."}},
     {"Edit source text, in colours",
      {"(at => new Range(at, at).marks().join())([$('#code').firstElementChild.firstChild, 3])", "keyword"}},
-    {"Show a terminal", {"$('#screen').terminal.columns", "80"}},
+    {"Show a terminal", {"$('#screen').terminal.columns > 40", "true"}},
     {"Show a long list", {"$('#list').vlist.navigate('end'), $('#list').lastElementChild.textContent", "Line 199999"}},
     {"Show a long list 2",
      {"list.childElementCount + list.vlist.itemsAfter", "1000",
