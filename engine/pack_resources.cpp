@@ -1,6 +1,7 @@
-// pack_resources OUT FILE…: packs files into an archive (see foundation/resource_archive.h), as the text of an array
-// of bytes that a program includes. A file's number is its place among the names in ascending order. It is found by its
-// path as it is given here, "img/logo.svg", or by its last part alone when that begins with "/".
+// pack_resources OUT FILE…: packs files, and all that lies in folders, into an archive (see
+// foundation/resource_archive.h), as the text of an array of bytes that a program includes. A file's number is its
+// place among the names in ascending order. It is found by its path as it is given here, "img/logo.svg". Where that
+// begins with "/", only the file's own name counts, or its path within the folder that is given.
 #include "foundation/lzf.h"
 
 #include <algorithm>
@@ -16,17 +17,18 @@
 
 namespace {
 
+namespace fs = std::filesystem;
+
 struct item {
     std::string name;
     std::string stored;
     size_t expanded_size = 0;
 };
 
-item read_item(const std::filesystem::path& path) {
+item read_item(const fs::path& path, std::string name) {
     std::ifstream file(path, std::ios::binary);
     std::string content{std::istreambuf_iterator<char>(file), {}};
     if (!file) throw std::runtime_error(path.string() + " can't be read");
-    std::string name = path.is_absolute() ? path.filename() : path.lexically_normal();
     for (char& c : name) {
         if (c < 0) throw std::runtime_error(path.string() + ": names of resources are ASCII");
         if (c >= 'A' && c <= 'Z') c += 'a' - 'A';  // they are looked up in any letter case
@@ -36,6 +38,19 @@ item read_item(const std::filesystem::path& path) {
     size_t size = tool::lzf::compress({reinterpret_cast<tool::byte*>(content.data()), content.size()}, block);
     if (!size) return {name, content};  // a picture, mostly
     return {name, std::string(block.begin(), block.begin() + long(size)), content.size()};
+}
+
+// Hidden files, as editors leave them, and the archive itself stay out of it.
+void read_folder(const fs::path& folder, const fs::path& output, std::vector<item>& items) {
+    const fs::path start = folder.is_absolute() ? folder : ".";
+    for (fs::recursive_directory_iterator i(folder); i != fs::recursive_directory_iterator(); ++i) {
+        const fs::path& path = i->path();
+        std::error_code no_output_yet;
+        if (path.filename().string().starts_with('.'))
+            i.disable_recursion_pending();
+        else if (i->is_regular_file() && !fs::equivalent(path, output, no_output_yet))
+            items.push_back(read_item(path, path.lexically_normal().lexically_relative(start)));
+    }
 }
 
 class search_tree {
@@ -106,7 +121,13 @@ void write_as_text(const std::string& archive, const char* path) {
 int main(int count, char** arguments) try {
     if (count < 2) throw std::runtime_error("pack_resources OUT FILE…");
     std::vector<item> items;
-    for (int i = 2; i < count; ++i) items.push_back(read_item(arguments[i]));
+    for (int i = 2; i < count; ++i) {
+        const fs::path path = arguments[i];
+        if (fs::is_directory(path))
+            read_folder(path, arguments[1], items);
+        else
+            items.push_back(read_item(path, path.is_absolute() ? path.filename() : path.lexically_normal()));
+    }
     std::ranges::sort(items, {}, &item::name);
     const auto twin = std::ranges::adjacent_find(items, {}, &item::name);
     if (twin != items.end()) throw std::runtime_error(twin->name + " is the name of two files");
