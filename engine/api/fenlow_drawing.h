@@ -1,6 +1,8 @@
 // The functions of graphics_api_table, by their slots: drawing, images, paths and text. FenlowGraphicsAPI answers it.
 //
 // - Coordinates, sizes, angles (in radians) and opacities (0 to 1) are floats.
+// - Lengths count pixels of the screen, and on images those of the image. A CSS pixel has FenlowGetPPI(window) / 96 of
+//   them: lines, fonts and distances of the host grow by that.
 // - Colours come from RGBA. Lines and fills keep theirs until the state is restored.
 // - The host has a reference to what these functions make, and releases it. A graphics object works within the drawing
 //   callback that brings it.

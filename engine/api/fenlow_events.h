@@ -92,7 +92,7 @@ enum { FENLOW_BACKGROUND = 0, FENLOW_CONTENT = 1, FENLOW_FOREGROUND = 2, FENLOW_
 struct fenlow_draw_event {  // true when nobody else needs to draw this layer
     uint32_t layer;
     fenlow_graphics* graphics;
-    fenlow_rect area;
+    fenlow_rect area;  // in pixels of the screen, as all that is drawn; a CSS pixel has FenlowGetPPI(window) / 96
     uint32_t reserved;
 };
 
