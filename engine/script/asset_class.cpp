@@ -126,6 +126,38 @@ int has_property(JSContext* c, JSValueConst object, JSAtom name) {
     return asset.names && find_member(c, asset, name).what != asset_member_place::nowhere;
 }
 
+// ---- Lists of members. They name what the passport does, but not the items.
+
+int get_own_property(JSContext* c, JSPropertyDescriptor* out, JSValueConst object, JSAtom name) {
+    const asset_access& asset = *find_native<asset_access>(native_in(object));
+    const asset_member_place place = asset.names ? find_member(c, asset, name) : asset_member_place();
+    const bool is_property = place.what == asset_member_place::property;
+    if (!is_property && place.what != asset_member_place::method) return false;
+    if (!out) return true;
+    *out = {.flags = JS_PROP_ENUMERABLE | JS_PROP_CONFIGURABLE, .getter = JS_UNDEFINED, .setter = JS_UNDEFINED};
+    if (is_property) {
+        const fom_property_t& property = asset.passport()->properties[place.index];
+        if (property.kind == FOM_ACCESSOR && property.is.accessor.set) out->flags |= JS_PROP_WRITABLE;
+    }
+    out->value = get_property(c, object, name, object);
+    if (JS_IsException(out->value)) {  // who only lists names doesn't hear that one has no value now
+        hvalue(JS_GetException(c));
+        out->value = JS_UNDEFINED;
+    }
+    return true;
+}
+
+int get_own_property_names(JSContext* c, JSPropertyEnum** out, uint32_t* count, JSValueConst object) {
+    const asset_access& asset = *find_native<asset_access>(native_in(object));
+    static const std::vector<JSAtom> none;
+    const std::vector<JSAtom>& names = asset.names ? asset.names->listed() : none;
+    *count = uint32_t(names.size());
+    *out = static_cast<JSPropertyEnum*>(js_malloc(c, std::max<size_t>(1, names.size()) * sizeof(JSPropertyEnum)));
+    if (!*out) return -1;
+    for (size_t i = 0; i < names.size(); ++i) (*out)[i] = {.atom = JS_DupAtom(c, names[i])};
+    return 0;
+}
+
 // ---- Assignments. One that fails is an error for all scripts, strict or not.
 
 bool set_accessor(JSContext* c, const asset_access& asset, const fom_property_t& property, JSValueConst given) {
@@ -160,8 +192,11 @@ int set_property(JSContext* c, JSValueConst object, JSAtom name, JSValueConst gi
     }
 }
 
-constinit const JSClassExoticMethods hooks{
-    .has_property = has_property, .get_property = get_property, .set_property = set_property};
+constinit const JSClassExoticMethods hooks{.get_own_property = get_own_property,
+                                           .get_own_property_names = get_own_property_names,
+                                           .has_property = has_property,
+                                           .get_property = get_property,
+                                           .set_property = set_property};
 
 // ---- What the passport doesn't list
 

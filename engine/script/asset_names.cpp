@@ -8,7 +8,9 @@ asset_names::asset_names(JSContext* c, const fom_passport_t& all) : passport(all
     using place = asset_member_place;
     runtime& names = runtime::of(c);
     auto add = [&](uint64_t name, place where) {
-        if (name && name <= INT32_MAX) places_.emplace(names.atom_of(c, int(name - 1)), where);
+        if (!name || name > INT32_MAX) return;
+        const JSAtom atom = names.atom_of(c, int(name - 1));
+        if (places_.emplace(atom, where).second) listed_.push_back(atom);
     };
     if (all.next_item) places_.emplace(names.assets.iterator, place{place::iterator});
     for (uint32_t i = 0; i < all.method_count; ++i) add(all.methods[i].name, {place::method, i});

@@ -6,6 +6,7 @@
 
 #include <memory>
 #include <unordered_map>
+#include <vector>
 
 namespace qjs {
 
@@ -19,6 +20,8 @@ class asset_names {
 public:
     asset_names(JSContext*, const fom_passport_t&);
     asset_member_place find(JSAtom) const;
+    // Of methods and properties, in the passport's order.
+    const std::vector<JSAtom>& listed() const { return listed_; }
     // The engine's own function for the method; null when there is none.
     tool::script_method_call direct_call(uint32_t method) const;
 
@@ -26,6 +29,7 @@ public:
 
 private:
     std::unordered_map<JSAtom, asset_member_place> places_;
+    std::vector<JSAtom> listed_;
     std::vector<tool::script_method_call> direct_calls_;
 };
 

@@ -33,6 +33,7 @@ TEST(PlainTextEditor, ListensToScripts) {
         {"p.selectRange(0, 0, 7, 0)", "false"},
         {"for (let i = 0; i < 4; ++i) e.execCommand('edit:undo'); [...p].join()", "a,b,"},
         {"p.isModified", "false"},
+        {"var names = []; for (const name in p) names.push(name); names.includes('save') && {...p}.lines", "3"},
         {"p.save('file:///tmp/x')", "TypeError: file I/O is disabled"},
     });
 }
