@@ -147,6 +147,7 @@ TEST(PageScripts, AreToldWhatIsMissing) {
         {"(x => [1].map(() => x()))(5)", "TypeError: x is not a function"},
         {"new a.Part(2)", "TypeError: Part is not a function"},
         {"(a, 5)()", "TypeError: not a function"},
+        {"a.roundRect()", "TypeError: roundRect is not a function: a Path2D has it, for fill(path) and stroke(path)"},
         {"(() => { 'use strict'; document.children = 5 })()", "TypeError: no setter for property 'children'"},
     });
 }

@@ -23,7 +23,11 @@ elements select_all(const xcontext& c, element& e, tool::wchars selectors) {
     if (found.is_empty()) hint_at_selector(c, selectors);
     return found;
 }
-bool matches(element& e, tool::wchars selectors) { return html::matches_selectors(e, selectors); }
+bool matches(const xcontext& c, element& e, tool::wchars selectors) {
+    const bool it_does = html::matches_selectors(e, selectors);
+    if (!it_does) hint_at_selector(c, selectors);
+    return it_does;
+}
 
 // Through its plain parents; the page itself is never tested.
 element* closest(element& e, tool::wchars selectors) {

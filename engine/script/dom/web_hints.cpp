@@ -59,8 +59,19 @@ constexpr event_hint event_hints[] = {
     {u"pointerenter", "mouseenter"}, {u"pointerleave", "mouseleave"}, {u"pointerover", "mouseover"},
     {u"pointerout", "mouseout"},
 };
-constexpr size_t component_hint = std::size(hints) + std::size(event_hints), animation_hint = component_hint + 1;
-static_assert(animation_hint < 64);
+
+constexpr const char *shadow = "g.pushLayer(x, y, width, height, 1, \"drop-shadow(4px 4px 3px black)\")",
+                     *filter = "g.pushLayer(x, y, width, height, 1, \"blur(4px)\")";
+struct drawing_hint {
+    const char *property, *instead;
+};
+constexpr drawing_hint drawing_hints[] = {
+    {"shadowBlur", shadow},    {"shadowColor", shadow}, {"shadowOffsetX", shadow},
+    {"shadowOffsetY", shadow}, {"filter", filter},      {"lineDashOffset", "g.setLineDash(lengths, offset)"},
+};
+constexpr size_t component_hint = std::size(hints) + std::size(event_hints), animation_hint = component_hint + 1,
+                 first_drawing_hint = animation_hint + 1;
+static_assert(first_drawing_hint + std::size(drawing_hints) <= 64);
 
 // Whether it is the first time.
 bool give(const xcontext& c, size_t number) {
@@ -68,17 +79,24 @@ bool give(const xcontext& c, size_t number) {
     return !(given >> number & 1) && (given |= uint64_t(1) << number);
 }
 
+// Null where no row has this property.
+template <auto& Rows>
+auto find_row(const xcontext& c, JSAtom property) {
+    static const auto names = [] {
+        std::array<int, std::size(Rows)> all;
+        std::ranges::transform(Rows, all.begin(), [](const auto& row) { return tool::process_name(row.property); });
+        return all;
+    }();
+    const auto found = std::ranges::find_if(names, [&](int n) { return c.runtime().atom_of(c, n) == property; });
+    return found == names.end() ? nullptr : &Rows[found - names.begin()];
+}
+
 }  // namespace
 
 void hint_at_attribute(const xcontext& c, JSValueConst element, JSAtom name) {
-    static const auto names = [] {
-        std::array<int, std::size(hints)> all;
-        std::ranges::transform(hints, all.begin(), [](const hint& h) { return tool::process_name(h.property); });
-        return all;
-    }();
-    const auto found = std::ranges::find_if(names, [&](int n) { return c.runtime().atom_of(c, n) == name; });
-    if (found == names.end()) return;
-    const hint& h = hints[found - names.begin()];
+    const hint* const found = find_row<hints>(c, name);
+    if (!found) return;
+    const hint& h = *found;
     // Objects of a page's own classes have properties as they like.
     const hvalue prototype(JS_GetPrototype(c, element)), plain(JS_GetClassProto(c, script_class_of(element)));
     if (JS_VALUE_GET_PTR(prototype.get()) != JS_VALUE_GET_PTR(plain.get()) || !give(c, size_t(&h - hints))) return;
@@ -95,8 +113,11 @@ void hint_at_selector(const xcontext& c, tool::wchars selector) {
     constexpr size_t enough = 50;
     static thread_local std::set<std::u16string, std::less<>> told;
     if (told.size() >= enough || html::makes_sense(selector) || !told.emplace(selector.view()).second) return;
+    // jQuery's own; it would do the work itself if this threw.
+    const bool is_about_sight = selector.view().find(u":visible") != std::u16string_view::npos;
     c.print(html::debug_severity::ignored,
-            tool::wformat("\"%S\" is no selector that the engine knows: it finds nothing.\n", tool::ustring(selector)));
+            tool::wformat("\"%S\" is no selector that the engine knows: it finds nothing.%s\n", tool::ustring(selector),
+                          is_about_sight ? " e.offsetWidth > 0 tells whether an element is seen." : ""));
 }
 
 void hint_at_animation(const xcontext& c) {
@@ -104,6 +125,18 @@ void hint_at_animation(const xcontext& c) {
     c.print(html::debug_severity::ignored,
             u"element.animate(…) takes a function that makes the change, or CSS transitions do it: a list of keyframes "
             u"moves nothing.\n");
+}
+
+void hint_at_drawing(const xcontext& c, JSAtom name) {
+    const drawing_hint* const found = find_row<drawing_hints>(c, name);
+    if (!found) return;
+    // All four of a shadow say the same.
+    const size_t first =
+        size_t(std::ranges::find(drawing_hints, found->instead, &drawing_hint::instead) - drawing_hints);
+    if (!give(c, first_drawing_hint + first)) return;
+    c.print(html::debug_severity::ignored,
+            tool::wformat("\"%s\" is no property of Graphics: it changes nothing. %s does.\n", found->property,
+                          found->instead));
 }
 
 void hint_at_event(const xcontext& c, tool::wchars event) {

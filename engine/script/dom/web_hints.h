@@ -15,6 +15,9 @@ void hint_at_selector(const xcontext&, tool::wchars selector);
 // e.animate([{opacity: 0}, {opacity: 1}], 500): it takes a function.
 void hint_at_animation(const xcontext&);
 
+// g.shadowBlur = 3: layers have filters and shadows. Called for each property that a script gives a drawing context.
+void hint_at_drawing(const xcontext&, JSAtom name);
+
 // e.addEventListener("pointerdown", f): these never come.
 void hint_at_event(const xcontext&, tool::wchars event);
 

@@ -86,9 +86,27 @@ static JSAtom script_called_name(JSContext *ctx, const JSStackFrame *f) {
     return name;
 }
 
+/* Of what drawing contexts have in browsers. */
+static const char *replacement_of(const char *name) {
+    static const struct {
+        const char *name, *instead;
+    } rows[] = {
+        {"getImageData", ": new Graphics.Image(width, height, \"transparent\", g => g.drawImage(canvas, -x, -y)) has the "
+                         "pixels, by toBytes(\"bgra\")"},
+        {"createPattern", ": Graphics.Brush.createTile(image) makes one"},
+        {"roundRect", ": a Path2D has it, for fill(path) and stroke(path)"},
+    };
+    for (size_t i = 0; i < countof(rows); i++) {
+        if (!strcmp(name, rows[i].name)) return rows[i].instead;
+    }
+    return "";
+}
+
 static JSValue script_throw_no_function(JSContext *ctx) {
     const JSStackFrame *f = ctx->rt->current_stack_frame;
     const JSAtom name = f ? script_called_name(ctx, f) : JS_ATOM_NULL;
-    return name == JS_ATOM_NULL ? JS_ThrowTypeError(ctx, "not a function")
-                                : JS_ThrowTypeErrorAtom(ctx, "%s is not a function", name);
+    if (name == JS_ATOM_NULL) return JS_ThrowTypeError(ctx, "not a function");
+    char room[ATOM_GET_STR_BUF_SIZE];
+    const char *const text = JS_AtomGetStr(ctx, room, sizeof room, name);
+    return JS_ThrowTypeError(ctx, "%s is not a function%s", text, replacement_of(text));
 }
