@@ -123,9 +123,9 @@ tool::ustring element::get_text_content() const {
 }
 
 void element::replace_text(tool::wchars characters, html::view* v) {
-    tool::handle<node> fresh = new text(characters);
+    const tool::handle<node> fresh = characters.is_empty() ? nullptr : new text(characters);
     clear(v);
-    append_child(fresh, v);
+    if (fresh) append_child(fresh, v);
 }
 
 bool element::set_text(tool::wchars characters, html::view* v) {

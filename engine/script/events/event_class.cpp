@@ -48,6 +48,7 @@ int phase(event_proxy& e) {
     return now.is_sinking() ? 1 : now.current_target == now.target ? 2 : 3;
 }
 tool::ustring type(event_proxy& e) {
+    if (!e.other_name.is_empty()) return e.other_name;
     const tool::ustring name = e.current().name();
     return name.is_empty() ? tool::ustring(u"unknown") : name;
 }

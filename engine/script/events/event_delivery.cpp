@@ -24,9 +24,12 @@ public:
     bool has_answered() const { return has_answered_; }
 
     // Handlers get the event, and perhaps the element that is meant. What they throw is reported; they stay.
-    void call(JSValueConst handler, JSValueConst self, const html::element* which, bool passes_element) {
+    void call(JSValueConst handler, JSValueConst self, const html::element* which, bool passes_element,
+              const tool::ustring& other_name = {}) {
         auto run = [&] {
-            hvalue arguments[2] = {hvalue(wrap(c_, offer_.proxy()))};
+            const tool::handle<html::event_proxy> shown = offer_.proxy();
+            shown->other_name = other_name;
+            hvalue arguments[2] = {hvalue(wrap(c_, shown))};
             if (passes_element) arguments[1] = hvalue(wrap_node(c_, const_cast<html::element*>(which)));
             const std::span<const hvalue> passed(arguments, passes_element ? 2 : 1);
             const bool is_function = JS_IsFunction(c_, handler);
@@ -100,7 +103,7 @@ bool deliver_to_element(context& c, html::element& e, html::event& what) {
             if (!l.events.matches(what, &e, which)) return true;
             const bool goes = l.once;
             if (goes) listeners->remove(l);
-            way.call(l.handler.get(), self.get(), which.get(), true);
+            way.call(l.handler.get(), self.get(), which.get(), true, l.other_name);
             return !page->is_closed();
         });
     }
@@ -147,7 +150,7 @@ bool deliver_to_window(context& c, xview& v, html::event& what) {
         if (l.once || is_left_behind) v.window_listeners().remove(l);
         if (is_left_behind) return true;
         const hvalue self(owner ? wrap_node(c, owner.get()) : wrap_window(script_realm_of(c, l.handler.get()), &v));
-        way.call(l.handler.get(), self.get(), nullptr, false);
+        way.call(l.handler.get(), self.get(), nullptr, false, l.other_name);
         return !page->is_closed();
     });
     if (!page->is_closed() && !way.is_handled() && v.window_object.is_defined())

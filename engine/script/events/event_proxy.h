@@ -14,6 +14,8 @@ public:
 
     event& current() const { return live_ ? *live_ : *own_; }
 
+    tool::ustring other_name;  // by which the present handler has asked for it
+
     // While an event is offered to handlers. They share one proxy, made for the first of them.
     class offer {
     public:

@@ -4,6 +4,7 @@
 #include "dom/event_demand.h"
 #include "layout/layout_record.h"
 #include "script/script_runtime.h"
+#include "view/events/event_table.h"
 
 namespace qjs {
 
@@ -23,6 +24,15 @@ void for_each_word(tool::wchars text, Each&& each) {
     while (!text.is_empty()) {
         if (const tool::wchars word = text.chop(u' '); !word.is_empty()) each(word);
     }
+}
+
+// Libraries look for their handlers by the name that they have listened to.
+tool::ustring other_name(tool::wchars asked_for) {
+    if (!asked_for.is_empty() && (asked_for[0] == u'~' || asked_for[0] == u'^')) asked_for = asked_for.skip(1);
+    const tool::ustring name(asked_for.chop(u'.'));
+    const html::event_name* const row = html::find_event_name(name);
+    const bool is_other = row && row->script_name != row->engine_name && equals_ascii(name, row->engine_name);
+    return is_other && row->engine_name.find('-') == row->engine_name.npos ? name : tool::ustring();
 }
 
 }  // namespace
@@ -55,6 +65,7 @@ void listener_list::add(tool::wchars names, tool::wchars selector, JSValueConst 
         ask_for(events);
         listeners_.emplace_back(new listener(std::move(events), handler, owner));
         listeners_.back()->once = options.once;
+        listeners_.back()->other_name = other_name(word);
     });
 }
 

@@ -26,6 +26,7 @@ public:
     const html::subscription events;
     const hvalue handler;                          // a function, or an object with a "handleEvent"
     const tool::weak_handle<html::element> owner;  // on whose behalf a window's listener was made
+    tool::ustring other_name;                      // "change", where it has asked for "input" by that
     bool once = false, is_for_target_only = false, is_declared = false;
     bool has_left = false;  // its list
 };

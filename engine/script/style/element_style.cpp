@@ -395,7 +395,10 @@ void declare_by_markup(const xcontext& c, element& e, JSValueConst given) {
 
 value used_value(element& e, int property) {
     html::view* v = e.view();
-    return v && property >= 0 ? e.used_style(*v).get_property_value(property) : value();
+    if (!v || property < 0) return {};
+    value used = e.used_style(*v).get_property_value(property);
+    // Who fades an element begins with what it has.
+    return used.is_undefined() && property == int(html::css_property_id::opacity) ? value(1.0) : used;
 }
 
 tool::ustring used_variable(element& e, const tool::string& name) {

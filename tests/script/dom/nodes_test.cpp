@@ -51,10 +51,10 @@ TEST(ScriptNodes, TellWhatTheyAre) {
          {"SVGElement.prototype.createSVGRect.call(new Element())", "TypeError: Element was deleted"},
          {"[new Text().data, new Text('a').data, new Comment('b').data].join()", ",a,b"},
          {"e = d.createElement('p'); e.textContent = 5; e.textContent += null; e.textContent", "5null"},
-         {"e.textContent = null; e.innerText = undefined; e.textContent", ""},
-         {"e.innerHTML = '<b title.red @click.stop=go>'; [...e.firstChild.attributes].map(a => a.name + "
+         {"e.textContent = null; e.innerText = undefined; e.textContent + e.childNodes.length", "0"},
+         {"e.innerHTML = '<b title.red @click.stop=go v-model.trim=a>'; [...e.firstChild.attributes].map(a => a.name + "
           "a.value).join()",
-          "title,classred,@click.stopgo"},
+          "title,classred,@click.stopgo,v-model.trima"},
          {"e.$ === e.querySelector && e.$$ === e.querySelectorAll", "true"},
          {"kind(window)", "[object Window]"},
          {"['onclick' in e, 'onfoo' in e, e.onclick].join()", "true,false,"},

@@ -63,6 +63,9 @@ TEST(ScriptEvents, ListenersHearThemInTheirOrder) {
          "li.click(); li.dispatchEvent(new CustomEvent('a')); log()",
          "f"},
         {"'key' in new Event('click')", "false"},
+        {"li.on('change.mine', e => say(e.type)); li.on('input', e => say(e.type));"
+         "li.dispatchEvent(new Event('change')); log()",
+         "input change"},
         {"li.off(f); li.dispatchEvent(new Event('a')); li.addEventListener('click', 5)",
          "TypeError: 5 is not an event handler for click"},
         {"li.on('x', e => { try { li.dispatchEvent(new Event('x')) } catch (e) { say(e) } say(1) });"
