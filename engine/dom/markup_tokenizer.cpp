@@ -303,10 +303,11 @@ markup_token markup_tokenizer::read_attribute() {
     if (take_if('(')) return read_parenthesized();
     if (!peek()) return markup_token::end;
 
-    bool is_for_library = false;  // @submit.prevent="…": no class begins at the point
-    read_name(attribute_name_, [&](char16_t c) {
+    bool is_for_library = false;  // @submit.prevent="…", v-model.trim="…": no class begins at the point
+    read_name(attribute_name_, [&, length = 0](char16_t c) mutable {
         constexpr std::u16string_view ends = u"=/><!#(.";
-        is_for_library |= c == '@' || c == ':';
+        is_for_library |= c == '@' || c == ':' || (c == '-' && length == 1);
+        ++length;
         return !is_space(c) && (ends.find(c) == ends.npos || (c == '.' && is_for_library));
     });
     skip_space();
