@@ -112,7 +112,7 @@ void view::heartbeat() { parts_->animations.is_frame_requested = false; }
 
 // One step of whatever is due within this frame. What nobody sees stands still.
 void view::advance_animations() {
-    if (is_out_of_sight() || parts_->animations.is_frame_requested) return;
+    if ((is_out_of_sight() && popups().shown().is_empty()) || parts_->animations.is_frame_requested) return;
     tool::handle<view> keep(this);
     int64_t now = frame_time();
     parts_->animations.sweep();

@@ -359,7 +359,8 @@ void view::stop_timer(int id) { parts_->dispatch->stop_timer(id, 0, 0, this); }
 int view::next_due_ms() const {
     if (has_ready_work()) return 0;
     const int due = parts_->dispatch->next_due_ms();
-    const bool waits_for_screen = is_out_of_sight() || parts_->animations.is_frame_requested;
+    const bool is_unseen = is_out_of_sight() && popups().shown().is_empty();
+    const bool waits_for_screen = is_unseen || parts_->animations.is_frame_requested;
     const int frame = waits_for_screen ? -1 : parts_->animations.next_due_ms(frame_time());
     return due < 0 ? frame : frame < 0 ? due : std::min(due, frame);
 }

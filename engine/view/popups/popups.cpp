@@ -34,6 +34,14 @@ namespace {
 
 bool shows_in_page(view& v, element& e) { return e.parent() && !e.used_style(v).is_hidden(); }
 
+// Beside a window that nobody sees, nothing opens. But a place on the screen may be that of its icon in the panel, and
+// the menu there has others.
+bool is_place_seen(view& v, const element* owner, const popup_params& params) {
+    const bool is_given = params.placement >> 16 == -1;
+    while (owner && !owner->is_shown_as_popup()) owner = owner->parent();
+    return !v.is_out_of_sight() || is_given || owner;
+}
+
 }  // namespace
 
 bool view_popups::show(element& e, element* owner, const popup_params& params) {
@@ -41,7 +49,7 @@ bool view_popups::show(element& e, element* owner, const popup_params& params) {
     const in_page root(view_, &e), opener(view_, owner);
     // Nor for an element that lies in it, by whatever way.
     auto may_show = [&] { return root && (!owner || (opener && opener->can_hold(e))); };
-    if (view_.is_out_of_sight() || !may_show() || !may_use_window(view_)) return false;
+    if (!is_place_seen(view_, owner, params) || !may_show() || !may_use_window(view_)) return false;
     if (popup* open = find(e)) {
         open->params = params;
         view_.flush_updates();

@@ -116,6 +116,8 @@ TEST(Popups, LeaveNothingBehindWhenTheyCantOpen) {
     v.set_window_state(view::state::minimized);
     EXPECT_FALSE(v.popups().show(menu, page.find(u"#b")));
     EXPECT_FALSE(menu.has_state(element_state::popup));
+    ASSERT_TRUE(v.popups().show(menu, v.root(), {.placement = popup_placement::at_point(7)})) << "that of a tray icon";
+    v.popups().close(menu);
     v.set_window_state(view::state::shown);
     ASSERT_TRUE(v.popups().show(menu, page.find(u"#b")));
     // A menu closes first, and its handler takes the next one away, with its owner.
