@@ -41,7 +41,7 @@ namespace qjs {
 // Keys of properties that no script can see or set: each runtime has its own.
 #define SCRIPT_SYMBOLS(ONE) \
     ONE(states) ONE(props) ONE(kids) ONE(factory) ONE(signals) ONE(context) ONE(node) ONE(value) ONE(inner) \
-    ONE(mounted) ONE(place) ONE(end)
+    ONE(mounted) ONE(place) ONE(end) ONE(outer)
 
 #define NAME(id) id,
 #define NAME_AS(id, text) id,

@@ -333,6 +333,9 @@ TEST(ScriptComponents, PassDataDown) {
          "var Dark = (p, kids) => { Reactor.setContextData('theme', 'dark'); return <p><Label/></p> };"
          "document.body.content([<Dark/>, <Label/>]); document.body.textContent",
          "darklight"},
+        {"var Two = () => { Reactor.setContextData('theme', 'red'); return [<Label/>, [<p><Label/></p>]] };"
+         "document.body.content([<Two/>, <Label/>]); document.body.textContent",
+         "redredlight"},
         {"Reactor.getContextData('theme')", "SyntaxError: reactor: this function must be called in render()"},
         {"Reactor.classes('a', {b: true, c: 0}, null, 'd')", "a b d"},
         {"var n = <p key='k'/>; JSON.stringify(Reactor.cloneOf(n, {key: 'x', title: 't'}))",
@@ -386,6 +389,23 @@ TEST(ScriptSignals, StayWithTheComponentThatMakesThem) {
     page.eval("document.$('button').click(); runs = 0");
     page.settle();
     page.expect({{"document.body.textContent", "2 40 0"}, {"runs", "1"}});
+}
+
+TEST(ScriptSignals, RunOnlyTheFunctionsThatHaveReadThem) {
+    script_page page;
+    page.eval(
+        "var calls = [], a = Reactor.signal(0), b = Reactor.signal('x');"
+        "const Inner = ({text}) => { calls.push('inner'); return <i>{text}{a.value}</i> };"
+        "const Outer = () => { calls.push('outer'); return <Inner text={b.value}/> };"
+        "document.body.content(<Outer/>); calls = []; a.value = 1");
+    page.settle();
+    page.expect({{"document.body.textContent + calls", "x1inner"}});
+    page.eval("calls = []; b.value = 'y'");
+    page.settle();
+    page.expect({{"document.body.textContent + calls", "y1outer,inner"}});
+    page.eval("calls = []; document.$('i').componentUpdate()");
+    page.settle();
+    page.expect({{"calls.join()", "outer,inner"}});
 }
 
 TEST(ScriptSignals, ShowInFieldsAndFollowThem) {

@@ -3,6 +3,7 @@
 #include "script/components/child_matching.h"
 #include "script/components/content_places.h"
 #include "script/components/element_patch.h"
+#include "script/dom/kept_values.h"
 #include "script/dom/wrapper_cache.h"
 
 namespace qjs {
@@ -108,8 +109,9 @@ int child_patch::show(const hvalue& item, node* known) {
 
 int child_patch::show_component(const virtual_node& component, node* known) {
     element* e = !known ? nullptr : known->is_element() ? known->as_element() : component_placed_at(c_, *known);
-    const shown_component made =
-        e ? patch_component(c_, *e, component, place_.get()) : build_component(c_, component, place_.get());
+    render_frame frame(c_, e ? kept_with(c_, *e, symbol::context) : hvalue());
+    const shown_component made = e ? patch_component(c_, *e, component, place_.get(), frame)
+                                   : build_component(c_, component, place_.get(), frame);
     if (known && made.has_thrown) {  // it tries again after the next change
         shown_.push_range(all_of(c_, *known));
         return 1;
@@ -127,6 +129,7 @@ int child_patch::show_component(const virtual_node& component, node* known) {
     shown_.push(made.place.begin);
     show_list(*made.place.begin, there, flat_children(c_, made.list.get()));
     shown_.push(made.place.end);
+    set_component(c_, *component_placed_at(c_, *made.place.begin), component, frame);  // with what the list has read
     return 1;
 }
 

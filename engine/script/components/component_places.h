@@ -19,8 +19,8 @@ struct shown_component {
     hvalue list;
     bool has_thrown = false;
 };
-// components/element_building.cpp
-shown_component build_component(const xcontext&, const virtual_node&, html::element* container);
+// components/element_building.cpp. The nodes of a list are yet to be made, in the same frame.
+shown_component build_component(const xcontext&, const virtual_node&, html::element* container, render_frame&);
 // Of a rendering that has no node. One that shows nothing, and has read no signals, needs no place.
 shown_component without_element(const xcontext&, rendering&&, const virtual_node& as_called, const render_frame&);
 

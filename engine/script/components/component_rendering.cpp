@@ -1,6 +1,8 @@
 #include "script/components/component_rendering.h"
 
 #include "foundation/scope.h"
+#include "script/components/outer_calls.h"
+#include "script/context_parts.h"
 #include "script/dom/element_stay.h"
 #include "script/dom/element_upgrade.h"
 #include "script/dom/kept_values.h"
@@ -31,7 +33,7 @@ hvalue new_instance(const xcontext& c, const virtual_node& node) {
 class renderer {
 public:
     renderer(const xcontext& c, element* existing, element* parent)
-        : c_(c), element_(existing), parent_(wrap_node(c, parent)) {}
+        : c_(c), element_(existing), parent_(wrap_node(c, parent)), calls_(c, again(existing)) {}
 
     rendering run(virtual_node node) {
         constexpr int most_levels = 1000;
@@ -42,13 +44,15 @@ public:
                 throw om::type_error(
                     "a function or a class expected: for a component of a module, write const {Name} = module, and "
                     "<Name/>");
-            hvalue result = is_class(called) ? render_class(called) : render_function(called);
+            hvalue result = is_class(called) ? render_class(called) : render_function(called, level);
             if (virtual_node::is_one(c_, result.get())) {
                 node = with_attributes_of_call(c_, virtual_node(c_, result.get()), called.attributes.get());
             } else {
+                calls_.keep(*element_);
                 return {{}, list_of(std::move(result)), std::move(element_)};
             }
         }
+        if (element_) calls_.keep(*element_);
         if (!outer_.is_empty() && JS_IsObject(noted(c_, outer_.get(), symbol::inner).get())) drop_inner();
         if (!node.is_fragment(c_)) return {std::move(node), {}, std::move(element_)};
         if (!outer_.is_empty()) throw om::type_error("render() must not return fragment");
@@ -75,10 +79,26 @@ private:
         return *element_;
     }
 
-    hvalue render_function(const virtual_node& node) {
+    // Null while somebody around it renders, too.
+    element* again(element* existing) const {
+        element* const one = std::exchange(c_.page().parts().reactive.renders_again, nullptr);
+        return one == existing ? one : nullptr;
+    }
+
+    hvalue render_function(const virtual_node& node, int level) {
+        const bool are_all_known = calls_.count() == level;  // no class, and nobody who gives data to those within
+        if (hvalue known = are_all_known ? calls_.next_known() : hvalue(); !known.is_empty()) return known;
         const hvalue self = object_to_keep(c_, own_element());
-        const tool::auto_state runs(render_frame::current(c_)->running, element_.get());
-        return c_.call(node.tag.get(), self.get(), {node.attributes, node.children, parent_});
+        render_frame& frame = *render_frame::current(c_);
+        frame.depth = level;
+        frame.made.clear();
+        const size_t read_before = frame.signals.size();
+        const tool::auto_state runs(frame.running, element_.get());
+        hvalue given = c_.call(node.tag.get(), self.get(), {node.attributes, node.children, parent_});
+        const bool is_outer = virtual_node::is_one(c_, given.get()) && virtual_node(c_, given.get()).is_component();
+        if (is_outer && are_all_known && !frame.has_own_data())
+            calls_.add(given, std::span(frame.signals).subspan(read_before));
+        return given;
     }
 
     hvalue render_class(const virtual_node& node) {
@@ -129,6 +149,7 @@ private:
     const xcontext& c_;
     tool::handle<element> element_;
     const hvalue parent_;
+    outer_calls calls_;
     hvalue outer_;  // the instance whose component is being looked at; empty outside of classes
 };
 

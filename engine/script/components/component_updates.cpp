@@ -2,6 +2,7 @@
 
 #include "script/components/component_places.h"
 #include "script/components/element_patch.h"
+#include "script/components/outer_calls.h"
 #include "script/dom/element_stay.h"
 #include "script/dom/wrapper_cache.h"
 #include "script/script_runtime.h"
@@ -47,7 +48,9 @@ void request_component_update(const xcontext& c, element& e) {
 }
 
 void update_component(const xcontext& c, element& e, JSValueConst object, JSValueConst value) {
-    if (!JS_IsObject(value) || assign(c, object, value)) request_component_update(c, e);
+    if (JS_IsObject(value) && !assign(c, object, value)) return;
+    outer_calls::forget(c, e);  // they may have read what has changed
+    request_component_update(c, e);
 }
 
 void render_again(const xcontext& c, element& e) {

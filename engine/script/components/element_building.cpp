@@ -16,8 +16,8 @@ static void fill(const xcontext& c, html::element& e, const virtual_node& node) 
     if (!node.is_empty(c)) child_patch(c, &e).run(flat_children(c, node.children.get()));
 }
 
-shown_component build_component(const xcontext& c, const virtual_node& as_called, html::element* container) {
-    render_frame frame(c);
+shown_component build_component(const xcontext& c, const virtual_node& as_called, html::element* container,
+                                render_frame& frame) {
     rendering result = render(c, as_called, nullptr, container);
     if (!result.node) return without_element(c, std::move(result), as_called, frame);
     result.element->morph(result.node.tag_id(c));

@@ -2,9 +2,11 @@
 
 #include "dom/element_values.h"
 #include "dom/element_walker.h"
+#include "foundation/scope.h"
 #include "script/components/child_matching.h"
 #include "script/components/child_patch.h"
 #include "script/components/component_updates.h"
+#include "script/context_parts.h"
 #include "script/dom/content_element.h"
 #include "script/dom/kept_values.h"
 #include "view/events/behavior.h"
@@ -62,9 +64,9 @@ static void become(const xcontext& c, element& e, const virtual_node& wanted) {
     }
 }
 
-shown_component patch_component(const xcontext& c, element& e, const virtual_node& wanted, element* parent) {
+shown_component patch_component(const xcontext& c, element& e, const virtual_node& wanted, element* parent,
+                                render_frame& frame) {
     const tool::handle<element> keep(&e);
-    render_frame frame(c, kept_with(c, e, symbol::context));
     rendering result = render(c, wanted, &e, parent);
     if (!result.node && !result.has_thrown) return without_element(c, std::move(result), wanted, frame);
     // At once, so that it tries again whatever it throws.
@@ -93,7 +95,7 @@ static element* patched(const xcontext& c, element& e, Body&& body) {
 element* patch(const xcontext& c, element& e, JSValueConst content, bool children_only) {
     return patched(c, e, [&] {
         // Who renders alone has the data that were there the last time.
-        const render_frame frame(c, kept_with(c, e, symbol::context));
+        render_frame frame(c, kept_with(c, e, symbol::context));
         if (!virtual_node::is_one(c, content)) {
             if (JS_IsArray(c, content) > 0) patch_children(c, e, content);
             return;
@@ -109,7 +111,7 @@ element* patch(const xcontext& c, element& e, JSValueConst content, bool childre
         else if (e.parent() && e.is_attached())
             child_patch(c, e.parent()).run_again(node, e);
         else
-            patch_component(c, e, node, e.parent());
+            patch_component(c, e, node, e.parent(), frame);
     });
 }
 
@@ -118,6 +120,7 @@ element* patch_again(const xcontext& c, element& e) {
     const tool::handle<html::node> known = e.is_attached() ? &e : place_of(c, e).begin.get();
     element* parent = known->is_attached() ? known->parent() : nullptr;
     if (!parent) return patch(c, e, node.object.get());  // a popup, or the page itself
+    const tool::auto_state again(c.page().parts().reactive.renders_again, &e);
     return patched(c, e, [&] { child_patch(c, parent).run_again(node, *known); });
 }
 

@@ -13,6 +13,7 @@ html::element* patch_again(const xcontext&, html::element&);
 
 // Both throw what attributes and handlers throw. A component may come to another element, to several or to none.
 void patch_element(const xcontext&, html::element&, const virtual_node& wanted);
-shown_component patch_component(const xcontext&, html::element&, const virtual_node& wanted, html::element* parent);
+shown_component patch_component(const xcontext&, html::element&, const virtual_node& wanted, html::element* parent,
+                                render_frame&);
 
 }  // namespace qjs

@@ -20,12 +20,14 @@ public:
     // Seen by all that is built within the frame, and by nobody around it.
     void set_data(JSAtom name, JSValueConst);
     hvalue get_data(JSAtom name) const;  // empty for what nobody has set
+    bool has_own_data() const { return has_own_data_; }
 
     std::vector<tool::handle<signal>> signals;
     const hvalue inherited;  // the data of those around it: an object, or empty
     // Whose function runs right now. It runs anew for each rendering, but the signals that it makes stay.
     html::element* running = nullptr;
-    std::map<std::pair<const void*, int>, int> made;  // how many, by the place of the call
+    int depth = 0;                                    // of the function among those that stand for this element
+    std::map<std::pair<const void*, int>, int> made;  // how many by this function, by the place of the call
 
 private:
     const xcontext context_;

@@ -56,6 +56,7 @@ bool signal::store(const xcontext& c, hvalue value) {
     const tool::handle<signal> keep(this);
     const tool::auto_state busy(is_busy_, true);
     value_ = std::move(value);
+    changes_ = int(unsigned(changes_) + 1);
     // Whoever runs reads it again, and so stays.
     const tool::weak_list<signal> waiting = std::exchange(dependents_, {});
     for (const tool::weak_handle<signal>& one : waiting.items()) {
@@ -139,8 +140,8 @@ public:
         : c_(c), store_(kept_with(c, e, symbol::signals)) {
         int position = 0;
         const void* code = script_call_site(c, &position);
-        const int before = frame ? frame->made[{code, position}]++ : 0;
-        name_ = hatom(JS_NewAtom(c, tool::format("%x:%d:%d", intptr_t(code), position, before).c_str()));
+        const int before = frame ? frame->made[{code, position}]++ : 0, depth = frame ? frame->depth : 0;
+        name_ = hatom(JS_NewAtom(c, tool::format("%x:%d:%d:%d", intptr_t(code), position, depth, before).c_str()));
         if (JS_IsObject(store_.get())) return;
         store_ = hvalue(JS_NewObjectProto(c, JS_NULL));
         keep_with(c, e, symbol::signals, store_);

@@ -31,6 +31,7 @@ public:
     bool set(const xcontext&, JSValueConst);
     bool send(const xcontext&, JSValueConst);  // tells them also of the same value
     void run(const xcontext&);
+    int changes() const { return changes_; }
     void dispose(const xcontext&);
 
     void add_observer(html::element&);       // a component that has read it
@@ -50,6 +51,7 @@ private:
 
     const kind kind_;
     bool is_busy_ = false;
+    int changes_ = 0;  // so many values has it had
     hvalue value_, function_;
     elements observers_, value_elements_;
     tool::weak_list<signal> dependents_, sources_;
@@ -83,6 +85,7 @@ void declare_signal_class(JSContext*);
 struct reactive_state {
     signal* observer = nullptr;  // which runs right now
     render_frame* frame = nullptr;
+    html::element* renders_again = nullptr;  // its component does, and nobody around it
     std::vector<hvalue> effects;
 };
 
