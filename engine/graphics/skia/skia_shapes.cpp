@@ -1,4 +1,5 @@
 // Lines, boxes and paths: with the brushes of the state, or with a colour of their own.
+#include "graphics/skia/long_lines.h"
 #include "graphics/skia/skia_access.h"
 #include "graphics/skia/skia_drawing.h"
 #include "graphics/skia/skia_path.h"
@@ -78,7 +79,7 @@ void graphics::polygon(tool::slice<gool::pointf> points, gool::paint_mode mode) 
     paint_shape(mode, [&](const SkPaint& p) { canvas_->drawPath(shape, p); });
 }
 void graphics::draw_path(const gool::path& shape, gool::paint_mode mode) {
-    paint_shape(mode, [&](const SkPaint& p) { canvas_->drawPath(sk_path(shape), p); });
+    paint_shape(mode, [&](const SkPaint& p) { xskia::draw_path(*canvas_, sk_path(shape), p); });
 }
 
 // Skia fills what doesn't fit in 16 bits as a path, which takes much longer.
