@@ -96,7 +96,7 @@ TEST(ScriptStyles, HaveVariables) {
         {"s.setProperty('margin', 'var(--m)'); s.setProperty('--m', '5px 60px'); [s.marginTop, s.marginRight].join()",
          "5px,60px"},
         {"getComputedStyle(document.$('#a')).getPropertyValue('--accent')", "red"},
-        {"getComputedStyle(document.$('#a')).opacity", "1"},
+        {"getComputedStyle(document.$('#a')).opacity + typeof document.$('#a').style.left", "1string"},
     });
 }
 

@@ -52,12 +52,19 @@ constexpr hint hints[] = {
 struct event_hint {
     std::u16string_view event;
     const char* instead;
+    bool is_of_window = false;  // elements have one of that name
 };
 // Libraries listen to touches beside the mouse.
 constexpr event_hint event_hints[] = {
-    {u"pointerdown", "mousedown"},   {u"pointermove", "mousemove"},   {u"pointerup", "mouseup"},
-    {u"pointerenter", "mouseenter"}, {u"pointerleave", "mouseleave"}, {u"pointerover", "mouseover"},
-    {u"pointerout", "mouseout"},
+    {u"pointerdown", "listen to \"mousedown\""},
+    {u"pointermove", "listen to \"mousemove\""},
+    {u"pointerup", "listen to \"mouseup\""},
+    {u"pointerenter", "listen to \"mouseenter\""},
+    {u"pointerleave", "listen to \"mouseleave\""},
+    {u"pointerover", "listen to \"mouseover\""},
+    {u"pointerout", "listen to \"mouseout\""},
+    {u"error", "what scripts throw goes to console.error, in whose place a function of yours may stand", true},
+    {u"unhandledrejection", "it goes to console.warn, in whose place a function of yours may stand", true},
 };
 
 constexpr const char *shadow = "g.pushLayer(x, y, width, height, 1, \"drop-shadow(4px 4px 3px black)\")",
@@ -67,7 +74,7 @@ struct drawing_hint {
 };
 constexpr drawing_hint drawing_hints[] = {
     {"shadowBlur", shadow},    {"shadowColor", shadow}, {"shadowOffsetX", shadow},
-    {"shadowOffsetY", shadow}, {"filter", filter},      {"lineDashOffset", "g.setLineDash(lengths, offset)"},
+    {"shadowOffsetY", shadow}, {"filter", filter},
 };
 constexpr size_t component_hint = std::size(hints) + std::size(event_hints), animation_hint = component_hint + 1,
                  first_drawing_hint = animation_hint + 1;
@@ -139,11 +146,13 @@ void hint_at_drawing(const xcontext& c, JSAtom name) {
                           found->instead));
 }
 
-void hint_at_event(const xcontext& c, tool::wchars event) {
+void hint_at_event(const xcontext& c, tool::wchars event, bool is_of_window) {
     const auto found = std::ranges::find(event_hints, event.view(), &event_hint::event);
-    if (found == std::end(event_hints) || !give(c, std::size(hints) + size_t(found - event_hints))) return;
+    if (found == std::end(event_hints) || (found->is_of_window && !is_of_window) ||
+        !give(c, std::size(hints) + size_t(found - event_hints)))
+        return;
     c.print(html::debug_severity::ignored,
-            tool::wformat("\"%S\" never comes: listen to \"%s\".\n", tool::ustring(event), found->instead));
+            tool::wformat("\"%S\" never comes: %s.\n", tool::ustring(event), found->instead));
 }
 
 void hint_at_component(const xcontext& c, const tool::string& tag, const tool::ustring& class_names) {

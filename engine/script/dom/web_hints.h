@@ -18,8 +18,8 @@ void hint_at_animation(const xcontext&);
 // g.shadowBlur = 3: layers have filters and shadows. Called for each property that a script gives a drawing context.
 void hint_at_drawing(const xcontext&, JSAtom name);
 
-// e.addEventListener("pointerdown", f): these never come.
-void hint_at_event(const xcontext&, tool::wchars event);
+// e.addEventListener("pointerdown", f), and window.addEventListener("error", f): these never come.
+void hint_at_event(const xcontext&, tool::wchars event, bool is_of_window = false);
 
 // <views.Hello/>: an element "views" with a class, and not the component that the object has.
 void hint_at_component(const xcontext&, const tool::string& tag, const tool::ustring& class_names);

@@ -71,7 +71,11 @@ value computed_value(JSValueConst object, int property) {
     // "inset-inline-start" is the left side.
     if (const auto parts = html::longhands_of(property); parts.size() == 1) property = int(parts[0]);
     const std::optional<measure> length = measured(*v, *e, css_property_id(property));
-    if (!length) return used_value(*e, property);
+    if (!length) {
+        const value used = used_value(*e, property);
+        // Who fades it begins there.
+        return used.is_undefined() && property == int(css_property_id::opacity) ? value(1.0) : used;
+    }
     const gool::pointf dips = v->pixels_to_dips(float(length->pixels), float(length->pixels));
     return value::make_length(int(html::length_unit::px), length->along == horizontal ? dips.x : dips.y);
 }

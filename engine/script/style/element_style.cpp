@@ -282,7 +282,11 @@ void set_css_text(const xcontext& c, element& e, JSValueConst given) {
 // ---- Properties: style.backgroundColor = "red"
 
 JSValue read(JSContext* c, JSValueConst style, int property) {
-    return guarded(c, [&] { return value_to_js(c, used_value(unwrap<element>(style), property)); });
+    return guarded(c, [&] {
+        const value used = used_value(unwrap<element>(style), property);
+        // Libraries only move what isn't undefined.
+        return used.is_undefined() ? make_string_utf8(c, "") : value_to_js(c, used);
+    });
 }
 JSValue write(JSContext* c, JSValueConst style, int property, JSValueConst given) {
     return guarded(c, [&] {
@@ -395,10 +399,7 @@ void declare_by_markup(const xcontext& c, element& e, JSValueConst given) {
 
 value used_value(element& e, int property) {
     html::view* v = e.view();
-    if (!v || property < 0) return {};
-    value used = e.used_style(*v).get_property_value(property);
-    // Who fades an element begins with what it has.
-    return used.is_undefined() && property == int(html::css_property_id::opacity) ? value(1.0) : used;
+    return v && property >= 0 ? e.used_style(*v).get_property_value(property) : value();
 }
 
 tool::ustring used_variable(element& e, const tool::string& name) {
