@@ -11,6 +11,7 @@
 #include "layout/text/caret_geometry.h"
 #include "layout/used_sizes.h"
 #include "style/computed_style.h"
+#include "style/length_resolution.h"
 #include "style/style_bag.h"
 #include "view/events/script_members.h"
 #include "view/scrolling/scroll_context.h"
@@ -178,6 +179,7 @@ void terminal_ctl::show(view& v) {
     const terminal_screen::place caret{earlier + screen_.cursor.row, screen_.cursor.column};
     if (follows) v.bring_into_view(*line_element(earlier ? count - 1 : caret.row));
     if (std::exchange(shown_caret_, caret) == caret) return;
+    v.refresh_element(*element_);  // where the caret was, nothing else may have changed
     constexpr int moved_by_terminal = 45037;
     v.post_event(event_behavior(element_, element_, behavior_code::selection_change, moved_by_terminal), true);
 }
@@ -241,13 +243,25 @@ bool terminal_ctl::on_timer(view& v, element&, int id) {
     return true;
 }
 
+// The room that is too low for another row would show a part of the last earlier line.
+void terminal_ctl::cover_cut_line(view& v, gool::graphics& g, gool::point at) const {
+    const element* first = screen_.earlier() ? line_element(screen_.earlier()) : nullptr;
+    if (!first || reads_earlier_lines(v)) return;
+    const gool::rect room = layout::get_client_box(v, *element_);
+    const int top = first->layout().y - get_scroll_position(*element_).y;
+    const gool::color background = element_->used_style(v).background_color.to_color();
+    if (top > 0) g.fill_rect(background.to_argb(), gool::rect{room.left, room.top, room.right, top}.translated(at));
+}
+
 // In the contrary colours: the letter below it shows.
 bool terminal_ctl::draw_foreground(view& v, element&, gool::graphics& g, gool::point at) {
+    if (has_screen()) cover_cut_line(v, g, at);
     if (caret_ != caret::on || !has_screen()) return false;
     g.push_state();
     g.set_composite(gool::composite::difference);
     g.set_fill_color(gool::color(255, 255, 255).to_argb());
-    g.rectangle(caret_box(v).translated(at).to_rectf(), gool::paint_mode::fill);
+    const gool::rect seen = caret_box(v).intersect(layout::get_client_box(v, *element_));
+    g.rectangle(seen.translated(at).to_rectf(), gool::paint_mode::fill);
     g.pop_state();
     return false;
 }
@@ -260,9 +274,15 @@ bool terminal_ctl::intrinsic_width(view& v, element& e, int& width) {
     return true;
 }
 
+// Of one line. They are all alike, if not by the page's own style.
+static int line_height(view& v, element& e) {
+    if (const element* first = e.first_element(); first && first->layout().height) return first->layout().height;
+    const int font_size = int(v.get_font(e.used_style(v)).description().size);
+    return std::max(1, pixels(v, e, e.used_style(v).line_height, font_size, font_size).get_px_y());
+}
+
 bool terminal_ctl::intrinsic_height(view& v, element& e, int& height) {
-    const gool::font::metrics& m = v.get_font(e.used_style(v)).get_metrics();
-    height = int(std::ceil(float(count_setting(e, "rows", usual_rows)) * (m.ascent + m.descent + m.leading)));
+    height = count_setting(e, "rows", usual_rows) * line_height(v, e);
     return true;
 }
 
@@ -270,10 +290,10 @@ bool terminal_ctl::intrinsic_height(view& v, element& e, int& height) {
 void terminal_ctl::on_size(view& v, element& e) {
     if (!has_screen()) return;
     v.flush_updates();
+    if (!e.has_box()) return;
     const gool::rect room = layout::get_client_box(v, e).deflated(e.layout().inner_insets());
     const float width = std::max(1.f, v.get_font(e.used_style(v)).get_zero_width());
-    const int height = std::max(1, e.first_element() ? e.first_element()->layout().height : room.height());
-    const int rows = count_setting(e, "rows", std::max(2, room.height() / height));
+    const int rows = count_setting(e, "rows", std::max(2, room.height() / line_height(v, e)));
     const int columns = count_setting(e, "columns", std::max(least_columns, int(float(room.width()) / width)));
     if (rows != screen_.rows() || columns != screen_.columns()) fit(v, e, rows, columns);
 }
@@ -293,6 +313,10 @@ tool::value terminal_ctl::write(view& v, element&, arguments given) {
     const tool::bytes bytes = data.is_string() ? bytes_of(text) : data.get_bytes();
     return (data.is_string() || bytes.data()) && take_output(v, bytes);
 }
+
+// Whoever starts a program tells it how much room there is, at once.
+tool::value terminal_ctl::get_rows(view& v, element& e) { return on_size(v, e), screen_.rows(); }
+tool::value terminal_ctl::get_columns(view& v, element& e) { return on_size(v, e), screen_.columns(); }
 
 tool::value terminal_ctl::read(view&, element&, arguments given) {
     auto number = [&](size_t i, int otherwise) { return i < given.size() ? given[i].get_int(otherwise) : otherwise; };

@@ -37,8 +37,8 @@ private:
     tool::value resize(view&, element&, arguments);
     tool::value clear(view&, element&, arguments);
     tool::value move_caret(view&, element&, arguments);
-    tool::value get_rows(view&, element&) { return screen_.rows(); }
-    tool::value get_columns(view&, element&) { return screen_.columns(); }
+    tool::value get_rows(view&, element&);
+    tool::value get_columns(view&, element&);
     tool::value get_caret_row(view&, element&) { return screen_.cursor.row; }
     tool::value get_caret_column(view&, element&) { return screen_.cursor.column; }
 
@@ -50,6 +50,7 @@ private:
     bool reads_earlier_lines(view&) const;
     void show(view&);
     void show_line(view&, element&, const terminal_screen::line&, int length);
+    void cover_cut_line(view&, gool::graphics&, gool::point) const;
     gool::rect caret_box(view&) const;
     void refresh_caret(view&);
 
