@@ -44,12 +44,16 @@ private:
 
     bool has_screen() const { return screen_.rows(); }
     bool fit(view&, element&, int rows, int columns);
+
+    // ---- terminal_lines.cpp
+    static void append_cell(std::u16string&, const terminal_screen::cell&);
     void show_soon(view&);
     bool has_its_lines() const;
     element* line_element(int index) const;  // the earlier ones first
     bool reads_earlier_lines(view&) const;
     void show(view&);
     void show_line(view&, element&, const terminal_screen::line&, int length);
+
     void cover_cut_line(view&, gool::graphics&, gool::point) const;
     gool::rect caret_box(view&) const;
     void refresh_caret(view&);
