@@ -88,6 +88,25 @@ TEST(Caret, StandsWhereTheMouseHasPutIt) {
     EXPECT_EQ(p.view->root()->element_at_point(*p.view, {g.left + 1, g.bottom - 3}), p.find(u"div"));
 }
 
+TEST(Caret, StandsAtTheEndOfALineThatIsPressedBeside) {
+    const struct {
+        const char* markup;
+        int left, right;  // what it finds there
+    } rows[] = {
+        {"<p>abc</p>", 0, 3},
+        {"<p dir=rtl>abc</p>", 3, 0},
+        {"<p dir=rtl>שלום</p>", 4, 0},
+        {"<p>שלום</p>", 0, 4},
+        {"<p dir=rtl>שלום abc</p>", 8, 0},
+    };
+    for (const auto& row : rows) {
+        page p((std::string("<style>p { margin: 0 50px; text-align: center }</style>") + row.markup).c_str());
+        const auto place = [&](int x) { return p.view->root()->position_at(*p.view, {x, 5}).linear(); };
+        EXPECT_EQ(place(52), row.left) << row.markup;
+        EXPECT_EQ(place(p.find(u"p")->layout().width + 48), row.right) << row.markup;
+    }
+}
+
 TEST(Caret, GoesToTheEndsOfWordsAndLines) {
     page p("<p>It's <b>a</b>bc, ünder 12 <br>x", {2000, 100});
     const bookmark start = p.end(caret_move::start);

@@ -29,7 +29,7 @@ const placed_line* find_line(const tool::array<placed_line>& lines, int y, towar
     return next == lines.begin() ? nullptr : next - 1;
 }
 
-bookmark find_in_text(view& v, const text_places& places, gool::point p, towards side) {
+bookmark find_in_text(view& v, element& block, const text_places& places, gool::point p, towards side) {
     const placed_line* line = find_line(places.text().lines(), p.y, side);
     if (!line) return {};
     const float y = std::clamp(float(p.y) + 0.5f, line->y, line->y + std::max(0.0f, line->height - 0.5f));
@@ -42,9 +42,13 @@ bookmark find_in_text(view& v, const text_places& places, gool::point p, towards
         // Its lines are on the other side: so is all of this line.
         if (side != towards::any && find_position(v, *object, inside).is_valid()) {
             const float next = side == towards::bottom ? std::ceil(line->y + line->height) : std::floor(line->y) - 1;
-            return find_in_text(v, places, {p.x, int(next)}, side);
+            return find_in_text(v, block, places, {p.x, int(next)}, side);
         }
     }
+    // Beside a line whose last letters run against it, it is the line that begins or ends there.
+    const bool is_rtl = block.used_style(v).direction == direction::rtl, is_left = float(p.x) < line->x;
+    if (glyph.is_rtl != is_rtl && (is_left || float(p.x) > line->x + line->width))
+        return is_left == is_rtl ? places.name_in(*line, line->end, true) : places.name_in(*line, line->start);
     const bool in_right_half = float(p.x) > glyph.box.centerX();
     if (in_right_half == glyph.is_rtl || places.unit(glyph.start) == '\n') return places.name_in(*line, glyph.start);
     return places.name_in(*line, std::min(glyph.end, line->end), true);
@@ -167,7 +171,7 @@ bookmark find_position(view& v, element& e, gool::point p, towards side) {
     }
     if (!e.is_text_block()) return side == towards::any ? find_in_nearest(v, e, p) : find_on_side(v, e, p, side);
     const text_places places(v, e);
-    return places.is_none() ? bookmark() : find_in_text(v, places, p, side);
+    return places.is_none() ? bookmark() : find_in_text(v, e, places, p, side);
 }
 
 bookmark element::position_at(html::view& v, gool::point local) {
