@@ -76,7 +76,7 @@ TEST(RichTextEditor, MovesItsOwnMarkupWhole) {
     // As from another program.
     html::clipboard::forget_own_copy(html::clipboard::copied_by::clipboard);
     page.write(u"{Ctrl+KeyA}{Ctrl+KeyV}");
-    EXPECT_EQ(page.content(), "See  the plan: 5");
+    EXPECT_EQ(page.content(), "<p>See  the plan: 5</p>");
 }
 
 // Of the line ends and the indentation of markup, nothing shows, whatever is written beside them.
@@ -99,6 +99,27 @@ TEST(RichTextEditor, LeavesTheWhiteSpaceOfMarkup) {
         {"<p>10&nbsp;<b>km</b></p>", u"{Ctrl+End}!", "<p>10&nbsp;<b>km!</b></p>"},
         {"<ul><li>a<ul><li>b</li></ul></li></ul>", u"{Ctrl+Home}{ArrowRight}{End} ",
          "<ul><li>a&nbsp;<ul><li>b</li></ul></li></ul>"},
+    };
+    for (const auto& c : cases) {
+        area_page page(("<htmlarea>" + std::string(c.markup) + "</htmlarea>").c_str());
+        page.write(c.keys);
+        EXPECT_EQ(page.content(), c.expected) << tool::utf8::from_wchars(c.keys).c_str();
+    }
+}
+
+// A single line needs no paragraph. Beside others, or in the place of others, it is one.
+TEST(RichTextEditor, WritesLettersInParagraphs) {
+    const struct {
+        const char* markup;
+        const char16_t* keys;
+        const char* expected;
+    } cases[] = {
+        {"", u"Dear Ann", "Dear Ann"},
+        {"", u"Dear Ann,{Enter}hello", "<p>Dear Ann,</p><p>hello</p>"},
+        {"Dear <b>Ann</b><ul><li>a</li></ul>", u"{Ctrl+Home}{End}{Enter}x",
+         "<p>Dear <b>Ann</b></p><p>x</p><ul><li>a</li></ul>"},
+        {"<h1>a</h1><p>b</p>", u"{Ctrl+KeyA}x", "<p>x</p>"},
+        {"one", u"{Ctrl+KeyA}x", "x"},
     };
     for (const auto& c : cases) {
         area_page page(("<htmlarea>" + std::string(c.markup) + "</htmlarea>").c_str());

@@ -139,6 +139,7 @@ private:
         if (around && holds_only_parts(*around)) at = make_line(view_, entry_, at, root_);
         if (!at.is_valid()) return false;
 
+        at = hold_loose_text(view_, editor_, entry_, at);
         const tool::handle<element> block = editor_.block_of_position(view_, at);
         const bool replaces =
             can_be_parted(*block, root_) && !is_item(*block) && is_empty_paragraph(*block) && is_blank(before);

@@ -68,11 +68,12 @@ void break_text(view& v, range_action& entry, element& block, const bookmark& at
 
 bool insert_break_at(view& v, editing_ctx& editor, range_action& entry, const bookmark_range& selected) {
     const element& root = *editor.root();
-    const bookmark at = replace_selection(v, editor, entry, selected);
+    bookmark at = replace_selection(v, editor, entry, selected);
     if (!at.is_valid()) return false;
     if (is_in_pre(v, at)) return insert_line_feed(v, entry, at), true;
     if (!caret_place(v, at, root).has_line) return (entry.caret = make_line(v, entry, at, root)).is_valid();
 
+    at = hold_loose_text(v, editor, entry, at);
     const tool::handle<element> block = editor.block_of_position(v, at);
     if (is_empty_paragraph(*block) && lift_empty_list_item(v, entry, *block, root))
         entry.caret = first_place(*block);

@@ -12,7 +12,12 @@
 namespace html::behavior {
 
 bookmark replace_selection(view& v, editing_ctx& editor, range_action& entry, const bookmark_range& selected) {
-    return delete_range(v, editor, entry, selected.start, selected.end);
+    const element* first = editor.root() ? editor.root()->first_element() : nullptr;
+    const bool had_paragraphs = first && first->is_block() && first->tag != tag::text;
+    const bookmark at = delete_range(v, editor, entry, selected.start, selected.end);
+    const bool is_all =
+        at.is_valid() && at.node->parent() == editor.root()->first_element() && editor.root()->child_count() == 1;
+    return had_paragraphs && is_all && at.node->parent()->is_synthetic() ? hold_loose_text(v, editor, entry, at) : at;
 }
 
 namespace {
@@ -49,6 +54,7 @@ bool insert_text_at(view& v, editing_ctx& editor, range_action& entry, const boo
     for (tool::wchars line; tool::next_line(text, line);) {
         at = insert_text(v, entry, at, line);
         if (text.is_empty()) break;
+        at = hold_loose_text(v, editor, entry, at);
         const tool::handle<element> block = editor.block_of_position(v, at);
         const bool has_own_end = can_be_parted(*block, *editor.root());
         at = has_own_end ? part_block(v, entry, *block, at) : part_text_within(v, entry, *block, at);
