@@ -12,6 +12,7 @@
 #include "script/scalar_conversion.h"
 #include "script/script_files.h"
 #include "script/script_runtime.h"
+#include "view/page_rights.h"
 #include "view/view.h"
 
 namespace qjs {
@@ -100,7 +101,8 @@ JSModuleDef* load(JSContext* context, const char* name, void*) {
     guarded(context, [&] {
         if (name[0] == '@') return JS_ThrowReferenceError(context, "Unknown built-in module '%s'", name);
         const tool::handle<html::request> file = load_script_file(context, name, true);
-        if (!has_arrived(*file)) return JS_ThrowReferenceError(context, "Unknown module '%s'", name);
+        if (!has_arrived(*file) || !html::may_import(*file))
+            return JS_ThrowReferenceError(context, "Unknown module '%s'", name);
         const tool::string text = script_text(*file);
         script_call_scope scope(xcontext(context).view());
         const hvalue compiled(script_eval(context, text.c_str(), size_t(text.length()), name,

@@ -9,6 +9,7 @@
 #include "script/events/window_events.h"
 #include "script/script_files.h"
 #include "script/script_runtime.h"
+#include "view/page_rights.h"
 #include "view/view.h"
 
 #include <mutex>
@@ -66,7 +67,7 @@ void run_script_element(html::view& v, html::document& page, html::element& e) {
     else
         load = load_script_file(*c, url);
     load->set_consumed();
-    if (load->get_progress() == html::request::progress::succeeded)
+    if (has_arrived(*load) && (!is_module || html::may_import(*load)))
         eval_in_page(*c, script_text(*load), url, is_module);
     else
         files.forget(url);

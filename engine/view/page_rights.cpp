@@ -256,6 +256,31 @@ void keep_pixels_from(document& page) {
     for (document* one = &page; one; one = page_around(*one)) one->extras().shows_what_it_may_not_read = true;
 }
 
+namespace {
+
+// Files have no type but their name's. Packages are described by JSON, which does nothing when it runs.
+bool is_called_so(const tool::url& file, bool is_script) {
+    const tool::string extension = file.get_extension().to_lower();
+    if (!is_script) return extension == "css";
+    return extension == "js" || extension == "mjs" || extension == "json";
+}
+
+}  // namespace
+
+bool is_what_it_claims(const request& r) {
+    const bool is_script = r.type == request::data_type::script;
+    if (!r.asked_by || r.asked_by->is_trusted || !(is_script || r.type == request::data_type::style)) return true;
+    const tool::url from(r.get_final_url());
+    if (from.scheme == "data" || from.scheme == "fenlow") return true;
+    if (!from.is_remote()) return is_called_so(from, is_script);
+    if (from.compose_origin() == r.asked_by->server) return true;
+    const std::string_view type = r.mime_type.view();
+    return is_script ? type.ends_with("/javascript") || type.ends_with("/x-javascript") || type.ends_with("/ecmascript")
+                     : type == "text/css";
+}
+
+bool may_import(const request& r) { return !tool::url(r.get_final_url()).is_remote() || may_read(r); }
+
 bool may_read_pixels(const document& page) {
     return is_trusted(&page) || !page.extras_if_any() || !page.extras_if_any()->shows_what_it_may_not_read;
 }

@@ -84,6 +84,11 @@ tool::string origin_name(const document&);
 // Whether that page's scripts may also read what has come. Strangers show the pictures of everybody, and read what
 // their own server has, and what others say is for them.
 bool may_read(const request&);
+// Scripts and sheets are read by running and applying them: strangers get those of others only where these say that
+// they are some,
+bool is_what_it_claims(const request&);
+// and import modules only where they may read them.
+bool may_import(const request&);
 // Of elements and canvases: a stranger's page may show such pictures.
 bool may_read_pixels(const document&);
 // It shows what its scripts may not read. Neither do those of the pages around it, by way of the frame.

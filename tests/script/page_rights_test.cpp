@@ -64,6 +64,7 @@ TEST(PageRights, LetSandboxedPagesShowWhatLiesBesideThem) {
         const char *file, *gives;
     } rows[] = {{"file.js", "true"},
                 {"../site/empty.js", "true"},
+                {"page.html", "TypeError: script file not found"},
                 {"modules/../../../pages.cpp", "TypeError: script file not found"},
                 {"/etc/passwd", "TypeError: script file not found"}};
     for (const auto& row : rows) {
@@ -374,6 +375,27 @@ TEST(PageRights, ReadWhatServersHaveForThem) {
               {framed, "text"}});
     for (const std::string& r : other.requests())
         EXPECT_FALSE(r.starts_with("PUT /all") || r.find("\r\nX-Own") != r.npos) << r;
+}
+
+// What a script calls, and misses, could be noted by whoever runs it.
+TEST(PageRights, RunOnlyScripts) {
+    tests::server other([&](const std::string& r) {
+        const std::string open = r.find(" /open") != r.npos ? "Access-Control-Allow-Origin: *\r\n" : "";
+        return tests::answer("wages = 1", open + (r.find(".js") != r.npos ? "Content-Type: text/javascript\r\n" : ""));
+    });
+    tests::server page([&](const std::string&) {
+        return tests::answer("<script>const at = '" + other.address("/") + R"(';
+            const run = name => { try { return loadScript(at + name) } catch { return "-" } };
+            const load = name => import(at + name).then(() => "module", () => "-");
+            Promise.all([run("a.csv"), run("a.js"), run("open.csv"), load("b.js"), load("open.csv"), load("open.js")])
+                .then(all => { globalThis.done = all.join() });
+            </script>)",
+                             "Content-Type: text/html\r\n");
+    });
+    tests::script_page p("<iframe src='" + page.address("/") + "'></iframe>");
+    const char* done = "String(document.$('iframe').frame.document?.globalThis?.done)";
+    tests::update_until(*p.view, [&] { return p.eval(done) != "undefined"; });
+    EXPECT_EQ(p.eval(done), "-,true,-,-,-,module");
 }
 
 // The program goes on, and catches what its own scripts meet there.
