@@ -165,6 +165,9 @@ hvalue next(call& c, index_walk& w) {
     return step;
 }
 same_object itself(index_walk&) { return {}; }
+void mark_walk(JSRuntime* engine, JSValueConst object, JS_MarkFunc* mark) {
+    if (const index_walk* w = find_native<index_walk>(native_in(object))) JS_MarkValue(engine, w->index.get(), mark);
+}
 
 constinit const auto index_members = members<self_or<"invalid Index">>(
     tag("Storage.Index"), method<get>("get", 1), method<set>("set", 3), method<remove>("delete", 2),
@@ -175,8 +178,11 @@ constinit const script_class index_class{
 
 constinit const auto walk_members =
     members(tag("Storage.IndexIterator"), method<next>("next", 0), method<itself>(symbol_iterator, 0));
-constinit const script_class walk_class{
-    .name = "Storage.IndexIterator", .published_on = nullptr, .holds = holds<index_walk>, .members = walk_members};
+constinit const script_class walk_class{.name = "Storage.IndexIterator",
+                                        .published_on = nullptr,
+                                        .holds = holds<index_walk>,
+                                        .members = walk_members,
+                                        .mark = mark_walk};
 
 }  // namespace
 

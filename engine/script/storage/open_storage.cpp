@@ -118,6 +118,7 @@ void open_storage::close(bool is_last_time) {
         if (!is_last_time && database_ && database_->can_commit()) throw;
         failure = std::current_exception();
     }
+    const hvalue root = std::exchange(kept_root, hvalue());
     inner_.clear();
     parted_.clear();
     itself_ = nullptr;

@@ -33,7 +33,8 @@ public:
     // What can't be saved now, but may be later, keeps it open, unless this is the last time.
     void close(bool is_last_time = false);
 
-    hvalue root();  // null for none
+    hvalue root();     // null for none
+    hvalue kept_root;  // while somebody reads it again and again, until it closes at the latest
     void set_root(JSValueConst);
     // Objects of this class get its prototype when they are loaded.
     void register_class(JSValueConst constructor);

@@ -14,15 +14,16 @@ namespace {
 class held_storage final : public tool::resource, public tool::weakable {
 public:
     explicit held_storage(tool::handle<open_storage> s) : storage(std::move(s)) {}
+    ~held_storage() override { let_go(); }
 
     hvalue root() {
         hvalue found = storage->root();
         if (!is_kept_ && JS_IsObject(found.get())) let_go_later();
         asked_at_ = tool::async::clock_ms();
-        root_ = found;
+        storage->kept_root = found;
         return found;
     }
-    void let_go() { const hvalue ending = std::exchange(root_, hvalue()); }
+    void let_go() { const hvalue ending = std::exchange(storage->kept_root, hvalue()); }
 
     const tool::handle<open_storage> storage;
 
@@ -39,7 +40,6 @@ private:
         new tool::async::timer(loop_for_handles(storage->scripts()), check, a_while_ms);
     }
 
-    hvalue root_;
     bool is_kept_ = false;
     int64_t asked_at_ = 0;
 };

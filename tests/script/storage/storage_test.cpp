@@ -1,4 +1,5 @@
 // import { open } from "@storage"
+#include "script/script_runtime.h"
 #include "tests/script/script_page.h"
 
 #include <cstdlib>
@@ -210,8 +211,9 @@ TEST_F(Storage, SavesWhenThePageCloses) {
             {{"open(file).root = {n: 1, date: new Date(0)}; r = open(file + '2').root", "null"}});
     }
     {
-        tests::script_page(markup).expect({{"open(file).root.date.setTime(5)", "5"}});
+        tests::script_page(markup).expect({{"globalThis.db = open(file); db.root.date.setTime(5)", "5"}});
     }
+    EXPECT_FALSE(qjs::runtime::existing()) << "what was read goes with the page";
     tests::script_page page(markup);
     page.expect(
         {{"r = open(file).root; [r.n, +r.date].join()", "1,5"},
