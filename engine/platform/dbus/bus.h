@@ -36,9 +36,11 @@ public:
 
     // ---- For those who can't go on without an answer
     bool wait_until_connected();  // for two seconds: then it counts as failed
+    void wait_until(const std::function<bool()>& done, int patience_ms);
     message call_now(const address&, const char* method, message arguments = {}, int patience_ms = 1000);
 
     // ---- Others call us, once it is connected
+    void once_connected(std::function<void()>);
     tool::string own_name() const;
     struct served_object {
         const char *path, *interfaces;                                     // in the XML of introspection; one interface

@@ -36,6 +36,20 @@ bool bus::wait_until_connected() {
     return !has_failed();
 }
 
+void bus::wait_until(const std::function<bool()>& done, int patience) {
+    const int64_t end = tool::async::clock_ms() + patience;
+    while (!done() && !has_failed() && tool::async::clock_ms() < end) {
+        if (!glib().g_main_context_iteration(nullptr, false)) usleep(500);
+    }
+}
+
+void bus::once_connected(std::function<void()> then) {
+    if (connection_)
+        then();
+    else
+        waiting_.push_back(std::move(then));
+}
+
 message bus::call_now(const address& to, const char* method, message arguments, int patience) {
     if (!wait_until_connected()) return {};
     GError* problem = nullptr;

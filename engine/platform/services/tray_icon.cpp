@@ -42,20 +42,22 @@ GVariant* pixmap_of(const wing::picture& p) {
 }  // namespace
 
 tray_icon::tray_icon(html::view& v) : view_(v), bus_(dbus::bus::open(dbus::bus::session)) {
-    if (!bus_->wait_until_connected()) return;
-    bus_->serve({.path = path,
-                 .interfaces = description,
-                 .on_call =
-                     [this](const tool::string& method, const dbus::message& arguments) {
-                         if (method == "Activate") on_click(arguments, 1);
-                         if (method == "ContextMenu") on_click(arguments, 2);
-                     },
-                 .get = [this](const tool::string& property) { return get(property); }});
+    bus_->once_connected([this] {
+        bus_->serve({.path = path,
+                     .interfaces = description,
+                     .on_call =
+                         [this](const tool::string& method, const dbus::message& arguments) {
+                             if (method == "Activate") on_click(arguments, 1);
+                             if (method == "ContextMenu") on_click(arguments, 2);
+                         },
+                     .get = [this](const tool::string& property) { return get(property); }});
+    });
     // A panel has come, or come back.
     bus_->listen({"org.freedesktop.DBus", "/org/freedesktop/DBus", "org.freedesktop.DBus"},
                  [this](const tool::string& signal, const dbus::message& arguments) {
-                     if (signal == "NameOwnerChanged" && arguments[0].to_string() == watcher)
-                         is_taken_ = !arguments[2].to_string().is_empty() && introduce();
+                     if (signal != "NameOwnerChanged" || arguments[0].to_string() != watcher) return;
+                     is_taken_ = false;
+                     if (!arguments[2].to_string().is_empty()) introduce();
                  });
 }
 
@@ -65,14 +67,29 @@ bool tray_icon::show(gool::image* image, const tool::ustring& tip) {
     constexpr int size = 64, longest_tip = 127;
     if (image) picture_ = icon_picture(*image, {size, size});
     if (!tip.is_empty()) tip_ = tool::utf8::from_wchars(tip.to_slice().sub_range(0, longest_tip));
-    if (!is_taken_) return is_taken_ = introduce();
+    if (!is_taken_) {
+        // Panels answer at once. One that doesn't, or a bus that hangs, doesn't hold up the window.
+        constexpr int patience = 200;
+        if (is_asked_) return false;
+        introduce();
+        bus_->wait_until([this] { return !is_asked_; }, patience);
+        return is_taken_;
+    }
     for (const char* changed : {"NewIcon", "NewToolTip", "NewTitle"}) bus_->emit(path, interface, changed);
     return true;
 }
 
-bool tray_icon::introduce() {
-    GVariant* own = dbus::glib().are_there() ? dbus::glib().g_variant_new("(s)", bus_->own_name().c_str()) : nullptr;
-    return bool(bus_->call_now({watcher, watcher_path, watcher}, "RegisterStatusNotifierItem", dbus::message(own)));
+void tray_icon::introduce() {
+    is_asked_ = true;
+    bus_->once_connected([this] {
+        const auto on_answer = [this, keep = tool::weak_handle<dbus::bus>(bus_)](const dbus::message& answer) {
+            if (!keep.lock()) return;  // the icon has gone, too
+            is_asked_ = false;
+            is_taken_ = bool(answer);
+        };
+        bus_->call({watcher, watcher_path, watcher}, "RegisterStatusNotifierItem",
+                   dbus::message(dbus::glib().g_variant_new("(s)", bus_->own_name().c_str())), on_answer);
+    });
 }
 
 void tray_icon::on_click(const dbus::message& place, unsigned buttons) {

@@ -14,11 +14,11 @@ public:
     explicit tray_icon(html::view&);
     ~tray_icon();
 
-    // Without an image or a tip, the one before stays. False while there is no panel: it appears as soon as one comes.
+    // Without an image or a tip, the one before stays. False while no panel answers: it appears as soon as one does.
     bool show(gool::image*, const tool::ustring& tip);
 
 private:
-    bool introduce();
+    void introduce();
     void on_click(const dbus::message& place, unsigned buttons);
     GVariant* get(const tool::string& property) const;
 
@@ -27,6 +27,7 @@ private:
     wing::picture picture_;
     tool::string tip_;
     bool is_taken_ = false;  // by a panel
+    bool is_asked_ = false;
     int64_t last_click_ = 0;
 };
 
