@@ -254,6 +254,7 @@ TEST(EditorCommands, InsertMarkup) {
         {"<p>a|</p>", insert("<ul><!--StartFragment--><li>x</li><!--EndFragment--><li>y</li></ul>"),
          "<p>a</p><ul><li>x|</li></ul>"},
         {"<p>a|</p>", insert("<!--StartFragment--><!--EndFragment-->"), "<p>a|</p>"},
+        {"<p>a&nbsp;|</p>", insert("<img>"), "<p>a <img/>|</p>"},
         {"<p>a|</p>", insert("<tr><td>x<tr><td>y"),
          "<p>a</p><table><tbody><tr><td>x</td></tr><tr><td>y|</td></tr></tbody></table>"},
     });

@@ -7,6 +7,7 @@
 #include "controls/editor/commands/text_runs.h"
 #include "controls/editor/core/paragraphs.h"
 #include "controls/editor/core/positions.h"
+#include "controls/editor/core/text_actions.h"
 #include "controls/editor/core/tree_actions.h"
 #include "dom/edited_text.h"
 #include "dom/element_walker.h"
@@ -124,6 +125,7 @@ private:
         if (!at.is_valid()) return {};
         const tool::handle<element> around = at.node->as_element() ? at.node->as_element() : at.node->parent();
         put(*around, split_up_to(view_, entry_, at, *around), nodes);
+        relieve_spaces_around(view_, entry_, *nodes.front(), *nodes.back());
         return nodes.back()->position_in_parent(true);
     }
 

@@ -77,6 +77,7 @@ bool insert_element(view& v, editing_ctx& editor, range_action& entry, const boo
     while (is_block && around != editor.root() && tag::get_content_model(around->tag) == tag::content_model::inlines)
         around = around->parent();
     insert_node(v, entry, *around, split_up_to(v, entry, at, *around), e);
+    if (!is_block) relieve_spaces_around(v, entry, *e, *e);
     entry.caret = last_place(*e);
     return true;
 }

@@ -66,18 +66,6 @@ int write(view& v, range_action& entry, text& node, int from, int to, tool::wcha
     return change.place;
 }
 
-// What is written beside it relieves a no-break space that only stood at the edge of the line.
-void relieve_space_beside(view& v, range_action& entry, const text& empty, bool behind) {
-    constexpr char16_t no_break_space = 0xA0;
-    const node* beside = find_beside_in_line(v, empty, behind);
-    if (!beside || !beside->is_text() || find_beside_in_line(v, *beside, !behind)) return;
-    const tool::wchars all = beside->chars();
-    const int length = int(all.length()), at = behind ? 0 : length - 1, inner = behind ? 1 : length - 2;
-    const bool stands_alone = inner < 0 || inner >= length || !tool::uchar::is_space(all[size_t(inner)]);
-    if (all[size_t(at)] == no_break_space && stands_alone)
-        replace_text(v, entry, const_cast<text&>(static_cast<const text&>(*beside)), at, at + 1, u" ");
-}
-
 // A text that the position stands in or beside, made where there is none.
 text& find_text(view& v, range_action& entry, bookmark& at) {
     if (at.node->is_text()) return static_cast<text&>(*at.node);
@@ -108,14 +96,26 @@ void replace_text(view& v, range_action& entry, text& node, int from, int to, to
     if (!removed.is_empty() || !with.is_empty()) entry.add(v, new text_action(node, from, removed, with));
 }
 
+void relieve_spaces_around(view& v, range_action& entry, const node& first, const node& last) {
+    constexpr char16_t no_break_space = 0xA0;
+    for (const bool behind : {false, true}) {
+        const node* beside = find_beside_in_line(v, behind ? last : first, behind);
+        const bool was_at_edge = !find_beside_in_line(v, behind ? first : last, !behind);
+        if (!beside || !beside->is_text() || !was_at_edge) continue;
+        const tool::wchars all = beside->chars();
+        const int length = int(all.length()), at = behind ? 0 : length - 1, inner = behind ? 1 : length - 2;
+        const bool stands_alone = inner < 0 || inner >= length || !tool::uchar::is_space(all[size_t(inner)]);
+        if (all[size_t(at)] == no_break_space && stands_alone)
+            replace_text(v, entry, const_cast<text&>(static_cast<const text&>(*beside)), at, at + 1, u" ");
+    }
+}
+
 bookmark insert_text(view& v, range_action& entry, const bookmark& where, tool::wchars inserted) {
     if (!where.is_valid() || inserted.is_empty()) return where;
     bookmark at = where;
     const tool::handle<text> node = &find_text(v, entry, at);
     const int from = std::clamp(at.normalized().linear(), 0, int(node->chars().length()));
-    if (node->chars().is_empty()) {
-        for (const bool behind : {false, true}) relieve_space_beside(v, entry, *node, behind);
-    }
+    if (node->chars().is_empty()) relieve_spaces_around(v, entry, *node, *node);
     const int place = write(v, entry, *node, from, from, inserted);
     return {node.get(), place + int(inserted.length()) - 1, true};
 }

@@ -14,4 +14,8 @@ bookmark insert_text(view&, range_action&, const bookmark& at, tool::wchars);
 // The place where it was.
 bookmark delete_text_range(view&, range_action&, text&, int from, int to);
 
+// These nodes have come to stand beside a text: a no-break space that it only had for the end of its line is an
+// ordinary one again.
+void relieve_spaces_around(view&, range_action&, const node& first, const node& last);
+
 }  // namespace html::behavior
