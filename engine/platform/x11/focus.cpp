@@ -19,7 +19,10 @@ void focus::on_event(window& w, const XIFocusInEvent& e) {
     else if (holder_ == &w)
         holder_ = nullptr;
     if (asked_.get() && holder_ != asked_.get()) return;
-    follow_server();
+    if (holder_.get()) return follow_server();
+    // Window managers take the keys away for a moment when a window opens or closes, and give them back.
+    constexpr int a_moment = 50;  // milliseconds
+    due_ = tool::async::clock_ms() + a_moment;
 }
 
 void focus::follow_server() {
