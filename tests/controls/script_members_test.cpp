@@ -47,6 +47,12 @@ TEST(DropDowns, TellOfTheFocusOnceWhoeverMadeTheirList) {
             "s.select.hidePopup()");
         page.expect({{"heard.join(' ')", "focus#a blur#a focus#s"}});
     }
+    tests::script_page page("<input id=a><select id=s><popup class=list><input id=f><option>One</select>");
+    page.eval(
+        "const heard = [], [a, s, f] = document.$$('#a, #s, #f');"
+        "for (const name of ['focus', 'blur']) document.on(name, e => { heard.push(name + '#' + e.target.id) });"
+        "a.focus(); s.select.showPopup(); f.focus(); f.parentElement.focus(); a.focus()");
+    page.expect({{"heard.join(' ')", "focus#a blur#a focus#s blur#s focus#f blur#f focus#s blur#s focus#a"}});
 }
 
 // A form hears of the focus in each of its controls.

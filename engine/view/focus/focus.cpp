@@ -27,11 +27,13 @@ element* follow_for(element& e) {
     return found ? found : &e;
 }
 
-// Drop-downs and dates speak for their list and their caption, whoever has made these; while a menu is open, the one
-// that had the focus before. What else a page puts into a list or a menu speaks for itself.
-element* control_of(element& e, element* before) {
-    using kind = accessibility::control_kind;
-    if (before && e.role() == kind::menu && e.stored_state().has(element_state::popup)) return before;
+using kind = accessibility::control_kind;
+
+bool is_open_menu(const element& e) { return e.role() == kind::menu && e.stored_state().has(element_state::popup); }
+
+// Drop-downs and dates speak for their list and their caption, whoever has made these. What else a page puts into a
+// list speaks for itself.
+element* control_of(element& e) {
     const bool is_part = e.tag == tag::caption || e.stored_state().has(element_state::popup | element_state::synthetic);
     element* found = &e;
     for (element* at = is_part ? event_parent(e) : nullptr; at; at = event_parent(*at)) {
@@ -87,10 +89,20 @@ bool view_focus::leave(const tool::handle<element>& from, element* to, element* 
     return !(out.is_default_prevented() && may_refuse) && get() == from;
 }
 
-// Who goes to the list of a control hasn't left that, and who comes back was there.
+// Who goes to the list of a control, or to a menu, hasn't left; and who comes back was there.
 bool view_focus::stays_in_control(element* to) const {
-    const element* control = control_.get();
-    return control && to && control_of(*to, control_.get()) == control;
+    element* told = told_.get();
+    return told && to && (is_open_menu(*to) || control_of(*told) == control_of(*to));
+}
+
+// Lists and menus are left by the control that the page knows to have the focus, and lists are entered by theirs.
+element* view_focus::find_station(element* to) const {
+    if (stays_in_control(to)) return nullptr;
+    element* station = told_.get();
+    if (!get() || station == get())
+        station = to && to->stored_state().has(element_state::popup) ? control_of(*to) : nullptr;
+    const bool is_one = station && station != to && in_page(view_, station) && station->is_focusable(view_);
+    return is_one ? station : nullptr;
 }
 
 void view_focus::set(element* wanted, int cause, bool forced) {
@@ -116,11 +128,9 @@ void view_focus::set(element* wanted, int cause, bool forced) {
         asked = view_.root();
     }
     if (asked && is_out_of_reach(*asked)) return;
-    // Who leaves from the list or the menu of a control leaves that.
-    const tool::handle<element> control = in_page(view_, control_.get()).get();
-    if (from && control && control != before && !stays_in_control(asked.get()) && control->is_focusable(view_)) {
-        set(control.get(), cause);
-        if (get() == control) set(asked.get(), cause, forced);
+    if (const tool::handle<element> station = find_station(asked.get())) {
+        set(station.get(), cause);
+        if (get() == station) set(asked.get(), cause, forced);
         return;
     }
     const in_page to(view_, asked.get());
@@ -129,7 +139,7 @@ void view_focus::set(element* wanted, int cause, bool forced) {
 
     const bool is_within = from && stays_in_control(to);
     now_ = to.get();
-    control_ = to ? control_of(*to, from ? control_.get() : nullptr) : nullptr;
+    if (!is_within) told_ = to.get();
     if (to) lost_ = {};
     const bool took_text = takes_text_input(view_, from);
     takes_text_ = takes_text_input(view_, to);

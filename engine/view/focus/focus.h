@@ -50,6 +50,7 @@ private:
     bool ask(tool::handle<element>& wanted, element* from, int cause, bool forced);
     bool leave(const tool::handle<element>& from, element* to, element* common, int cause, bool forced);
     bool stays_in_control(element* to) const;
+    element* find_station(element* to) const;
     bool is_out_of_reach(const element&) const;  // something else has the view to itself
     void close_popups_of(element& from);
     void release();
@@ -57,7 +58,7 @@ private:
 
     view& view_;
     tool::weak_handle<element> now_, last_, next_;
-    tool::weak_handle<element> control_;  // that has the focus for its page, while its list or a menu has it
+    tool::weak_handle<element> told_;  // that has the focus for its page, also while its list or a menu has it
     // Where the focus was when its element went or was hidden: the tab key goes on from there.
     struct {
         tool::weak_handle<element> around;
