@@ -45,6 +45,10 @@ TEST(MaskedInput, TakesWhatFits) {
         EXPECT_EQ(page.value(u"#m"), c.value) << c.attributes << " " << c.keys;
         EXPECT_EQ(page.view->focus_element() == page.find(u"#m"), c.stays) << c.keys;
     }
+    list_page pressed("<input type=masked id=m mask='##:##' value='12:34'>");
+    pressed.view->set_focus(pressed.find(u"#m"), html::focus_cause::mouse);  // beside the groups
+    pressed.press("Up");
+    EXPECT_EQ(shown(pressed), "[13]:(34)");
 }
 
 TEST(MaskedInput, TakesMasksFromScripts) {

@@ -224,6 +224,7 @@ bool masked_edit_ctl::take_character(view& v, element& e, char16_t c) {
 
 // The page may know better what comes next.
 bool masked_edit_ctl::step(view& v, element& e, int steps) {
+    if (current_ == none && is_editable(e)) make_current(v, e, 0);  // people have clicked beside the groups
     mask_group* group = current_group();
     if (!group || !is_editable(e)) return false;
     event_behavior offer(&e, &e, control_code::group_stepping, int(unsigned(steps) << 16 | unsigned(current_)));
@@ -290,7 +291,6 @@ int masked_edit_ctl::group_under(const element& e, const element* target) const 
 bool masked_edit_ctl::handle_mouse(view& v, element& e, event_mouse& m) {
     if (m.code_word == mouse_code::wheel) {
         if (!e.has_state(element_state::focus) || !is_editable(e)) return false;
-        if (current_ == none) make_current(v, e, 0);
         return step(v, e, m.wheel_deltas().y < 0 ? -1 : 1);
     }
     if (!(m.buttons & main_button)) return false;
