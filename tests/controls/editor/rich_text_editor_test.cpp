@@ -128,6 +128,15 @@ TEST(RichTextEditor, WritesLettersInParagraphs) {
     }
 }
 
+TEST(RichTextEditor, GoesAlongWithAnEmptyLine) {
+    area_page page("<htmlarea><p>a</p></htmlarea>");
+    page.write(u"{End}{Shift+Enter}");
+    for (const char16_t* command : {u"format:toggle-list:ul", u"format:morph-block:h2"})
+        EXPECT_TRUE(page.order(command));
+    page.write(u"b");
+    EXPECT_EQ(page.now(), "<ul><li><h2>a<br/>b|<br/></h2></li></ul>");
+}
+
 TEST(RichTextEditor, LeadsOutOfLinks) {
     const struct {
         const char16_t* keys;

@@ -72,9 +72,26 @@ static bookmark name_from_inside(const bookmark& at, bool behind) {
     return behind ? beside.start_position() : beside.end_position();
 }
 
+// On an empty line, a mere caret has only line breaks and pictures to go along with.
+static bookmark name_from_neighbour(const bookmark& at) {
+    const element* e = at.node->as_element();
+    for (const bool behind : {true, false}) {
+        const int index = at.normalized().linear() - !behind;
+        const element* beside =
+            e && index >= 0 && index < e->child_count() ? e->children()[size_t(index)]->as_element() : nullptr;
+        if (beside && (beside->tag == tag::br || beside->is_atomic()))
+            return behind ? beside->start_position() : beside->end_position();
+    }
+    return at;
+}
+
 void range_action::keep_selection(const editing_ctx& editor) {
     caret = editor.get_caret(), anchor = editor.get_anchor();
-    if (!caret.is_valid() || !anchor.is_valid() || caret == anchor) return;
+    if (!caret.is_valid()) return;
+    if (!anchor.is_valid() || caret == anchor) {
+        if (!caret.node->is_atomic()) caret = anchor = name_from_neighbour(caret);
+        return;
+    }
     const bool in_order = bookmark::compare(anchor, caret) < 0;
     auto name = [&](const bookmark& at, bool is_start) {
         return name_from_inside(at.node->is_atomic() ? at : name_from_outside(at, *editor.root()), is_start);
@@ -88,6 +105,10 @@ void range_action::finish(view& v, editing_ctx& editor) {
     const bookmark now = editor.get_caret();
     if (!caret.is_inside(root)) caret = anchor;
     if (!caret.is_inside(root) && now.node && !now.is_inside(root)) caret = first_place(root);
+    for (bookmark* at : {&caret, &anchor}) {
+        const element* e = at->node ? at->node->as_element() : nullptr;
+        if (e && e->tag == tag::br) *at = e->position_in_parent(!e->is_at_start(*at)).normalized();
+    }
     if (caret.is_inside(root)) editor.select(v, caret, anchor.is_inside(root) ? anchor : caret);
     caret = anchor = {};
     after_ = selection(editor);
