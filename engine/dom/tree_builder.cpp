@@ -305,13 +305,14 @@ element& tree_builder::open(int tag, attribute_bag attributes, bool is_implied) 
     return opened;
 }
 
-// Sheets, scripts, and whatever shows a page or names a sheet.
+// Sheets, scripts, components, and whatever shows a page or names a sheet.
 void tree_builder::mark_as_given(element& e) const {
     static const int leading[] = {attr::src, attr::id_of_name("srcdoc"), attr::styleset,
                                   attr::id_of_name("content-style"), attr::id_of_name("page-template")};
     const bool leads_on =
         std::any_of(std::begin(leading), std::end(leading), [&](int id) { return e.has_attribute(id); });
-    if (leads_on || e.tag == tag::style || e.tag == tag::link || e.tag == tag::script) set_given_as_text(e, true);
+    constexpr int programs[] = {tag::style, tag::link, tag::script, tag::component, tag::reactor};
+    if (leads_on || std::ranges::count(programs, e.tag)) set_given_as_text(e, true);
 }
 
 void tree_builder::close() { finish(*open_.pop().node); }

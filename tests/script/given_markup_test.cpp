@@ -29,6 +29,8 @@ TEST(GivenMarkup, RunsNothing) {
                  "<p styleset='data:text/css,@set s { :root { aspect: note } }#s'>x</p>",
                  "<b style='behavior: style-bag'>p { aspect: note }</b><p>x</p>",
                  "<script>note()</script><p onclick='note()'>x</p>",
+                 "<reactor type=b title='{note()}'>{note()}</reactor>",
+                 "<b style='behavior: reactor' title='{note()}'>x</b>",
              }) {
             p.eval("ran.length = 0; div.innerHTML = '<p>before</p>'");
             p.eval((std::string("{ const markup = `") + markup + "`; " + way + " }").c_str());

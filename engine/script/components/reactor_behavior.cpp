@@ -3,6 +3,8 @@
 #include "script/components/reactor_behavior.h"
 
 #include "dom/document.h"
+#include "dom/edited_text.h"
+#include "dom/given_markup.h"
 #include "dom/markup.h"
 #include "foundation/json_writer.h"
 #include "foundation/text_convert.h"
@@ -36,13 +38,20 @@ tool::ustring source_of(const element& e, const tool::ustring& tag_name) {
     return content.is_empty() ? head + u"/>" : head + u">" + content + u"</" + tag_name + u">";
 }
 
+// Its attributes are scripts. Markup that may be anybody's can give this behavior to any element by a style, and is
+// known only of those that are made for it.
+bool may_run(const element& e) {
+    const bool is_made_for_it = e.tag == tag::reactor || e.tag == tag::component;
+    return is_made_for_it && !is_given_as_text(e) && !is_edited_markup(e);
+}
+
 class reactor_ctl final : public ctl {
 public:
     reactor_ctl() : ctl(event_group::behavior) {}
     tool::string name() const override { return "reactor"; }
 
     bool attached(view& v, element& e) override {
-        if (!e.get_document()) return false;
+        if (!e.get_document() || !may_run(e)) return false;
         v.post_event({&e, &e, mount_code});
         return true;
     }
