@@ -78,10 +78,12 @@ bool view::start_request(tool::handle<request> r) {
     tool::handle<view> keep(this);
     tool::handle<document> page = r->page.get();
     tool::handle<element> asked_by = r->initiator.get();
+    r->is_offered = true;
     if (element* receiver = asked_by ? asked_by.get() : page.get()) receiver->offer_request(*this, *r);
     for (element* e : {asked_by.get(), static_cast<element*>(nullptr)}) {
         if (r->get_progress() == request::progress::pending && (e || root())) offer_request_to_script(e, *r);
     }
+    r->is_offered = false;
     if (r->get_progress() == request::progress::pending) {
         const bool is_inline = r->url.to_slice().starts_with("data:");
         if ((is_picture && !is_inline) || !may_load(*r))

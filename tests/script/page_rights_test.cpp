@@ -377,6 +377,32 @@ TEST(PageRights, ReadWhatServersHaveForThem) {
         EXPECT_FALSE(r.starts_with("PUT /all") || r.find("\r\nX-Own") != r.npos) << r;
 }
 
+// Nor do they get it by asking for something else first, or by answering in the name of that server.
+TEST(PageRights, CountForTheAddressThatIsAsked) {
+    tests::server other([&](const std::string&) { return tests::answer("wages", ""); });
+    tests::server page([&](const std::string&) {
+        return tests::answer("<body><script>const at = '" + other.address("/") + R"(', got = [];
+            const read = request => fetch(request).then(r => r.text()).catch(e => "-");
+            const late = new Request(at + "late"), text = read(late);
+            try { late.redirect(location.href) } catch {}
+            const frame = document.createElement("iframe");
+            frame.onrequest = r => r.fulfill("<script>globalThis.read = fetch('" + at +
+                "own').then(r => r.text()).catch(e => '-')<\/script>", "text/html");
+            document.body.append(frame);
+            frame.setAttribute("src", at + "page");
+            setTimeout(async () => {
+                got.push(await text, await frame.frame.document.globalThis.read);
+                globalThis.done = got.join();
+            }, 300);
+            </script>)",
+                             "Content-Type: text/html\r\n");
+    });
+    tests::script_page p("<iframe src='" + page.address("/") + "'></iframe>");
+    const char* done = "String(document.$('iframe').frame.document?.globalThis?.done)";
+    tests::update_until(*p.view, [&] { return p.eval(done) != "undefined"; });
+    EXPECT_EQ(p.eval(done), "-,-");
+}
+
 // What a script calls, and misses, could be noted by whoever runs it.
 TEST(PageRights, RunOnlyScripts) {
     tests::server other([&](const std::string& r) {

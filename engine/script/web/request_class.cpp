@@ -63,10 +63,14 @@ bool report_progress(const xcontext& c, request& r, hvalue function) {
 
 // ---- Answers that scripts give themselves
 
-// Archives are mounted at the address of the request, for all pages of the window.
+constexpr const char* disabled = "operation disabled";
+
+// Archives are mounted at the address of the request, for all pages of the window. What a stranger answers is his own,
+// whatever server he was asked for.
 same_object fulfill(const xcontext& c, request& r, tool::string data, tool::string mime_type,
                     std::optional<int> status) {
-    if (!c.page().is_trusted() && tool::is_zip(tool::bytes_of(data))) throw om::type_error("operation disabled");
+    if (!c.page().is_trusted() && (!r.is_offered || tool::is_zip(tool::bytes_of(data)))) throw om::type_error(disabled);
+    r.is_markup_given |= !c.page().is_trusted();
     r.data.clear();
     r.append_data(tool::bytes_of(data));
     r.mime_type = mime_type;
@@ -76,10 +80,14 @@ same_object fulfill(const xcontext& c, request& r, tool::string data, tool::stri
 
 same_object reject(request& r, std::optional<int> status) { return r.failed(status.value_or(403)), same_object(); }
 
+// Strangers lead a request elsewhere before anybody has asked whether they may have what it is for.
 same_object redirect(const xcontext& c, request& r, tool::string url) {
     constexpr int most = 5;
+    const bool is_strangers = !c.page().is_trusted();
+    if (is_strangers && (!r.is_offered || r.is_for_one_server)) throw om::type_error(disabled);
     if (++r.redirect_count > most) throw om::type_error("too many redirections");
     r.content_url = c.document() ? c.document()->resolve_url(url) : url;
+    if (is_strangers) r.url = r.content_url;
     return {};
 }
 
@@ -166,6 +174,8 @@ tool::handle<request> make_request(call& c, JSValueConst input, JSValueConst opt
     } else {
         r = find_native<request>(native_in(input));
         if (!r) throw om::type_error("wrong input");
+        // Servers have agreed to what it was when it was sent.
+        if (r->asked_by && !c.context.page().is_trusted()) throw om::type_error("the request was sent already");
     }
     if (!JS_IsObject(options)) return r;
     const auto given = [&](const char* key) {
