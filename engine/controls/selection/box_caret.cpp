@@ -12,7 +12,7 @@ struct shape {
     gool::rect bars[2];
     gool::point hot_spot;
 };
-constexpr shape new_line = {{{0, 0, 1, 11}, {1, 5, 9, 6}}, {1, 5}};  // where a paragraph can begin
+constexpr shape new_line = {{{0, 0, 1, 11}, {1, 5, 9, 6}}, {0, 5}};  // where a paragraph can begin
 constexpr shape before_box = {{{0, 0, 9, 1}, {0, 1, 1, 9}}, {1, 1}};
 constexpr shape behind_box = {{{8, 0, 9, 8}, {0, 8, 9, 9}}, {-5, 8}};
 
