@@ -17,8 +17,10 @@ INLINE = """padding:2px 6px; padding:5px 0; padding-left:9px; border:1px solid b
 background:#cdf; background:#fdb; border-radius:5px; position:relative; position:relative;top:3px; color:green;
 text-decoration:underline; outline:1px solid orange; font-size:16px; line-height:22px; vertical-align:top;
 opacity:0.6; pointer-events:none""".replace("\n", " ").split("; ")
-# Under the mouse nothing moves: it might leave the element that it changes, and come back, for ever.
-HOVERED = "color:red; background:#cdf; outline:2px solid green; text-decoration:underline; opacity:0.6; border-color:red".split("; ")
+# Under the mouse nothing moves: it might leave the element that it changes, and come back, for ever. Outlines belong to
+# their elements, and so lie within them.
+HOVERED = """color:red; background:#cdf; outline:2px solid green;outline-offset:-5px; text-decoration:underline; opacity:0.6;
+border-color:red""".replace("\n", " ").split("; ")
 CLASSES = "k0 k1 k2 k3".split()
 MADE = ["'« '", "'*'", "''", "'long text here'", "attr(id)", "url(pic.png)", "'a' attr(id)", "open-quote", "none"]
 EMPTY, STRICT = {"img", "input"}, {"table", "tr", "ul", "p", "button"}  # take no content, or not any
