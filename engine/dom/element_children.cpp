@@ -335,6 +335,7 @@ void element::set_owner(element* e) {
 void element::copy_attributes_from(const element& other) {
     attributes_ = other.attributes_;
     if (other.runtime_style()) extras().runtime_style = new style_prop_map(*other.runtime_style());
+    if (other.extras_ && !other.extras_->variables.is_empty()) extras().variables = other.extras_->variables;
     if (is_given_as_text(other)) set_given_as_text(*this, true);
 }
 

@@ -42,6 +42,7 @@ TEST(ScriptNodes, TellWhatTheyAre) {
          {"var copy = e.cloneNode(); [copy.isEqualNode(e), copy.isSameNode(e), copy.parentNode, "
           "copy.isConnected].join()",
           "true,false,,false"},
+         {"e.style.setProperty('--c', '5px'); e.cloneNode().style.getPropertyValue('--c')", "5px"},
          {"e.attach(e.childNodes[1])", "TypeError: is already owned"},
          {"[d.getElementById('t').content].map(kind).join()", "[object DocumentFragment]"},
          {"d.getElementById('t').content.getElementById('deep').textContent", "x"},
