@@ -54,10 +54,7 @@ void set_generated_text(view& v, element& e, const tool::ustring& text) {
     const_cast<css_content*>(made)->content = new html::text(text);
     made->content->set_owner(&e);
     e.drop_layout(&v);
-    // An inline element has its text in the block around it.
-    element& block = written_block(v, e);
-    block.drop_layout(&v);
-    v.request_relayout(block);
+    v.request_full_relayout(written(e));
 }
 
 namespace {

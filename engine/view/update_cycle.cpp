@@ -116,7 +116,8 @@ void view::request_text_repaint(element& block) {
     if (is_put_off(block, &view::request_text_repaint)) return;
     const tool::handle<element> keep(&block);
     refresh_element(block);
-    if (!block.has_box() || !block.is_text_block()) return block.drop_layout(this);
+    if (!block.has_box()) return block.drop_layout(this);
+    if (!block.is_text_block()) return request_full_relayout(block);
     layout_record& l = block.layout();
     const text_flow* text = l.text.get();
     const bool places_others =
@@ -194,12 +195,15 @@ void view::mend_styles_and_boxes() {
         for (const late_request& late : std::exchange(updates.after_layout, {})) {
             if (tool::handle<element> e = late.element.lock()) (this->*late.again)(*e);
         }
-        if (const element_extras* extras = page->extras_if_any(); extras && extras->has_counted_content)
-            fill_counted_content(*this, *page);
+        const auto is_counted = [&page] { return page->extras_if_any() && page->extras_if_any()->has_counted_content; };
+        const bool was_counted = is_counted();
+        if (was_counted) fill_counted_content(*this, *page);
         lay_out(*page);
         if (root() == page) parts_->popups.lay_out();
         tell_changing_sizes();
-        bool is_done = updates.restyle.is_empty() && updates.relayout.is_empty() && updates.after_layout.is_empty();
+        // Layout is the first to ask for many styles: they may have brought the first counters and quotes.
+        bool is_done = updates.restyle.is_empty() && updates.relayout.is_empty() && updates.after_layout.is_empty() &&
+                       was_counted == is_counted();
         if (is_done && page->is_layout_valid()) break;
     }
 }
@@ -333,8 +337,8 @@ void view::run_step() {
     view_update_guard guard(*this, view_update_guard::commit::always);
     constexpr int most_rounds = 8, most_ms = 10;
     const int64_t start = tool::async::clock_ms();
-    // The first round always pumps: whoever woke the thread has to be answered, or it never sleeps again. Scripts that are
-    // always late leave time for pictures and people.
+    // The first round always pumps: whoever woke the thread has to be answered, or it never sleeps again. Scripts that
+    // are always late leave time for pictures and people.
     for (int round = 0; round < most_rounds && (!round || tool::async::clock_ms() < start + most_ms); ++round) {
         run_posted_work();
         if (is_closing()) return;

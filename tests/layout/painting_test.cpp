@@ -1,4 +1,5 @@
 // What a page looks like: single pixels of its picture.
+#include "foundation/text_convert.h"
 #include "layout/paint/list_markers.h"
 #include "style/computed_style.h"
 #include "style/numerals.h"
@@ -8,7 +9,7 @@
 
 namespace {
 
-using tests::black, tests::blue, tests::green, tests::picture, tests::red, tests::white;
+using tests::black, tests::blue, tests::green, tests::laid_out_page, tests::picture, tests::red, tests::white;
 
 TEST(Painting, PutsBordersOverWhatTheyCutOff) {
     const std::string child = "<div style='margin:-5px;height:50px;background:#00f'></div></div>";
@@ -181,6 +182,36 @@ TEST(Painting, NumbersListItems) {
     EXPECT_EQ(html::to_roman(-3), u"");
     EXPECT_EQ(html::to_letters(26), u"z");
     EXPECT_EQ(html::to_letters(28), u"ab");
+}
+
+// The boxes of these stay where they are.
+TEST(Painting, ShowsTextsOfAChangedPageAsThoseOfANewOne) {
+    const struct {
+        const char *markup, *before, *after;
+    } rows[] = {
+        {"<div id=e><button style='padding-left:10%'>a", "", "text-decoration:underline"},
+        {"<style>input::before{content:none}</style><input id=e value=a>", "display:grid", "display:grid;color:red"},
+        {"<ol id=e><li>a", "", "font-family:serif"},
+        {"<div id=e><div style='display:flex'><q>a", "", "color:red"},
+    };
+    for (const auto& row : rows) {
+        auto make = [&row](std::string style) {
+            std::string page = row.markup;
+            return page.insert(page.find("id=e") + 4, " style='" + style + "'");
+        };
+        laid_out_page changed(make(row.before)), fresh(make(row.after));
+        tests::canvas first({100, 100}), now({100, 100}), wanted({100, 100});
+        changed.view->render(*first.graphics, {});
+        changed.find(u"#e")->set_attribute(html::attr::style, tool::utf8::to_wide_string(tool::chars(row.after)),
+                                           changed.view.get());
+        for (const auto& [page, on] : {std::pair(&changed, &now), std::pair(&fresh, &wanted)}) {
+            page->view->update();
+            page->view->render(*on->graphics, {});
+        }
+        int differences = 0;
+        for (int i = 0; i < 100 * 100; ++i) differences += now.at(i % 100, i / 100) != wanted.at(i % 100, i / 100);
+        EXPECT_EQ(differences, 0) << row.markup;
+    }
 }
 
 TEST(Painting, RoundsPicturesWithTheirBoxes) {

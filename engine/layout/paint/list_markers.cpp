@@ -182,12 +182,14 @@ private:
         layout_record& l = element_.layout();
         if (!l.marker) l.marker = tool::make_owned<list_marker>();
         list_marker& marker = *l.marker;
-        if (!marker.text || marker.type != type || marker.number != n) {
+        if (!marker.text || marker.type != type || marker.number != n ||
+            marker.item_style != element_.used_style_handle()) {
             const tool::ustring text = text_of(n);
             marker.text = element::create_synthetic(tag::text);
             marker.text->set_owner(&element_);
             marker.text->append_child(new html::text(text.to_slice().trim_right()));
             marker.type = type;
+            marker.item_style = element_.used_style_handle();
             marker.number = n;
             marker.has_gap = ends_with_space(text);
         }

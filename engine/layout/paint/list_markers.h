@@ -11,6 +11,7 @@ public:
     int type = 0, number = 0;
     bool has_gap = false;  // between it and the item
     tool::handle<element> text;
+    tool::handle<const style> item_style;  // that it has been made for
 };
 
 // What an inside bullet takes of the first line; 0 for other elements.

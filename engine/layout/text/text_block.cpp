@@ -131,7 +131,8 @@ public:
         layout_record& l = e.layout();
         if (!l.has_intrinsic_widths()) {
             // Measuring it forgets what its container has given it.
-            tool::auto_state padding(l.padding, gool::insets(l.padding)), margins(l.margins, gool::insets(l.margins));
+            tool::auto_state padding(l.padding, gool::insets(l.padding)), margins(l.margins, gool::insets(l.margins)),
+                inner(l.inner_padding, gool::insets(l.inner_padding));
             compute_intrinsic_widths(v, e);
         }
         const int shares = layout::get_horizontal_inner_shares(v, e);
