@@ -1,7 +1,7 @@
 #include "dom/attributes.h"
 
 #include "dom/document.h"
-#include "dom/element_extras.h"
+#include "dom/given_markup.h"
 #include "foundation/text_convert.h"
 #include "layout/layout_flow.h"
 #include "style/ancestor_names.h"
@@ -62,7 +62,8 @@ bool attribute_bag::get(int id, tool::ustring& out) const {
 
 bool attribute_bag::set(int id, tool::ustring value, uint8_t form) {
     auto* item = const_cast<attribute_item*>(find(id));
-    if (item && item->value == value && item->form == form) return false;
+    // A script that gives back what it has read there has written nothing.
+    if (item && item->value == value && (item->form == form || item->form == written_by_anybody)) return false;
     if (item) {
         item->value = std::move(value);
         item->form = form;

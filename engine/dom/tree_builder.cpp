@@ -127,9 +127,9 @@ bool tree_builder::read_start_tag() {
 
 // Who has written it: asked where the attribute leads elsewhere, names programs or is one.
 uint8_t tree_builder::form_of(int attribute) const {
-    static const int onload = attr::id_of_name("onload");
+    static const int others[] = {attr::href, attr::src, attr::id_of_name("srcdoc"), attr::id_of_name("onload")};
     if (is_of_page_) return attribute == attr::style ? written_in_page : attribute_item::plain;
-    return attribute == attr::href || attribute == onload ? written_by_anybody : attribute_item::plain;
+    return std::ranges::count(others, attribute) ? written_by_anybody : attribute_item::plain;
 }
 
 bool tree_builder::read_attributes(attribute_bag* attributes, bool& is_empty) {

@@ -72,14 +72,21 @@ TEST(GivenMarkup, IsStillStyled) {
 TEST(GivenMarkup, FramesStrangers) {
     tests::script_page p(page);
     p.settle();
-    const auto sees_window = [&](const char* markup) {
-        p.eval((std::string("div.innerHTML = `") + markup + "`").c_str());
+    const auto sees_window = [&](const char* markup, const char* change = "") {
+        p.eval((std::string("div.innerHTML = `") + markup + "`; " + change).c_str());
         p.settle();
         return p.eval("String(!!div.$('iframe').frame.document.globalThis.eval('document.parentElement'))");
     };
     EXPECT_EQ(sees_window("<iframe srcdoc='<p>x</p><script>1</script>'></iframe>"), "false");
     EXPECT_EQ(sees_window("<iframe src='data:text/html,<p>x</p><script>1</script>'></iframe>"), "false");
     EXPECT_EQ(sees_window("<iframe src='file://" SOURCE_FOLDER "/tests/debugger/page.html'></iframe>"), "false");
+    for (const char* change :
+         {"f.removeAttribute('src')", "f.src = 'about:blank'", "f.srcdoc = f.getAttribute('srcdoc')",
+          "f.setAttribute('srcdoc', f.getAttribute('srcdoc'))"}) {
+        const std::string step = std::string("{ const f = div.$('iframe'); ") + change + " }";
+        EXPECT_EQ(sees_window("<iframe src=x srcdoc='<p>x</p><script>1</script>'></iframe>", step.c_str()), "false")
+            << change;
+    }
     p.eval("div.$('iframe').frame.loadHtml('<script>1</' + 'script>')");
     p.settle();
     p.expect({{"!!div.$('iframe').frame.document.globalThis.eval('document.parentElement')", "true"}});
@@ -104,7 +111,7 @@ TEST(GivenMarkup, LoadsNothingBeforeItIsShown) {
             sender.address("/b") + "'><p style='background: url(" + sender.address("/c") + ")'>x</p><script src='" +
             sender.address("/d") + "'></" + "script><include src='" + sender.address("/e") +
             "'>`;"
-            "const look = all => { for (const e of all) e.getAttribute('src'), e.style.color, e.tag };"
+            "const look = all => { for (const e of all) e.getAttribute('src'), e.style.color, e.tag, e.width };"
             "for (const tag of ['template', 'div']) { const holder = document.createElement(tag); holder.innerHTML = "
             "markup;"
             "look((holder.content || holder).querySelectorAll('*')) }"

@@ -39,7 +39,9 @@ bool frame_ctl::attached(view& v, element& e) {
 
 void frame_ctl::on_attribute_change(view& v, element& e, int attribute) {
     if (attribute != attr::src && attribute != srcdoc) return;
-    set_given_as_text(e, false);  // scripts say what it shows
+    // A script may have changed the one that doesn't count.
+    const attribute_item* shown = e.attributes().find(e.has_attribute(srcdoc) ? srcdoc : attr::src);
+    set_given_as_text(e, shown && shown->form == written_by_anybody);
     load_source(v, e);
 }
 

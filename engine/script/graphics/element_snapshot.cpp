@@ -1,5 +1,6 @@
 #include "script/graphics/element_snapshot.h"
 
+#include "dom/given_markup.h"
 #include "dom/script_picture.h"
 #include "foundation/text_convert.h"
 #include "graphics/drawing_interface.h"
@@ -39,9 +40,12 @@ shown_picture picture_of(element& e) {
     // One that has left its page is still known there.
     const view* asker = v ? v : view::current();
     html::document* page = e.get_document() ? e.get_document() : asker ? asker->root() : nullptr;
-    if (e.tag == html::tag::img && page && !e.get_attribute(html::attr::src).is_empty())
-        return picture_of(
-            page->get_image(page->resolve_url(tool::utf8::from_wchars(e.get_attribute(html::attr::src)))).image());
+    if (e.tag == html::tag::img && page && !e.get_attribute(html::attr::src).is_empty()) {
+        const tool::string address = page->resolve_url(tool::utf8::from_wchars(e.get_attribute(html::attr::src)));
+        // Whoever looks through a letter before he shows it tells nobody of it.
+        const bool is_unseen = html::is_given_as_text(e) && !e.is_connected();
+        return picture_of((is_unseen ? page->image_record(address) : page->get_image(address)).image());
+    }
     if (!v) return {};
     return picture_of(html::get_shown_image(*v, e, html::image_place::background).get());
 }

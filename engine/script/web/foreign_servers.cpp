@@ -17,7 +17,7 @@ constexpr std::array<std::string_view, 4> plain_headers = {"accept", "accept-lan
 constexpr std::array<std::string_view, 3> plain_types = {"text/plain", "application/x-www-form-urlencoded",
                                                          "multipart/form-data"};
 // What only the engine says.
-constexpr const char* own_headers[] = {"Cookie", "Host", "Origin", "Referer", "User-Agent"};
+constexpr const char* own_headers[] = {"Cookie", "Host", "Referer", "User-Agent"};
 
 template <size_t Count>
 bool is_among(const std::array<std::string_view, Count>& all, std::string_view one) {
@@ -67,14 +67,13 @@ tool::handle<request> consent_needed(const html::document& page, request& r) {
     const tool::url server(r.url);
     if (html::is_trusted(&page) || !server.is_remote()) return nullptr;
     const bool is_own_server = html::is_own_place(page, r.url);
+    r.request_headers.set("Origin", html::origin_name(page));  // that server may lead on to others
     for (const char* name : own_headers) {
         if (!is_own_server) r.request_headers.remove(name);
     }
     const tool::string unusual = unusual_headers(r);
     r.is_for_one_server = !unusual.is_empty() || !is_among(plain_methods, r.method.view());
-    if (is_own_server) return nullptr;
-    r.request_headers.set("Origin", html::origin_name(page));
-    if (!r.is_for_one_server) return nullptr;
+    if (is_own_server || !r.is_for_one_server) return nullptr;
 
     const tool::handle<request> question = new request(r.url, request::data_type::data);
     question->method = "OPTIONS";
