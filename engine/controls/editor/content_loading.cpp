@@ -36,8 +36,7 @@ bool htmlarea_ctl::on_request(view&, element& e, request& r) {
 bool htmlarea_ctl::on_data_arrived(view& v, element& e, request& r) {
     const awaited_page::arrival what = awaited_.take(e, r);
     const bool is_there = r.get_progress() == request::progress::succeeded;
-    if (what == awaited_page::arrival::to_be_shown && is_there && may_read(r) && load_page(v, r, true))
-        history.set_saved(v);
+    if (what == awaited_page::arrival::to_be_shown && is_there && may_read(r) && load_page(v, r)) history.set_saved(v);
     return what != awaited_page::arrival::of_others;
 }
 
@@ -48,17 +47,8 @@ void htmlarea_ctl::prepare_page(view& v) {
     fill_empty_paragraphs(*root());
 }
 
-namespace {
-
-// Scripts of whatever is edited stay in its markup. Those of a page run that has come from where this one is.
-bool has_own_origin(const element& e, const tool::string& address) {
-    const tool::url url(address);
-    return url.scheme != "data" && url.compose_origin() == e.get_document()->url().compose_origin();
-}
-
-}  // namespace
-
-bool htmlarea_ctl::load_page(view& v, request& r, bool is_named_by_page) {
+// Scripts of what is edited stay in its markup, wherever it lies: a draft holds what somebody has sent.
+bool htmlarea_ctl::load_page(view& v, request& r) {
     const tool::handle<ctl> keep(this);
     const tool::handle<element> e(root_element());
     const bool had_focus = v.focus_element() && is_inside_in_view(*v.focus_element(), *e);
@@ -68,8 +58,7 @@ bool htmlarea_ctl::load_page(view& v, request& r, bool is_named_by_page) {
     unload_page(v, *e);
     history.clear();
     marked_selection marked;
-    const bool runs_scripts = is_named_by_page && !is_given_as_text(*e) && has_own_origin(*e, r.get_final_url());
-    if (!root_element() || !read_page(v, *e, r, {.runs_scripts = runs_scripts}, is_next, &marked) || !root_element())
+    if (!root_element() || !read_page(v, *e, r, {.runs_scripts = false}, is_next, &marked) || !root_element())
         return false;
     auto is_there = [&](const bookmark& at) { return at.is_valid() && at.is_inside(*root()); };
     if (is_there(marked.start))
@@ -86,7 +75,7 @@ bool htmlarea_ctl::load_markup(view& v, tool::bytes markup, const tool::string& 
     r->data = tool::array<tool::byte>(markup);
     r->is_markup_given = true;
     r->encoding = encoding;
-    return load_page(v, *r, false);
+    return load_page(v, *r);
 }
 
 }  // namespace html::behavior

@@ -109,7 +109,7 @@ protected:
 
 private:
     void prepare_page(view&);
-    bool load_page(view&, request&, bool is_named_by_page);
+    bool load_page(view&, request&);
     // The encoding is that of the markup, or what the markup itself says.
     bool load_markup(view&, tool::bytes, const tool::string& address, const char* encoding);
 

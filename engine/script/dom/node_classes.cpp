@@ -44,6 +44,7 @@ html::element* common_parent(node_or_none a, node_or_none b) {
 // Where the other one is, as the web numbers it: what sorts elements asks for it.
 int compare_position(node& n, node* other) {
     enum { none = 0, elsewhere = 1, before = 2, behind = 4, around = 8, within = 16 };
+    if (!other) throw om::type_error("node expected");
     if (other == &n) return none;
     if (other->contains(&n)) return around | before;
     if (n.contains(other)) return within | behind;

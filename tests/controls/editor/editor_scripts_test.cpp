@@ -53,6 +53,13 @@ TEST(EditorScripts, SaveWholeFiles) {
     std::ifstream file(path);
     const std::string content((std::istreambuf_iterator<char>(file)), {});
     EXPECT_EQ(content, "\xEF\xBB\xBF<p>\u05D0one</p>");
+
+    // A draft holds what somebody has sent: his scripts don't run when it is opened again.
+    page.eval(("globalThis.ran = 0; e.value = '<p>x<script>ran = 1</' + 'script>'; h.save('" + path +
+               "'); h.load('file://" + path + "')")
+                  .c_str());
+    page.settle();
+    page.expect({{"h.body.textContent.trim() + e.value.includes('ran = 1') + ran", "xran = 1true0"}});
     std::filesystem::remove(path);
     platform::options().script_features &= ~platform::engine_options::files;
 }

@@ -33,6 +33,7 @@ TEST(ScriptNodes, TellWhatTheyAre) {
          {"[text.nodeIndex, note.nodeIndex, d.nodeIndex].join()", "0,2,-1"},
          {"[d.contains(e), e.contains(d), e.contains(null), Node.commonParent(text, note) === e].join()",
           "true,false,false,true"},
+         {"text.compareDocumentPosition(null)", "TypeError: node expected"},
          {"[[text, note], [note, text], [e, note], [note, e]].map(([a, b]) => a.compareDocumentPosition(b)).join()",
           "4,2,20,10"},
          {"document.createElement('p').ownerDocument === document", "true"},
