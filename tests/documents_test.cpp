@@ -6,6 +6,7 @@
 #include "platform/engine_options.h"
 #include "platform/wing/wing.h"
 #include "script/host_calls.h"
+#include "script/script_runtime.h"
 #include "script/script_view.h"
 #include "view/window_params.h"
 
@@ -179,6 +180,8 @@ TEST_F(Documents, ShowPagesThatRun) {
         for (const tests::document_example& example : examples) {
             const use used = use_of(example);
             if (!*used.file || *used.before) run(example, used);
+            for (int i = 0; i < 5; ++i) xwing::application::instance().run_once(0);
+            EXPECT_FALSE(qjs::runtime::existing()) << example.heading << ": something holds its page";
         }
     }
 }
