@@ -220,6 +220,14 @@ TEST(NumberInput, IsTypedAndStepped) {
     }
 }
 
+TEST(NumberInput, SaysWhereTheNumberWillBeWhatIsWanted) {
+    field_page page("<input id=f type=number step=1 placeholder=0><input id=g type=number step=1>");
+    const auto height = [&](const char16_t* field) { return page.find(field)->layout().border_box().size().height; };
+    EXPECT_EQ(height(u"#f"), height(u"#g"));
+    page.field->set_attribute(html::attr::placeholder, u"1", page.view.get());
+    EXPECT_EQ(page.find(u"#f caption")->get_attribute(html::attr::placeholder), u"1");
+}
+
 TEST(TextInput, TakesTheTextOfMarkup) {
     field_page page("<textarea id=f>old</textarea>");
     const tool::handle<html::element> bold = new html::element(html::tag::b);

@@ -106,12 +106,22 @@ bool numeric_ctl::attached(view& v, element& e) {
     }
     value_ = read_setting(e, attr::value);
     build(v, e);
+    pass_placeholder(v, e);
     validate(v, e);
     return true;
 }
 
 void numeric_ctl::on_attribute_change(view& v, element& e, int attribute) {
     if (attribute == attr::value) set_value(v, e, e.get_attribute(attribute));
+    if (attribute == attr::placeholder) pass_placeholder(v, e);
+}
+
+// It shows where the number will.
+void numeric_ctl::pass_placeholder(view& v, const element& e) {
+    const tool::handle<element> caption = find_caption(e);
+    const tool::ustring& hint = e.get_attribute(attr::placeholder);
+    if (caption && hint != caption->get_attribute(attr::placeholder))
+        caption->set_attribute(attr::placeholder, hint, &v);
 }
 
 void numeric_ctl::build(view& v, element& e) {

@@ -53,6 +53,7 @@ private:
     range read_range(const element&) const;
     bool fits(const element&) const;
     void build(view&, element&);
+    void pass_placeholder(view&, const element&);
     tool::ustring typed_text(const element&) const;
     tool::ustring written(const element&, const tool::value&) const;
     tool::value read(const element&, const tool::ustring& typed) const;
