@@ -77,5 +77,18 @@ TEST(Strangers, GetNoFocusThatNobodyGivesThem) {
     EXPECT_TRUE(is_in_frame());
 }
 
+TEST(Strangers, NumberTheirTabStopsAmongThemselves) {
+    program_with_stranger p("<p id=a tabindex=1>a</p><p id=b tabindex=2>b</p><p id=c tabindex=0>c</p>" +
+                            framed("<b id=e tabindex=2>e</b><b id=d tabindex=1>d</b>") + "<p id=f tabindex=0>f</p>");
+    p.view->on_activate(true);
+    p.view->set_focus(p.find(u"#a"));
+    std::u16string order;
+    for (int i = 0; i < 7; ++i) {  // their page is a stop itself
+        order += p.view->focus_element()->get_attribute(attr::id).view();
+        p.key(key::tab);
+    }
+    EXPECT_EQ(order, u"abcdef");
+}
+
 }  // namespace
 }  // namespace html

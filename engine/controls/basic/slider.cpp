@@ -12,6 +12,7 @@
 #include "view/events/script_members.h"
 #include "view/input/key_codes.h"
 #include "view/input/mouse_buttons.h"
+#include "view/page_rights.h"
 #include "view/view.h"
 
 #include <algorithm>
@@ -104,7 +105,8 @@ void slider_ctl::set(view& v, element& e, double value) {
     show(v, e);
     static const int buddy = attr::id_of_name("buddy");
     const tool::ustring& wanted = e.get_attribute(buddy);
-    const tool::handle<element> mirror = !wanted.is_empty() && v.root() ? v.root()->select_first(wanted) : nullptr;
+    const document* from = is_trusted(e.get_document()) ? v.root() : e.get_document();
+    const tool::handle<element> mirror = !wanted.is_empty() && from ? from->select_first(wanted) : nullptr;
     if (!mirror) return;
     const tool::auto_state telling(is_telling_, true);
     const tool::value number(value_);

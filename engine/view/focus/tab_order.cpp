@@ -50,6 +50,12 @@ private:
     std::vector<group> groups_;
 };
 
+int order_of(const element& e) {
+    const int index = e.tab_index();
+    return gool::is_set(index) && index > 0 ? index : INT_MAX;
+}
+
+// What a stranger shows has one place for his whole page, that of its frame: his numbers only count among themselves.
 std::vector<tab_stop> find_tab_stops(view& v, element& scope) {
     std::vector<tab_stop> stops;
     size_t place = 0;
@@ -60,14 +66,18 @@ std::vector<tab_stop> find_tab_stops(view& v, element& scope) {
             walk.skip_content();
             continue;
         }
+        if (element* frame = e->is_document() ? frame_of_stranger(*e->get_document()) : nullptr) {
+            for (tab_stop& inner : find_tab_stops(v, *e)) stops.push_back({inner.at, order_of(*frame), ++place});
+            walk.skip_content();
+            continue;
+        }
         const int index = e->tab_index();
         if (gool::is_set(index) && index >= 0 && e->is_focusable(v) && groups.add(*e, stops))
-            stops.push_back({e, index ? index : INT_MAX, ++place});
+            stops.push_back({e, order_of(*e), ++place});
     }
     std::sort(stops.begin(), stops.end(), [](const tab_stop& a, const tab_stop& b) {
         return a.index != b.index ? a.index < b.index : a.place < b.place;
     });
-    if (stops.empty()) stops.push_back({&scope, 0, 0});
     return stops;
 }
 
@@ -84,7 +94,8 @@ element* view_focus::find_next(int step, const element* from, bool& wrapped) con
     wrapped = false;
     element* scope = view_.modal_root() ? view_.modal_root() : view_.root();
     if (!scope) return nullptr;
-    const std::vector<tab_stop> stops = find_tab_stops(view_, *scope);
+    std::vector<tab_stop> stops = find_tab_stops(view_, *scope);
+    if (stops.empty()) stops.push_back({scope, 0, 0});
     const tool::handle<element> lost = from ? nullptr : lost_.around.lock();
     if (!from && !lost) from = get() ? get() : last();
     const bookmark start = lost ? bookmark(lost.get(), lost_.index) : bookmark(from, 0);
