@@ -4,6 +4,7 @@
 #include "script/document_context.h"
 #include "script/scalar_conversion.h"
 #include "script/value_conversion.h"
+#include "view/page_rights.h"
 #include "view/view.h"
 
 namespace qjs {
@@ -214,6 +215,14 @@ JSValue object_proxy::object_of(JSContext* c, tool::object_proxy& held) {
     auto& proxy = static_cast<object_proxy&>(held);
     if (proxy.engine_ == JS_GetRuntime(c)) return proxy.page_ ? JS_DupValue(c, proxy.object_.get()) : JS_NULL;
     return value_to_js(c, proxy.isolate());
+}
+
+bool object_proxy::is_for(JSContext* c, const tool::object_proxy& held) {
+    const auto& proxy = static_cast<const object_proxy&>(held);
+    const context& asker = context::of(c);
+    if (proxy.engine_ != JS_GetRuntime(c) || !proxy.page_ || proxy.page_ == &asker || asker.is_trusted()) return true;
+    const html::document *page = proxy.page_->document(), *its = asker.document();
+    return page && its && html::may_see(*its, *page);
 }
 
 }  // namespace qjs

@@ -18,6 +18,8 @@ public:
     object_proxy(JSContext*, JSValueConst);
     // The object, as a new reference. Scripts of another thread get a copy.
     static JSValue object_of(JSContext*, tool::object_proxy&);
+    // The objects of a page lead to its classes and prototypes: pages that may not see it get plain copies.
+    static bool is_for(JSContext*, const tool::object_proxy&);
     // By the page, when it closes.
     void let_go();
 

@@ -3,6 +3,7 @@
 #include "controls/editor/script_transactions.h"
 #include "foundation/date_time.h"
 #include "foundation/native_function.h"
+#include "foundation/plain_copy.h"
 #include "graphics/brush.h"
 #include "graphics/path.h"
 #include "platform/gamepad/joystick.h"
@@ -123,7 +124,9 @@ JSValue to_js(JSContext* c, const value& v, const path& way) {
             tool::bytes content = v.get_bytes();
             return JS_NewArrayBufferCopy(c, content.data(), content.size());
         }
-        case value::kind::script_object: return object_proxy::object_of(c, *v.get_script_object());
+        case value::kind::script_object:
+            if (!object_proxy::is_for(c, *v.get_script_object())) return to_js(c, tool::plain_copy(v), way);
+            return object_proxy::object_of(c, *v.get_script_object());
         case value::kind::resource: return resource_to_js(c, v);
         case value::kind::asset: return wrap_asset(c, v.get_asset());
         default: return make_string(c, v.to_string());

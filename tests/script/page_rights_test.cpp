@@ -403,6 +403,20 @@ TEST(PageRights, CountForTheAddressThatIsAsked) {
     EXPECT_EQ(p.eval(done), "-,-");
 }
 
+// The program's own lists would lead them to what all lists of its page are made of.
+TEST(PageRights, GetCopiesOfWhatTheyAreTold) {
+    tests::script_page p(
+        "<iframe sandbox srcdoc=\"<p></p><script>document.on('theme', e => {"
+        "  try { Array.prototype.push.call(Object.getPrototypeOf(e.data.colours), 'evil') } catch {}"
+        "  document.$('p').textContent = e.data.colours[0] + typeof e.data.ask })</script>\"></iframe>");
+    p.settle();
+    p.expect(
+        {{"const letter = document.$('iframe').frame.document;"
+          "letter.dispatchEvent(new Event('theme', {data: {colours: ['red'], ask: () => 1}}));"
+          "letter.textContent.trim().slice(0, 9) + [][0]",
+          "redobjectundefined"}});
+}
+
 // What a script calls, and misses, could be noted by whoever runs it.
 TEST(PageRights, RunOnlyScripts) {
     tests::server other([&](const std::string& r) {
