@@ -326,31 +326,34 @@ void tree_builder::leave_head() {
 // but not those of a table cell.
 void tree_builder::close_down_to(int count, bool has_end_tag) {
     int before = closed_inlines_.size();
+    tool::array<tool::handle<node>> freed;
+    auto has_no_end = [&] { return !has_end_tag || open_.size() > count + 1; };
     while (open_.size() > count) {
         element& e = current();
         if (is_cell(e) || e.tag == tag::template_)
             closed_inlines_.resize(before);
         else if (open_.size() > count + 1 && is_inline(e.tag) && closed_inlines_.size() < most_closed_inlines)
             closed_inlines_.push(&e);
-        const bool has_no_end = !has_end_tag || open_.size() > count + 1;
+        const bool frees = has_no_end() && (e.tag == tag::option || e.tag == tag::frame);
         close();
-        if (has_no_end && (e.tag == tag::option || e.tag == tag::frame)) free_neighbours(e);
+        if (!frees) continue;
+        take_neighbours(e, freed);
+        // Those that the next one would free again wait for it: each moves once, however deep it was.
+        const bool is_next_alike = open_.size() > count && current().tag == e.tag && has_no_end();
+        if (is_next_alike) continue;
+        for (int at = e.index(); !freed.is_empty();) e.parent()->insert_child(++at, freed.pop());
     }
 }
 
 // Options without end tags aren't groups: those in them stand behind them. So does all that comes after a frame.
-void tree_builder::free_neighbours(element& closed) {
-    element& around = *closed.parent();
-    int at = closed.index();
-    for (int i = 0; i < closed.child_count();) {
+// The last one comes first.
+void tree_builder::take_neighbours(element& closed, tool::array<tool::handle<node>>& freed) {
+    for (int i = closed.child_count(); i-- > 0;) {
         tool::handle<node> inner = closed.children()[size_t(i)];
         const element* e = inner->as_element();
-        if (closed.tag == tag::option && (!e || (e->tag != tag::option && e->tag != tag::optgroup))) {
-            ++i;
-            continue;
-        }
+        if (closed.tag == tag::option && (!e || (e->tag != tag::option && e->tag != tag::optgroup))) continue;
         inner->remove(true);
-        around.insert_child(++at, std::move(inner));
+        freed.push(std::move(inner));
     }
 }
 

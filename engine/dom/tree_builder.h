@@ -41,7 +41,7 @@ private:
     void close();
     void leave_head();
     void close_down_to(int count, bool has_end_tag = true);
-    void free_neighbours(element& closed);
+    static void take_neighbours(element& closed, tool::array<tool::handle<node>>& freed);
     void finish(element&);
     void reopen_inlines();
 
