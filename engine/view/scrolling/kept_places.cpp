@@ -20,42 +20,92 @@ bool is_in_flow(view& v, element& item) {
     return item.has_box() && item.is_visible(v) && !layout::is_stacked(v, item) && !item.float_side(v);
 }
 
-// The index of the first item that reaches below this place; −1 for none.
+// The index of the first item that reaches below this place; that behind the last one if none does.
 int find_first(view& v, element& container, int y) {
     const tool::array<tool::handle<element>>& items = container.layout().items;
     int i = layout::first_item_below(v, container, y);
     while (i < items.size() && !is_in_flow(v, *items[i])) ++i;
-    return i < items.size() ? i : -1;
+    return i;
 }
 
-// The first thing that is seen, however deep it lies, and the first items: some of them may go, or be made anew.
+bool is_still_there(view& v, element& list, element& e) {
+    if (!e.is_connected() || !is_in_flow(v, e)) return false;
+    const element* at = &e;
+    while (at && at != &list && at->is_visible(v)) at = at->layout_parent();
+    return at == &list;
+}
+
+// An item and its neighbours, the nearest first: some of them may go, be made anew or be moved.
+void note_around(view& v, element& list, element& container, int first, int depth) {
+    const tool::array<tool::handle<element>>& items = container.layout().items;
+    const auto note = [&](element& e) {
+        if (!is_in_flow(v, e) || e.is_synthetic()) return false;  // the next layout may make that of other text
+        list.layout().scroll->seen_first.push_back({&e, distance(v, list, e), depth});
+        return true;
+    };
+    constexpr int most_below = 8, most_above = 4;
+    for (int i = first, left = most_below; left && i < items.size(); ++i) left -= note(*items[i]);
+    for (int i = first - 1, left = most_above; left && i >= 0; --i) left -= note(*items[i]);
+}
+
+// The first thing that is seen of the list, the first one seen of that, and so on. Of what shows only its lower edge,
+// it is the last thing above that. What fills the list is looked into even if it begins below a gap.
 void look_at_first(view& v, element& list) {
-    std::vector<scroll_ctx::seen_thing>& seen = list.layout().scroll->seen_first;
-    seen.clear();
-    const auto note = [&](element& e) { seen.push_back({&e, distance(v, list, e)}); };
+    list.layout().scroll->seen_first.clear();
     int y = list.layout().scroll->position.y;
-    const int first = find_first(v, list, y);
     element* at = &list;
-    for (int i = first; i >= 0 && y > 0; i = find_first(v, *at, y)) {
-        element* const item = at->layout().items[i].get();
-        if (item->is_synthetic()) break;  // the next layout may make it of other text
-        at = item;
-        if (at->layout().scroll) break;
+    for (int depth = 0; y > 0 || at->layout().height > list.layout().height; ++depth) {
+        const int first = find_first(v, *at, y);
+        note_around(v, list, *at, first, depth);
+        if (first == at->layout().items.size()) break;
+        at = at->layout().items[first].get();
+        if (at->is_synthetic() || at->layout().scroll) break;
         y -= at->layout().y - at->layout().content_offset.y;
     }
-    if (at != &list) note(*at);
-    constexpr size_t most = 8;
-    const tool::array<tool::handle<element>>& items = list.layout().items;
-    for (int i = first; i >= 0 && i < items.size() && seen.size() < most; ++i) {
-        if (is_in_flow(v, *items[i]) && !items[i]->is_synthetic()) note(*items[i]);
-    }
 }
 
-// By how much it has moved since; nothing when it has left.
-std::optional<int> way_of(view& v, element& list, const scroll_ctx::seen_thing& seen) {
-    const tool::handle<element> e = seen.what.lock();
-    if (!e || !e->has_box() || !e->is_connected() || !is_inside_in_view(*e, list)) return {};
-    return distance(v, list, *e) - seen.at;
+struct place {
+    const element* whose;
+    int before, now;
+    int passed = 0;  // how many of its neighbours
+};
+
+// Who has passed the most neighbours was moved elsewhere; the others have stayed, whatever has grown between them. When
+// most were moved, as in a list that is sorted anew, nobody has stayed.
+void leave_out_moved(std::vector<place>& places) {
+    const size_t all = places.size();
+    for (int most = 1; most;) {
+        most = 0;
+        for (place& p : places) {
+            p.passed = int(std::ranges::count_if(places, [&](const place& other) {
+                return p.before < other.before ? p.now > other.now : p.before > other.before && p.now < other.now;
+            }));
+            most = std::max(most, p.passed);
+        }
+        if (most) std::erase_if(places, [&](const place& p) { return p.passed == most; });
+    }
+    if (places.size() * 2 < all) places.clear();
+}
+
+// By how much the first thing has moved that is still there.
+int way_of_seen(view& v, element& list) {
+    const std::vector<scroll_ctx::seen_thing>& seen = list.layout().scroll->seen_first;
+    int way = 0;
+    std::vector<place> places;
+    for (size_t from = 0, to; from < seen.size(); from = to) {
+        places.clear();
+        for (to = from; to < seen.size() && seen[to].depth == seen[from].depth; ++to) {
+            const tool::handle<element> e = seen[to].what.lock();
+            if (e && is_still_there(v, list, *e)) places.push_back({e.get(), seen[to].at, distance(v, list, *e)});
+        }
+        const tool::handle<element> first = seen[from].what.lock();
+        const auto is_there = [&] { return !places.empty() && places.front().whose == first.get(); };
+        const bool was_there = is_there();
+        leave_out_moved(places);
+        if (!places.empty()) way = places.front().now - places.front().before;
+        if (was_there && !is_there()) break;  // with all that it holds
+    }
+    return way;
 }
 
 void keep_place(view& v, element& list) {
@@ -64,10 +114,8 @@ void keep_place(view& v, element& list) {
     // Who stands at the beginning sees what comes there.
     if (!std::exchange(scroll.has_moved, false) && scroll.seen.y > 0 &&
         !(scroll.vertical && scroll.vertical->counts_from_end())) {
-        std::optional<int> way;
-        for (size_t i = 0; !way && i < scroll.seen_first.size(); ++i) way = way_of(v, list, scroll.seen_first[i]);
-        if (way.value_or(0)) {
-            show_scroll_position(v, list, fit_scroll_position(v, list, before + gool::point{0, *way}, false));
+        if (const int way = way_of_seen(v, list)) {
+            show_scroll_position(v, list, fit_scroll_position(v, list, before + gool::point{0, way}, false));
             auto* gliding = tool::as<scroll_animator>(list.find_animator(tool::type_of<scroll_animator>()));
             if (gliding) gliding->content_moved(scroll.position.y - before.y);
         }

@@ -16,7 +16,8 @@ public:
     gool::point seen;
     struct seen_thing {
         tool::weak_handle<element> what;
-        int at = 0;  // below the top of the list
+        int at = 0;     // below the top of the list
+        int depth = 0;  // 0 for what stands in the list itself
     };
     std::vector<seen_thing> seen_first;        // likewise; view/scrolling/kept_places.h
     bool has_moved = false, is_noted = false;  // since that update

@@ -30,12 +30,73 @@ TEST(KeptPlaces, AreThoseOfWhatIsSeen) {
             EXPECT_EQ(page.eval("place() - top"), "0") << around << "\n" << change;
         }
     }
+    // Of a letter whose lower padding alone is seen, and below a gap above the first one.
+    page.eval(
+        "main.content(<div #box><section style='padding-top: 10px'>{Array.from({ length: 20 }, (_, i) =>"
+        "  <div style='padding-bottom: 10px'><i style='display: block'/><p>{i}</p></div>)}</section></div>);"
+        "box = document.$('#box'); mark = box.$('section').children[5]; box.scrollTop = mark.offsetTop - 4");
+    page.settle();
+    page.eval("top = place(); mark.previousElementSibling.$('i').style.height = '50px'");
+    page.settle();
+    page.expect({{"place() - top", "0"}});
+    page.eval("box.scrollTop = 5; mark = box.$('section').children[0]");
+    page.settle();
+    page.eval("top = place(); box.$('section').prepend(<p>new</p>)");
+    page.settle();
+    page.expect({{"place() - top", "0"}});
     // At the beginning, what comes there is seen.
     page.eval("show(<div id='box'/>, 0)");
     page.settle();
     page.eval("box.prepend(<p>new</p>)");
     page.settle();
     page.expect({{"box.scrollTop", "0"}});
+}
+
+// A list that is sorted by what came last: who reads in it stays where he is, and doesn't follow a line that goes
+// elsewhere.
+TEST(KeptPlaces, DontFollowWhatIsMovedAway) {
+    tests::script_page page(
+        "<style>#box { height: 100px; overflow: auto } p { margin: 0; height: 20px } td { padding: 0; height: 20px } "
+        "table { border-spacing: 0 }</style><main></main><ul></ul>");
+    page.eval(
+        "var order = Reactor.signal([]), range = (from, to) => Array.from({ length: to - from }, (_, i) => from + i);"
+        "const App = () => <div #box>{order.value.map(n => <p key={n}>{n}</p>)}</div>;"
+        "function show(kind) { order.value = range(0, 30); const lines = range(0, 30).map(n => <p>{n}</p>);"
+        "  document.$('main').content(kind == 'component' ? <App/> : kind == 'plain' ? <div #box>{lines}</div> :"
+        "    kind == 'wrapped' ? <div #box><section><div>{lines}</div></section></div> :"
+        "    <div #box><table><tbody>{range(0, 30).map(n => <tr><td>{n}</td></tr>)}</tbody></table></div>);"
+        "  box = document.$('#box'); first = box.$('p, tr'); list = first.parentElement; Window.this.update();"
+        "  box.scrollTop = 205 }"
+        "var box, first, list;"
+        "const seen = () => { const top = box.getBoundingClientRect().top;"
+        "  return [...list.children].filter(e => { const y = e.getBoundingClientRect().top - top;"
+        "    return e.offsetHeight && y > -20 && y < 100 }).map(e => e.textContent).join() }");
+    const struct {
+        const char *change, *order, *seen;
+    } rows[] = {
+        {"list.insertBefore(list.children[10], list.firstElementChild)", "[10, ...range(0, 10), ...range(11, 30)]",
+         "9,11,12,13,14,15"},
+        {"list.append(list.children[10])", "[...range(0, 10), ...range(11, 30), 10]", "9,11,12,13,14,15"},
+        {"list.prepend(list.children[12], list.children[10])", "[12, 10, ...range(0, 10), 11, ...range(13, 30)]",
+         "9,11,13,14,15,16"},
+        {"list.children[10].remove()", "[...range(0, 10), ...range(11, 30)]", "9,11,12,13,14,15"},
+        {"list.children[10].style.display = 'none'", nullptr, "9,11,12,13,14,15"},
+        {"document.$('ul').append(list.children[10])", nullptr, "9,11,12,13,14,15"},
+        {"list.append(...[...list.children].reverse())", "range(0, 30).reverse()", "19,18,17,16,15,14"},
+    };
+    for (const std::string kind : {"plain", "wrapped", "table", "component"}) {
+        for (const auto& row : rows) {
+            const bool is_component = kind == "component";
+            if (is_component && !row.order) continue;
+            page.eval(("show('" + kind + "')").c_str());
+            page.settle();
+            ASSERT_EQ(page.eval("seen()"), "10,11,12,13,14,15") << kind;
+            page.eval(is_component ? (std::string("order.value = ") + row.order).c_str()
+                                   : (std::string("{ ") + row.change + " }").c_str());
+            page.settle();
+            EXPECT_EQ(page.eval("seen()"), row.seen) << kind << ": " << row.change;
+        }
+    }
 }
 
 }  // namespace
