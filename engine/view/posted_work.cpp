@@ -94,6 +94,19 @@ posted_work::queue<request> posted_work::take_arrived() {
     return all;
 }
 
+posted_work::queue<event_behavior> posted_work::take_events(int code, const document& target) {
+    queue<event_behavior> taken;
+    const auto take = [&](tool::handle<event_behavior>& e) {
+        if (e->code() != code || !e->target || e->target->get_document() != &target) return false;
+        taken.push_back(std::move(e));
+        return true;
+    };
+    std::lock_guard guard(lock_);
+    std::erase_if(now.events, take);
+    std::erase_if(waiting_.events, take);
+    return taken;
+}
+
 bool posted_work::is_empty() const {
     std::lock_guard guard(lock_);
     return now.is_empty() && waiting_.is_empty() && long_work.empty();

@@ -11,6 +11,7 @@
 
 namespace html {
 
+class document;
 class request;
 
 // Requests and other threads hold it longer than its view lives; a closed one takes nothing.
@@ -47,6 +48,7 @@ public:
     queue<tool::functor> long_work;
     bool start_round();  // unless one runs; false when there is nothing to do
     queue<request> take_arrived();
+    queue<event_behavior> take_events(int code, const document& target);  // for elements of that page
     bool is_empty() const;
 
 private:

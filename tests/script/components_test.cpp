@@ -246,6 +246,31 @@ TEST(ScriptComponents, ShowWhatTheyHaveRenderedLast) {
     EXPECT_EQ(page.take_messages(), "");
 }
 
+// Who wants to measure what it shows needn't wait. While something renders, the rest stays as it was.
+TEST(ScriptComponents, RenderAtOnceWhenAsked) {
+    script_page page("<body><ul></ul><ol></ol>");
+    page.eval(
+        "var lines = Reactor.signal([]), list = document.$('ul'), renders = 0, during = '';"
+        "const Lines = () => (++renders, lines.value.map(n => <li>{n}</li>));"
+        "const Count = () => <b>{lines.value.length}</b>;"
+        "const Asks = () => { Reactor.effect(() => Window.this.update()); Window.this.update();"
+        "  during += list.childElementCount; return <i>{lines.value.length}</i> };"
+        "list.content(<Lines/>); document.$('ol').content([<Count/>, <Asks/>])");
+    page.settle();
+    page.expect({
+        {"renders = 0; lines.value = [1]; lines.value = [1, 2]; Window.this.update(); list.textContent + renders",
+         "121"},
+        {"document.$('ol').textContent", "22"},
+    });
+    page.settle();
+    page.expect({{"renders", "1"}});
+    // Also from what has been posted, with others that wait.
+    page.eval("list.post(() => { lines.value = [1, 2, 3]; Window.this.update(); during = list.childElementCount })");
+    page.settle();
+    page.expect({{"during", "3"}, {"renders", "2"}});
+    EXPECT_EQ(page.take_messages(), "");
+}
+
 // However it leaves; and all begins again when it comes back.
 TEST(ScriptComponents, EndWithTheirElement) {
     script_page page("<head><style>.c { prototype: Styled }</style></head><body><div></div><p class=c></p>");

@@ -3,9 +3,11 @@
 #include "script/components/component_places.h"
 #include "script/components/element_patch.h"
 #include "script/components/outer_calls.h"
+#include "script/context_parts.h"
 #include "script/dom/element_stay.h"
 #include "script/dom/wrapper_cache.h"
 #include "script/script_runtime.h"
+#include "view/posted_work.h"
 #include "view/view.h"
 
 namespace qjs {
@@ -33,18 +35,49 @@ bool assign(const xcontext& c, JSValueConst object, JSValueConst from) {
     return has_changed;
 }
 
+// Components without an element hear no events: the next work of their page renders them.
+thread_local std::vector<tool::weak_handle<element>> requested_places;
+
+bool render_places(const context& page) {
+    bool has_rendered = false;
+    for (const tool::weak_handle<element>& one : std::exchange(requested_places, {})) {
+        const tool::handle<element> e = one.lock();
+        element_stay* stay = e ? keeper_of(page).stay_of(*e) : nullptr;
+        if (!stay || stay->page->is_closed()) continue;
+        if (stay->page != &page)
+            requested_places.push_back(one);
+        else if (std::exchange(stay->needs_update, false))
+            render_again(page, *e), has_rendered = true;
+    }
+    return has_rendered;
+}
+
 }  // namespace
 
 void request_component_update(const xcontext& c, element& e) {
     html::view* v = e.is_connected() ? e.view() : nullptr;
     if (v) return v->post_event({&e, &e, component_update}, true);
     const bool is_requested = std::exchange(follow(c, e)->needs_update, true);
-    // Components without an element hear no events.
     if (is_requested || !has_place(c, e)) return;
-    c.page().post([page = tool::handle<context>(&c.page()), keep = tool::handle<element>(&e)] {
-        element_stay* stay = keeper_of(*page).stay_of(*keep);
-        if (stay && !page->is_closed() && std::exchange(stay->needs_update, false)) render_again(*page, *keep);
+    requested_places.emplace_back(&e);
+    c.page().post([page = tool::handle<context>(&c.page())] {
+        if (!page->is_closed()) render_places(*page);
     });
+}
+
+void render_requested(const xcontext& c) {
+    const reactive_state& state = c.page().parts().reactive;
+    const tool::handle<html::document> page = c.document();
+    const tool::handle<html::view> v = c.view();
+    constexpr int most_rounds = 32;  // what renders may request more
+    for (int round = 0; round < most_rounds && page && v; ++round) {
+        if (state.frame || state.observer) return;
+        const auto requested = v->posted().take_events(component_update, *page);
+        for (const tool::handle<html::event_behavior>& e : requested) {
+            if (!c.page().is_closed() && e->target->is_connected()) render_again(c, *e->target);
+        }
+        if (c.page().is_closed() || (!render_places(c.page()) && requested.empty())) return;
+    }
 }
 
 void update_component(const xcontext& c, element& e, JSValueConst object, JSValueConst value) {

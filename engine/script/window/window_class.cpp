@@ -1,6 +1,7 @@
 // The class Window: how windows are found, closed, and given another page.
 #include "dom/document.h"
 #include "script/asset_class.h"
+#include "script/components/component_updates.h"
 #include "script/document_context.h"
 #include "script/dom/wrapper_cache.h"
 #include "script/script_runtime.h"
@@ -50,7 +51,12 @@ bool load(const xcontext& c, xview& v, tool::string url) {
     return v.load_url(v.root() ? v.root()->resolve_url(url) : url, c.document());
 }
 
-bool update(xview& v) { return v.update_now(), true; }
+bool update(const xcontext& c, xview& v) {
+    const tool::handle<xview> keep = &v;
+    render_requested(c);
+    if (!v.is_closing()) v.update_now();
+    return true;
+}
 
 bool activate(xview& v) {
     xwing::window_host* host = xwing::window_host::of(v);
