@@ -38,9 +38,7 @@ private:
 };
 
 selections::selections(connection& c) : owner(c), reader(c, owner), connection_(c) {
-    x().XFixesSelectSelectionInput(c.display, owner.window(), c.atoms.CLIPBOARD,
-                                   XFixesSetSelectionOwnerNotifyMask | XFixesSelectionWindowDestroyNotifyMask |
-                                       XFixesSelectionClientCloseNotifyMask);
+    c.watch_selection(owner.window(), c.atoms.CLIPBOARD);
     c.add_listener([self = tool::weak_handle<selections>(this)](XEvent& e) {
         selections* const s = self.get();
         return s && s->handle(e);

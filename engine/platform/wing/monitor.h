@@ -29,7 +29,6 @@ struct gamma_ramp {
 // This one is the virtual monitor, which stands in when there is none. Lives on the thread of the windows.
 class monitor : public tool::resource_x<monitor> {
 public:
-    tool::string name = "virtual monitor";
     gool::size millimeters{762, 428};
     gool::rect rectangle{0, 0, 1920, 1080};  // on the screen, as the work area, which panels leave free
     gool::rect work_area{0, 0, 1920, 1080};
@@ -38,6 +37,7 @@ public:
     video_mode current_mode{1920, 1080, 8, 8, 8, 60};
     intptr_t user_value = 0;
     virtual bool is_virtual() const { return true; }
+    virtual tool::string name() const { return "virtual monitor"; }
 
     // When the picture after that of this time begins, by async::clock_ms. Nobody tells when the screen draws: its
     // pictures are counted from zero, at its rate.

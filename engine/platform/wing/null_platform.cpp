@@ -26,7 +26,6 @@ private:
 class null_monitor final : public monitor {
 public:
     null_monitor() {
-        name = "Null SuperNoop 0";
         rectangle = work_area = {0, 10, 1920, 1080};
         millimeters = {int(1920 * 25.4f / 141), int(1080 * 25.4f / 141)};
         modes = {current_mode};
@@ -35,6 +34,7 @@ public:
             ramp.push(uint16_t(std::min(std::pow(i / 255.0, 1 / 2.2) * 65535 + 0.5, 65535.0)));
         apply_gamma_ramp({ramp, ramp, ramp});
     }
+    tool::string name() const override { return "Null SuperNoop 0"; }
 };
 
 // Runs of keys whose codes follow each other, from scan code 1 on.

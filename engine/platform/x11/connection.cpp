@@ -95,7 +95,6 @@ connection::connection(Display* d) : display(d), root(DefaultRootWindow(d)) {
         xinput_opcode = 0;
     has_gestures = major > 2 || minor >= 4;
     x().XRRQueryExtension(display, &randr_events, &ignored);
-    x().XFixesQueryExtension(display, &fixes_events, &ignored);
     x().XkbQueryExtension(display, &ignored, &xkb_events, &ignored, nullptr, nullptr);
 }
 
@@ -112,6 +111,14 @@ bool connection::has_gone() {
     if (is_lost || !xskia::window_display()) return is_lost;
     pollfd socket{ConnectionNumber(display), 0, 0};
     return is_lost = poll(&socket, 1, 0) > 0 && (socket.revents & (POLLHUP | POLLERR));
+}
+
+void connection::watch_selection(Window told, Atom selection) {
+    int ignored;
+    if (!fixes_events) x().XFixesQueryExtension(display, &fixes_events, &ignored);
+    x().XFixesSelectSelectionInput(display, told, selection,
+                                   XFixesSetSelectionOwnerNotifyMask | XFixesSelectionWindowDestroyNotifyMask |
+                                       XFixesSelectionClientCloseNotifyMask);
 }
 
 std::vector<unsigned long> connection::get_property(Window w, Atom name, Atom type) const {

@@ -49,10 +49,14 @@ public:
 #undef FENLOW_ATOM_MEMBER
     } atoms;
     // 0 where the server has none: remote ones lack any of them, also XInput 2.
-    int xinput_opcode = 0, randr_events = 0, fixes_events = 0, xkb_events = 0;
+    int xinput_opcode = 0, randr_events = 0, xkb_events = 0;
+    int fixes_events = 0;       // known once somebody watches a selection
     bool has_gestures = false;  // of touchpads: XInput 2.4
 
     Atom atom(const char* name) const { return x().XInternAtom(display, name, false); }
+
+    // From now on, this window is told (XFixesSelectionNotify) when a selection has another owner.
+    void watch_selection(Window told, Atom selection);
 
     // Of 32-bit items; empty when there is none of that type.
     std::vector<unsigned long> get_property(Window, Atom name, Atom type) const;

@@ -2,8 +2,19 @@
 
 #include <sys/ipc.h>
 #include <sys/shm.h>
+#include <sys/socket.h>
 
 namespace x11 {
+namespace {
+
+bool is_on_this_machine(Display* server) {
+    sockaddr_storage address{};
+    socklen_t size = sizeof address;
+    return !getpeername(ConnectionNumber(server), reinterpret_cast<sockaddr*>(&address), &size) &&
+           address.ss_family == AF_UNIX;
+}
+
+}  // namespace
 
 frame_buffer::frame_buffer(connection& server, const window& w, gool::size size)
     : server_(server), window_(w.id()), size_(size) {
@@ -26,9 +37,9 @@ frame_buffer::frame_buffer(connection& server, const window& w, gool::size size)
     context_ = x().XCreateGC(server.display, window_, 0, nullptr);
 }
 
-// False for a server on another machine, which has to be sent the pixels.
+// False for a server on another machine, which has to be sent the pixels, and isn't asked over its slow line.
 bool frame_buffer::share(const pixel_format& format) {
-    if (!x().XShmQueryExtension(server_.display)) return false;
+    if (!is_on_this_machine(server_.display) || !x().XShmQueryExtension(server_.display)) return false;
     image_ = x().XShmCreateImage(server_.display, format.visual, unsigned(format.depth), ZPixmap, nullptr, &shared_,
                                  unsigned(size_.width), unsigned(size_.height));
     if (!image_) return false;

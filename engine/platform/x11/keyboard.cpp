@@ -107,12 +107,15 @@ int key_of_character(uint32_t c) {
 
 keyboard::keyboard(connection& c) : connection_(c) {
     if (!c.xkb_events) return;
-    x().XkbSetDetectableAutoRepeat(c.display, true, nullptr);
     x().XkbSelectEventDetails(c.display, XkbUseCoreKbd, XkbMapNotify, XkbAllMapComponentsMask, XkbAllMapComponentsMask);
 }
 
 keyboard::~keyboard() {
     if (compose_) x().xkb_compose_state_unref(compose_);
+}
+
+void keyboard::join_repeats() {
+    if (connection_.xkb_events) x().XkbSetDetectableAutoRepeat(connection_.display, true, nullptr);
 }
 
 void keyboard::read_compositions() {

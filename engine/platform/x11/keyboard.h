@@ -31,6 +31,8 @@ public:
     // Whether it was a command of somebody who sees all keys first (platform/wing/key_watcher.h).
     bool is_for_watcher(const key_stroke&, Time) const;
     void deliver(wing::window&, const key_stroke&);
+    // A key that is held goes down again and again, but up only once. Until the window is seen, nobody holds any.
+    void join_repeats();
     // What dead keys make of others. That takes longer than all else a window needs: it waits until the window is seen,
     // but not beyond the first key.
     void read_compositions();

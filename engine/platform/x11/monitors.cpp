@@ -19,12 +19,7 @@ tool::array<tool::handle<wing::monitor>> monitor_list::read() {
         for (const tool::handle<monitor>& k : known_) {
             if (k->id == info.name) m = k;
         }
-        if (!m) {
-            m = new monitor(connection_, info.name);
-            char* name = x().XGetAtomName(connection_.display, info.name);
-            m->name = name;
-            x().XFree(name);
-        }
+        if (!m) m = new monitor(connection_, info.name);
         m->rectangle = gool::rect::at({info.x, info.y}, {info.width, info.height});
         m->work_area = m->rectangle.intersect(free_area);
         if (m->work_area.is_empty()) m->work_area = m->rectangle;
@@ -62,8 +57,13 @@ tool::handle<wing::monitor> monitor_list::whole_screen() {
 // One rectangle for each virtual desktop.
 gool::rect monitor_list::read_work_area() const {
     const auto areas = connection_.get_property(connection_.root, connection_.atoms.NET_WORKAREA, XA_CARDINAL);
-    const auto desktop = connection_.get_property(connection_.root, connection_.atoms.NET_CURRENT_DESKTOP, XA_CARDINAL);
-    const size_t at = desktop.empty() ? 0 : desktop[0] * 4;
+    size_t at = 0;
+    // Each equals the one before it where all are alike, as they mostly are: then nobody asks which one shows.
+    if (areas.size() > 4 && !std::equal(areas.begin() + 4, areas.end(), areas.begin())) {
+        const auto desktop =
+            connection_.get_property(connection_.root, connection_.atoms.NET_CURRENT_DESKTOP, XA_CARDINAL);
+        if (!desktop.empty()) at = desktop[0] * 4;
+    }
     if (at + 4 > areas.size()) return {0, 0, 1 << 16, 1 << 16};
     return gool::rect::at({int(areas[at]), int(areas[at + 1])}, {int(areas[at + 2]), int(areas[at + 3])});
 }
@@ -80,6 +80,14 @@ float monitor_list::read_scale() const {
     tool::chars rest(dpi ? dpi + name.size() : "");
     double value = 0;
     return tool::parse_double(rest, value) && value > 0 ? float(value / 96) : 1;
+}
+
+tool::string monitor::name() const {
+    char* known = id ? x().XGetAtomName(connection_.display, id) : nullptr;
+    if (!known) return wing::monitor::name();
+    const tool::string text = known;
+    x().XFree(known);
+    return text;
 }
 
 void monitor::read_modes() {

@@ -10,6 +10,7 @@ class monitor final : public tool::resource_x<monitor, wing::monitor> {
 public:
     monitor(connection& c, Atom id) : id(id), connection_(c) {}
     bool is_virtual() const override { return false; }
+    tool::string name() const override;
     wing::gamma_ramp get_gamma_ramp() const override;
     void read_modes();
 

@@ -20,10 +20,7 @@ platform::platform(std::unique_ptr<connection> c)
     x().XSelectInput(server->display, server->root, StructureNotifyMask | PropertyChangeMask);
     if (server->randr_events)
         x().XRRSelectInput(server->display, server->root, RRScreenChangeNotifyMask | RROutputChangeNotifyMask);
-    x().XFixesSelectSelectionInput(server->display, server->root, server->atoms.NET_WM_CM_S0,
-                                   XFixesSetSelectionOwnerNotifyMask | XFixesSelectionWindowDestroyNotifyMask |
-                                       XFixesSelectionClientCloseNotifyMask);
-    has_compositor = x().XGetSelectionOwner(server->display, server->atoms.NET_WM_CM_S0) != none;
+    look_for_compositor();
     select_device_changes(*server);
     look_for_manager();
 }
@@ -157,6 +154,11 @@ void platform::look_for_manager() {
     for (window* w : windows) w->meet_manager();
 }
 
+void platform::look_for_compositor() {
+    const bool is_there = x().XGetSelectionOwner(server->display, server->atoms.NET_WM_CM_S0) != none;
+    if (std::exchange(has_compositor, is_there) != is_there && !windows.empty()) desktop_is_old_ = true;
+}
+
 void platform::follow_focus() {
     wing::window* focused = wing::library_state::instance().focused.get();
     if (focused == input_method.focused()) return;
@@ -167,9 +169,17 @@ void platform::follow_focus() {
 // What the desktop offers beyond windows is looked for when the user first comes to one of ours, and has seen it: over
 // a slow line, each question takes its time.
 void platform::look_around() {
-    if (!is_seen_ || !std::exchange(is_new_to_user_, false)) return;
+    if (!is_seen_) return;
+    if (!std::exchange(watches_compositor_, true)) {
+        server->watch_selection(server->root, server->atoms.NET_WM_CM_S0);
+        look_for_compositor();  // it may have come or gone meanwhile
+    }
+    if (!std::exchange(is_new_to_user_, false)) return;
     monitors_.read_modes();
-    if (!session_) session_.emplace();
+    if (!session_) {
+        session_.emplace();
+        keyboard.join_repeats();
+    }
     if (!input_method.get_composer()) input_method.set_composer(connect_ibus(input_method));
     if (!input_method.get_composer()) keyboard.read_compositions();
 }

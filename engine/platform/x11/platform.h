@@ -67,6 +67,7 @@ private:
     void on_raw_press();
     void handle_root_property(Atom);
     void look_for_manager();
+    void look_for_compositor();
     void desktop_changed();
     void follow_focus();
     void look_around();
@@ -76,7 +77,7 @@ private:
     Window manager_ = none;  // by which it is known
     bool had_manager_ = false;
     bool is_seen_ = false, is_new_to_user_ = false;
-    bool watches_presses_ = false;
+    bool watches_presses_ = false, watches_compositor_ = false;
     bool desktop_is_old_ = false;  // what the layer knows of it
     bool is_other_desktop_ = false;
     std::optional<x11::session> session_;

@@ -257,10 +257,14 @@ gool::insets window::frame_insets() const {
     // A window that leaves the full screen still has no frame, and gets the one that it had.
     if (knows_frame_ || (answer_due_ && frame_ != gool::insets{})) return frame_;
     const auto& a = connection_.atoms;
+    const bool can_ask = platform_.manager_supports(a.NET_REQUEST_FRAME_EXTENTS);
+    // Nobody has told a window that hasn't shown yet: over a slow line, the answer comes while we look for it.
+    const bool asks_first = can_ask && !is_mapped_;
+    if (asks_first) connection_.ask_manager(id_, a.NET_REQUEST_FRAME_EXTENTS, {});
     const int64_t start = tool::async::clock_ms();
     auto extents = connection_.get_property(id_, a.NET_FRAME_EXTENTS, XA_CARDINAL);
-    if (extents.size() != 4 && platform_.manager_supports(a.NET_REQUEST_FRAME_EXTENTS)) {
-        connection_.ask_manager(id_, a.NET_REQUEST_FRAME_EXTENTS, {});
+    if (extents.size() != 4 && can_ask) {
+        if (!asks_first) connection_.ask_manager(id_, a.NET_REQUEST_FRAME_EXTENTS, {});
         // It answers within a millisecond, or never; the line to it may take longer, as it just has.
         const int patience = 100 + 2 * int(tool::async::clock_ms() - start);
         if (connection_.await_property(id_, a.NET_FRAME_EXTENTS, patience))

@@ -45,7 +45,7 @@ JSValue describe_screen(call& c, const wing::monitor* m, const tool::string& wha
         const rect& r = what == "frame" ? m->rectangle : m->work_area;
         return rect_to_js(c.context, in_device_pixels.value_or(true) ? r : in_page_pixels(r, scale_of(*m)), part, true);
     }
-    if (what == "device") return to_script(c, m->name);
+    if (what == "device") return to_script(c, m->name());
     if (what == "isPrimary") return to_script(c, m == &wing::get_primary_monitor());
     if (what == "devicePixelRatio") return to_script(c, m->content_scale.width);
     if (what == "snapshot") return JS_NULL;
