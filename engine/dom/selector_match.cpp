@@ -10,6 +10,9 @@
 #include "style/ancestor_names.h"
 #include "style/style_rule.h"
 
+#include <unordered_map>
+#include <utility>
+
 namespace html {
 
 namespace {
@@ -237,28 +240,25 @@ bool is_lasting(const selector_test& test) {
 // all that stand before it.
 outcome search_from_start(const element& e, const style_def& left, const search& s) {
     struct progress {
-        const style_def* left = nullptr;
         const element* scope = nullptr;
         bool leaves_notes = false;
         int parent = 0;
-        unsigned stamp = 0;
         int searched = 0;
         bool is_found = false;
     };
-    constexpr int count = 16;
-    static thread_local progress kept[count];
+    static thread_local std::unordered_map<const style_def*, progress> kept;  // until names or the tree change
+    static thread_local unsigned stamp = 0;
+    if (std::exchange(stamp, ancestor_names::stamp()) != stamp) kept.clear();
     const element& parent = *e.parent();
-    progress& place = kept[tool::hash_uint64(uint64_t(&left)) % count];
-    progress p = place;
-    if (p.left != &left || p.scope != s.scope || p.leaves_notes != s.leaves_notes || p.parent != parent.uid() ||
-        p.stamp != ancestor_names::stamp())
-        p = {&left, s.scope, s.leaves_notes, parent.uid(), ancestor_names::stamp()};
+    progress p = kept[&left];
+    if (p.scope != s.scope || p.leaves_notes != s.leaves_notes || p.parent != parent.uid())
+        p = {s.scope, s.leaves_notes, parent.uid()};
     const int end = e.index();
     for (; !p.is_found && p.searched < end; p.searched += !p.is_found) {
         const element* sibling = parent.children()[size_t(p.searched)]->as_element();
         p.is_found = sibling && match_chain(*sibling, left, s) == outcome::match;
     }
-    place = p;
+    kept[&left] = p;
     return p.is_found && p.searched < end ? outcome::match : outcome::no_sibling_left;
 }
 
