@@ -205,6 +205,8 @@ bool is_same_server(const tool::url& asked, const tool::url& answered) {
 // doesn't lend that to others.
 page_origin origin_of_page(const request& r) {
     const tool::url address(r.get_final_url());
+    // Whoever names such an address may have it from somebody's letter. It has no part in the rights of his page.
+    if (address.scheme == "data" && !r.is_markup_given && r.asked_by) return {{}, false};
     const bool is_made_by_stranger =
         r.is_markup_given && r.asked_by && (!r.asked_by->server.is_empty() || !r.asked_by->is_trusted);
     if (!address.is_remote() || is_made_by_stranger) return r.asked_by.value_or(page_origin());

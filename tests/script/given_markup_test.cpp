@@ -79,6 +79,9 @@ TEST(GivenMarkup, FramesStrangers) {
     };
     EXPECT_EQ(sees_window("<iframe srcdoc='<p>x</p><script>1</script>'></iframe>"), "false");
     EXPECT_EQ(sees_window("<iframe src='data:text/html,<p>x</p><script>1</script>'></iframe>"), "false");
+    EXPECT_EQ(sees_window("<iframe src='data:text/html,<p>x</p><script>1</script>'></iframe>",
+                          "{ const f = div.$('iframe'); f.src = f.getAttribute('src') + ' ' }"),
+              "false");
     EXPECT_EQ(sees_window("<iframe src='file://" SOURCE_FOLDER "/tests/debugger/page.html'></iframe>"), "false");
     for (const char* change :
          {"f.removeAttribute('src')", "f.src = 'about:blank'", "f.srcdoc = f.getAttribute('srcdoc')",

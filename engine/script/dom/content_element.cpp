@@ -2,7 +2,9 @@
 
 #include "dom/event_demand.h"
 #include "dom/fragment.h"
+#include "script/dom/wrapper_cache.h"
 #include "view/events/script_answers.h"
+#include "view/page_rights.h"
 #include "view/view.h"
 
 namespace qjs {
@@ -41,8 +43,17 @@ html::element& changeable_content_of(html::element& e) {
     return *content;
 }
 
+html::element& changeable_parent_of(const xcontext& c, const html::element& e) {
+    html::element* above = e.index() >= 0 ? e.parent() : nullptr;
+    if (!above || !is_seen_by(c, *above)) refuse();
+    return *above;
+}
+
 void check_insertion(const html::node* n, const html::element& where) {
     if (!n || !where.can_hold(*n)) refuse();
+    const html::document *from = n->get_document(), *to = from ? where.get_document() : nullptr;
+    if (from && from != to && !html::is_trusted(from) && html::is_trusted(to))
+        throw om::type_error("what a stranger's page holds can't be moved out of it: use cloneNode()");
 }
 
 html::view* view_of_change(const html::element& where, const html::node* coming) {

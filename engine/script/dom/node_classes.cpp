@@ -1,8 +1,12 @@
 #include "script/dom/node_classes.h"
 
+#include "dom/markup.h"
+#include "foundation/text_convert.h"
 #include "script/document_context.h"
+#include "script/dom/markup_insertion.h"
 #include "script/dom/wrapper_cache.h"
 #include "script/window/script_window.h"
+#include "view/page_rights.h"
 #include "view/view.h"
 
 namespace qjs {
@@ -109,10 +113,26 @@ tool::ustring whole_text(html::text& t) {
 
 void remove(node& n, bool keeps_state) {
     tool::handle<node> keep(&n);
-    n.remove(!keeps_state, n.view());
+    const html::document* page = n.get_document();
+    const bool is_strangers = page && !html::is_trusted(page);  // and that stays known
+    n.remove(!keeps_state && !is_strangers, n.view());
 }
 void detach(node& n) { n.remove(false, n.view()); }
-tool::handle<node> clone(node& n) { return n.clone(); }
+
+// What a stranger's page holds was its own markup, with scripts of its own. Elsewhere it is anybody's, and read as
+// such.
+tool::handle<node> clone(const xcontext& c, node& n) {
+    const html::element* e = n.as_element();
+    const html::document* page = e ? n.get_document() : nullptr;
+    if (!page || !c.page().is_trusted() || html::is_trusted(page)) return n.clone();
+    if (e->is_document() || !n.parent()) throw om::type_error("operation disabled");
+    const tool::handle<html::element> holder = new html::element(n.parent()->tag);
+    const tool::string markup = tool::utf8::from_wchars(html::outer_markup(*e));
+    insert_markup(c, *holder, html::markup_place::content, markup);
+    const tool::handle<node> copy(holder->first_element());
+    if (copy) copy->remove(true, nullptr);
+    return copy;
+}
 
 void attach(node& n, html::element* owner) {
     if (n.owner() == owner) return;

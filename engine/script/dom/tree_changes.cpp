@@ -47,9 +47,8 @@ bool swap_with(call& c, element& e) {
     return true;
 }
 
-bool unwrap_element(element& e) {
-    tool::handle<element> above(e.index() >= 0 ? e.parent() : nullptr), keep(&e);
-    if (!above) throw om::type_error("operation disabled");
+bool unwrap_element(const xcontext& c, element& e) {
+    const tool::handle<element> above(&changeable_parent_of(c, e)), keep(&e);
     above->insert_children_at(e.index(), e.children(), e.view());
     e.remove(true, e.view());
     return true;
@@ -106,9 +105,8 @@ bool replace_children(element& e, rest<node_or_none> nodes) {
     return false;
 }
 
-node* replace_with(element& e, node_or_none fresh) {
-    tool::handle<element> above(e.index() >= 0 ? e.parent() : nullptr);
-    if (!above) throw om::type_error("operation disabled");
+node* replace_with(const xcontext& c, element& e, node_or_none fresh) {
+    const tool::handle<element> above(&changeable_parent_of(c, e));
     node* n = fresh.value_or(nullptr);
     if (!n || n == &e) return n;
     check_insertion(n, *above);

@@ -31,14 +31,6 @@ const script_class& class_for(const html::node& n) {
     return e.is_fragment() ? fragment_class : element_class;
 }
 
-// Also those that stand nowhere.
-bool is_seen_by(const xcontext& c, const html::node& n) {
-    const html::document* own = c.document();
-    if (own ? html::may_see_all(*own) : c.page().is_trusted()) return true;
-    const html::document* theirs = n.get_document();
-    return !theirs || theirs == own || (own && html::may_see(*own, *theirs));
-}
-
 bool is_made_in(JSContext* page, JSValueConst object) {
     const hvalue own(JS_GetClassProto(page, script_class_of(object)));
     hvalue at(JS_GetPrototype(page, object));
@@ -80,6 +72,13 @@ void resolve_style(html::node& n) {
 }  // namespace
 
 node_keeper& keeper_of(JSContext* context) { return keeper_of(JS_GetRuntime(context)); }
+
+bool is_seen_by(const xcontext& c, const html::node& n) {
+    const html::document* own = c.document();
+    if (own ? html::may_see_all(*own) : c.page().is_trusted()) return true;
+    const html::document* theirs = n.get_document();
+    return !theirs || theirs == own || (own && html::may_see(*own, *theirs));
+}
 
 JSValue wrap_node(JSContext* context, html::node* n) {
     if (!n || !is_seen_by(context, *n)) return JS_NULL;

@@ -17,12 +17,15 @@ namespace qjs {
 
 class listener_list;
 class context;
+class xcontext;
 struct element_stay;
 struct content_places;
 
 // The same object each time; null for no node, and for what a sandboxed page doesn't see. What was made for layout is
 // a part of the element that it shows.
 JSValue wrap_node(JSContext*, html::node*);
+// Everybody sees what stands nowhere.
+bool is_seen_by(const xcontext&, const html::node&);
 
 // What a thread's scripts know of nodes.
 class node_keeper final : public html::script_links {
