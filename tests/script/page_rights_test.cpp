@@ -54,6 +54,26 @@ TEST(PageRights, AreThoseOfWhoeverHasBroughtThePage) {
     platform::options().script_features = 0;
 }
 
+// Neither by their own scripts, nor with the program's help.
+TEST(PageRights, LeaveTheirFrameOnlyAsTexts) {
+    for (const char* way : {"document.unwrapElement()", "document.insertAdjacentHTML('afterend', '<b>x</b>')",
+                            "document.replaceWith(document.createElement('b'))", "document.outerHTML = '<b>x</b>'"}) {
+        tests::script_page p(std::string("<h1></h1><iframe sandbox srcdoc=\"<b>x</b><script>try { ") + way +
+                             " } catch {}</script>\"></iframe>");
+        p.settle();
+        p.expect({{"document.$$('body > b, iframe > b').length", "0"}});
+    }
+    tests::script_page p(
+        "<div></div><script>var ran = 0</script><iframe sandbox srcdoc=\"<table><tr><td>tea<reactor title='{ran = "
+        "1}'></reactor></table>\"></iframe>");
+    p.settle();
+    p.eval("const div = document.$('div'), cell = document.$('iframe').frame.document.$('td')");
+    p.expect({{"div.append(cell)", "TypeError: what a stranger's page holds can't be moved out of it: use cloneNode()"},
+              {"div.append(cell.cloneNode(true)); div.$('td').textContent", "tea"}});
+    p.settle();
+    p.expect({{"ran", "0"}});
+}
+
 // A help page keeps its scripts and pictures there.
 TEST(PageRights, LetSandboxedPagesShowWhatLiesBesideThem) {
     tests::script_page p("<iframe sandbox></iframe>");
@@ -415,26 +435,6 @@ TEST(PageRights, GetCopiesOfWhatTheyAreTold) {
           "letter.dispatchEvent(new Event('theme', {data: {colours: ['red'], ask: () => 1}}));"
           "letter.textContent.trim().slice(0, 9) + [][0]",
           "redobjectundefined"}});
-}
-
-// Neither by their own scripts, nor with the program's help.
-TEST(PageRights, LeaveTheirFrameOnlyAsTexts) {
-    for (const char* way : {"document.unwrapElement()", "document.insertAdjacentHTML('afterend', '<b>x</b>')",
-                            "document.replaceWith(document.createElement('b'))", "document.outerHTML = '<b>x</b>'"}) {
-        tests::script_page p(std::string("<h1></h1><iframe sandbox srcdoc=\"<b>x</b><script>try { ") + way +
-                             " } catch {}</script>\"></iframe>");
-        p.settle();
-        p.expect({{"document.$$('body > b, iframe > b').length", "0"}});
-    }
-    tests::script_page p(
-        "<div></div><script>var ran = 0</script><iframe sandbox srcdoc=\"<table><tr><td>tea<reactor title='{ran = "
-        "1}'></reactor></table>\"></iframe>");
-    p.settle();
-    p.eval("const div = document.$('div'), cell = document.$('iframe').frame.document.$('td')");
-    p.expect({{"div.append(cell)", "TypeError: what a stranger's page holds can't be moved out of it: use cloneNode()"},
-              {"div.append(cell.cloneNode(true)); div.$('td').textContent", "tea"}});
-    p.settle();
-    p.expect({{"ran", "0"}});
 }
 
 // What a script calls, and misses, could be noted by whoever runs it.
