@@ -28,8 +28,22 @@ int find_first(view& v, element& container, int y) {
     return i;
 }
 
+// The block that is made for some text is known by the first element in it: the next layout may make another one.
+element* known_by(element& item) {
+    if (!item.is_synthetic()) return &item;
+    for (const tool::handle<node>& n : item.children()) {
+        if (element* e = n->as_element()) return e;
+    }
+    return nullptr;
+}
+element* box_of(element& e) {
+    if (e.has_box()) return &e;
+    element* const text = e.layout_parent();
+    return text && text->is_synthetic() ? text : nullptr;
+}
+
 bool is_still_there(view& v, element& list, element& e) {
-    if (!e.is_connected() || !is_in_flow(v, e)) return false;
+    if (!is_in_flow(v, e)) return false;
     const element* at = &e;
     while (at && at != &list && at->is_visible(v)) at = at->layout_parent();
     return at == &list;
@@ -39,9 +53,10 @@ bool is_still_there(view& v, element& list, element& e) {
 void note_around(view& v, element& list, element& container, int first, int depth) {
     const tool::array<tool::handle<element>>& items = container.layout().items;
     const auto note = [&](element& e) {
-        if (!is_in_flow(v, e) || e.is_synthetic()) return false;  // the next layout may make that of other text
-        list.layout().scroll->seen_first.push_back({&e, distance(v, list, e), depth});
-        return true;
+        element* const known = is_in_flow(v, e) ? known_by(e) : nullptr;
+        element* const box = known ? box_of(*known) : nullptr;
+        if (box) list.layout().scroll->seen_first.push_back({known, distance(v, list, *box), depth});
+        return bool(box);
     };
     constexpr int most_below = 8, most_above = 4;
     for (int i = first, left = most_below; left && i < items.size(); ++i) left -= note(*items[i]);
@@ -96,7 +111,8 @@ int way_of_seen(view& v, element& list) {
         places.clear();
         for (to = from; to < seen.size() && seen[to].depth == seen[from].depth; ++to) {
             const tool::handle<element> e = seen[to].what.lock();
-            if (e && is_still_there(v, list, *e)) places.push_back({e.get(), seen[to].at, distance(v, list, *e)});
+            const tool::handle<element> box = e && e->is_connected() ? box_of(*e) : nullptr;
+            if (box && is_still_there(v, list, *box)) places.push_back({e.get(), seen[to].at, distance(v, list, *box)});
         }
         const tool::handle<element> first = seen[from].what.lock();
         const auto is_there = [&] { return !places.empty() && places.front().whose == first.get(); };

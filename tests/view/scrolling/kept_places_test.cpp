@@ -39,6 +39,14 @@ TEST(KeptPlaces, AreThoseOfWhatIsSeen) {
     page.eval("top = place(); mark.previousElementSibling.$('i').style.height = '50px'");
     page.settle();
     page.expect({{"place() - top", "0"}});
+    // Its last line alone is seen, which has no block of its own.
+    page.eval(
+        "mark.previousElementSibling.append(<small>time</small>); box.scrollTop = 0; Window.this.update();"
+        "box.scrollTop = mark.offsetTop - 14");
+    page.settle();
+    page.eval("top = place(); mark.previousElementSibling.$('i').style.height = '90px'");
+    page.settle();
+    page.expect({{"place() - top", "0"}});
     page.eval("box.scrollTop = 5; mark = box.$('section').children[0]");
     page.settle();
     page.eval("top = place(); box.$('section').prepend(<p>new</p>)");
