@@ -137,6 +137,27 @@ enum class outcome { match, mismatch, no_sibling_left, no_ancestor_left };
 outcome match_chain(const element& e, const style_def& compound, const search& s);
 bool is_lasting(const selector_test& test);
 
+// For "h2:has(~ p)": the next "p" is the same for all that stand before it. Else each would search for it.
+template <class Search>
+bool search_to_end(const element& e, const selector_test& test, bool leaves_notes, const Search& search) {
+    struct stretch {
+        int parent = 0, start = 0, end = 0;
+        bool leaves_notes = false, is_found = false;
+    };
+    static thread_local std::unordered_map<const selector_test*, stretch> kept;  // until names or the tree change
+    static thread_local unsigned stamp = 0;
+    if (std::exchange(stamp, ancestor_names::stamp()) != stamp) kept.clear();
+    const element* parent = e.parent();
+    if (!parent) return false;
+    const int at = e.index();
+    const stretch known = kept[&test];
+    if (known.parent == parent->uid() && known.leaves_notes == leaves_notes && at >= known.start && at < known.end)
+        return known.is_found;
+    const element* found = search();
+    kept[&test] = {parent->uid(), at, found ? found->index() : parent->child_count(), leaves_notes, found != nullptr};
+    return found;
+}
+
 // Whether the element holds one that matches, or stands before it. Whoever is looked at tells when it changes.
 bool has_match(const element& e, const selector_test& test, const search& s) {
     auto matches = [&](const element& tested) {
@@ -147,8 +168,12 @@ bool has_match(const element& e, const selector_test& test, const search& s) {
     if (test.from == '+' || test.from == '~') {
         if (s.leaves_notes) e.note_end_position_dependency();
         const element* next = e.next_element();
-        while (next && !matches(*next)) next = test.from == '~' ? next->next_element() : nullptr;
-        return next;
+        if (test.from == '+') return next && matches(*next);
+        auto search = [&] {
+            while (next && !matches(*next)) next = next->next_element();
+            return next;
+        };
+        return !s.scope && is_lasting(test) ? search_to_end(e, test, s.leaves_notes, search) : search() != nullptr;
     }
     if (s.leaves_notes) e.note_content_dependency();
     search_memory& memory = !s.scope && is_lasting(test) ? search_memory::until_next_change() : s.memory;
