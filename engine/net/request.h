@@ -50,7 +50,7 @@ public:
     bool quiet = false;                      // no message when it fails
     bool bypass_caches = false;
     bool is_for_one_server = false;  // no other has agreed to get such a request: a redirect doesn't lead there
-    bool is_offered = false;         // to behaviors and scripts, who may answer it or lead it elsewhere, and then sent
+    bool is_offered = false;         // to scripts, who may answer it or lead it elsewhere, and then sent
     tool::string proxy_host;         // empty for the system's own
     int proxy_port = 0;
 

@@ -25,6 +25,19 @@ bool ask_hosts(view& first, request& r) {
     return false;
 }
 
+// To the scripts of whoever asks, and of the window. Those of a page decide also about what is printed for it.
+void offer(view& v, element* asked_by, request& r) {
+    const auto is_pending = [&] { return r.get_progress() == request::progress::pending; };
+    const element* pager = v.printed_for();
+    const tool::handle<view> above = pager ? pager->view() : nullptr;
+    r.is_offered = true;
+    if (asked_by && is_pending()) v.offer_request_to_script(asked_by, r);
+    for (view* one : {&v, above.get()}) {
+        if (one && one->root() && is_pending()) one->offer_request_to_script(nullptr, r);
+    }
+    r.is_offered = false;
+}
+
 // On the request's own loop: nothing else of the view goes on meanwhile.
 void wait_for(request& r) {
     constexpr int longest_wait = 60'000;
@@ -48,6 +61,9 @@ bool may_load_directly(view& v, element& e, const tool::string& address) {
     asked->attach_to_view(v);
     asked->initiator = &e;
     asked->asked_by = find_asker(*asked);
+    offer(v, &e, *asked);
+    const bool is_same = asked->get_progress() == request::progress::pending && asked->get_final_url() == address;
+    if (!is_same || e.view() != &v) return false;  // scripts have answered, or led it elsewhere
     const bool is_own = !asked->asked_by || (asked->asked_by->is_trusted && asked->asked_by->server.is_empty());
     if (!(is_own || is_usual) || !may_load(*asked) || ask_hosts(v, *asked)) return false;
     if (!may_read(*asked)) keep_pixels_from(*e.get_document());  // nobody hears whom the server lets read it
@@ -78,12 +94,8 @@ bool view::start_request(tool::handle<request> r) {
     tool::handle<view> keep(this);
     tool::handle<document> page = r->page.get();
     tool::handle<element> asked_by = r->initiator.get();
-    r->is_offered = true;
     if (element* receiver = asked_by ? asked_by.get() : page.get()) receiver->offer_request(*this, *r);
-    for (element* e : {asked_by.get(), static_cast<element*>(nullptr)}) {
-        if (r->get_progress() == request::progress::pending && (e || root())) offer_request_to_script(e, *r);
-    }
-    r->is_offered = false;
+    offer(*this, asked_by.get(), *r);
     if (r->get_progress() == request::progress::pending) {
         const bool is_inline = r->url.to_slice().starts_with("data:");
         if ((is_picture && !is_inline) || !may_load(*r))

@@ -61,7 +61,7 @@ bool has_number(const size_v& l) {
 }
 
 size_v between(const size_v& from, const size_v& to, float progress) {
-    return {from.unit(), from.value() + int((double(to.value()) - from.value()) * progress)};
+    return {from.unit(), from.value() + int64_t((double(to.value()) - double(from.value())) * progress)};
 }
 
 bool is_color(const tool::value& v) { return v.is(tool::value::kind::color) || v.is_function_call(u"currentcolor"); }

@@ -75,6 +75,12 @@ TEST(ScriptFetch, AnswersWhatIsAskedFor) {
     EXPECT_EQ(p.settled("fetch('" + at + "').then(r => r.text())"), "ok of the script");
     EXPECT_EQ(p.eval("last"), at);
     EXPECT_EQ(s.requests().size(), 0u);
+    // Also of what asks for itself.
+    p.eval(("onrequest = r => r.reject(); document.body.innerHTML = `<video src='" + s.address("/film") +
+            "'></video><frame type=pager src='" + s.address("/sheet") + "'></frame>`")
+               .c_str());
+    p.page().settle(200);
+    EXPECT_EQ(s.requests().size(), 0u);
     p.eval("onrequest = r => r.redirect('/y')");
     EXPECT_NE(p.settled("fetch('" + at + "').then(r => r.url)"), "ok " + at);
 }
