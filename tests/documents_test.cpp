@@ -69,7 +69,7 @@ const std::map<std::string, use> uses{
     {"Show a long list 2",
      {"list.childElementCount + list.vlist.itemsAfter", "1000",
       "<widget type=virtual-list id=list></widget><script>const lines = Array(1000).fill('Tea')</script>"}},
-    {"Let a list grow at both ends", {"add('Hello'), $('#talk').lastElementChild.textContent", "Hello"}},
+    {"Let a list grow at both ends", {"add('Hello'), shown.lastElementChild.textContent", "Hello"}},
     {"Scroll through a file, page by page",
      {"$('#bar').value = 1e6, show(), text.textContent.slice(-11)", "Line 199999"}},
     {"Draw a chart", {"chart.getDatasetMeta(0).data.length", "3"}},

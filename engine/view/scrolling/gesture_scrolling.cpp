@@ -4,6 +4,7 @@
 #include "style/computed_style.h"
 #include "view/events/delivery.h"
 #include "view/input/gestures.h"
+#include "view/scrolling/kept_places.h"
 #include "view/scrolling/scroll_animator.h"
 #include "view/scrolling/scroll_commands.h"
 #include "view/scrolling/scroll_context.h"
@@ -47,6 +48,7 @@ bool pan(view& v, element& e, event_gesture& g, int axes) {
                       beyond = fit_scroll_position(v, e, wanted, true);
     show_scroll_position(v, e,
                          {may_go_beyond(e, false) ? beyond.x : inside.x, may_go_beyond(e, true) ? beyond.y : inside.y});
+    keep_from_here(v, e);
     tell_scrolled(v, e, before);
     return true;
 }

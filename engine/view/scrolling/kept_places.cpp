@@ -148,6 +148,13 @@ void note_place(element& scrolled) {
     if (!std::exchange(scrolled.layout().scroll->is_noted, true)) noted.push(&scrolled);
 }
 
+void keep_from_here(view& v, element& scrolled) {
+    scroll_ctx* const scroll = scrolled.layout().scroll.get();
+    if (!scroll) return;
+    scroll->has_moved = false;
+    look_at_first(v, scrolled);
+}
+
 void keep_places(view& v) {
     for (const tool::weak_handle<element>& one : std::exchange(noted, {})) {
         const tool::handle<element> e = one.lock();

@@ -4,6 +4,7 @@
 #include "style/computed_style.h"
 #include "style/style_codes.h"
 #include "view/input/gestures.h"
+#include "view/scrolling/kept_places.h"
 #include "view/scrolling/scroll_context.h"
 #include "view/view.h"
 
@@ -238,6 +239,7 @@ int scroll_animator::fit(view& v, element& e, bool vertical, int wanted) {
 
 void scroll_animator::notify_scrolled(view& v, element& e, gool::point distance) {
     const gool::point at = get_scroll_position(e);
+    keep_from_here(v, e);
     if (distance.x) send(v, e, scroll_code::scroll, false, at.x);
     if (distance.y) send(v, e, scroll_code::scroll, true, at.y);
 }

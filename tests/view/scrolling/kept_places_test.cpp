@@ -52,6 +52,13 @@ TEST(KeptPlaces, AreThoseOfWhatIsSeen) {
     page.eval("top = place(); box.$('section').prepend(<p>new</p>)");
     page.settle();
     page.expect({{"place() - top", "0"}});
+    // What listeners bring while the list glides moves neither that nor its end.
+    page.eval(
+        "show(<div id='box'/>, 600); let has_older = false; box.on('scroll', () => {"
+        "  if (!has_older) has_older = true, box.prepend(...lines(10)) }); box.scrollTo({top: 100, behavior: "
+        "'smooth'})");
+    page.settle(500);
+    page.expect({{"box.scrollTop", "300"}});
     // At the beginning, what comes there is seen.
     page.eval("show(<div id='box'/>, 0)");
     page.settle();
