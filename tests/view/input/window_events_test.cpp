@@ -1,5 +1,6 @@
 // A native window's events reach the elements of its page.
 #include "platform/wing/window_events.h"
+#include "tests/script/script_page.h"
 #include "tests/view/input/input_page.h"
 #include "view/focus/focus.h"
 #include "view/input/frame_areas.h"
@@ -85,6 +86,24 @@ TEST(WindowEvents, AskThePageForItsFrame) {
     window_page plain("<p>");
     plain.send(event_kind::hit_test, [](auto& e) { e.hit_test = {5, 5, {}}; });
     EXPECT_FALSE(plain.is_taken);
+}
+
+// Its event comes when no third click does, or a key.
+TEST(WindowEvents, ReachWhatADoubleClickHasOpened) {
+    tests::script_page page(
+        "<p>x</p><main></main><script>const open = Reactor.signal(false);"
+        "class Field extends Element { render() { return <input/> } componentDidMount() { this.focus() } }"
+        "const Page = () => <div>{open.value && <Field/>}</div>; document.$('main').content(<Page/>);"
+        "document.on('dblclick', () => { open.value = true })</script>");
+    page.settle(50);
+    const auto send = [&](window_event e) { on_window_event(*page.view, e); };
+    send({.kind = event_kind::focus, .focus = {.focused = true}});
+    send({.kind = event_kind::cursor_position, .position = {5, 15}});
+    for (const bool pressed : {true, false, true, false})
+        send({.kind = event_kind::mouse_button, .button = {wing::mouse_button::left, pressed}});
+    send({.kind = event_kind::key, .key = {'A', 38, wing::key_action::press, 0}});
+    send({.kind = event_kind::character, .character = {U'a'}});
+    page.expect({{"document.$('input').value", "a"}});
 }
 
 }  // namespace
