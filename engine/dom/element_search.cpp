@@ -1,5 +1,6 @@
 #include "dom/element_extras.h"
 #include "dom/element_walker.h"
+#include "dom/search_border.h"
 #include "layout/layout_record.h"
 
 namespace html {
@@ -119,11 +120,11 @@ element* find_outwards(const element& e, const element* exclude, Test&& test) {
     if (test(e)) return const_cast<element*>(&e);
     for (const tool::handle<node>& child : e.children()) {
         const element* below = child->as_element();
-        if (!below || below == exclude) continue;
+        if (!below || below == exclude || is_search_border(*below)) continue;
         // Going down, it never comes back up.
         if (element* found = find_outwards(*below, below, test)) return found;
     }
-    return e.parent() && &e != exclude ? find_outwards(*e.parent(), &e, test) : nullptr;
+    return e.parent() && &e != exclude && !is_search_border(e) ? find_outwards(*e.parent(), &e, test) : nullptr;
 }
 
 }  // namespace

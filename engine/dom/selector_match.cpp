@@ -5,6 +5,7 @@
 #include "dom/document.h"
 #include "dom/field_states.h"
 #include "dom/made_elements.h"
+#include "dom/search_border.h"
 #include "dom/search_memory.h"
 #include "foundation/text_convert.h"
 #include "style/ancestor_names.h"
@@ -22,6 +23,9 @@ struct search {
     const element* scope;
     bool leaves_notes;
     search_memory& memory;
+    bool is_built_in = false;  // a rule of the engine's own sheet, which also says how frames hold their pages
+
+    bool ends_at(const element& e) const { return !is_built_in && is_search_border(e); }
 };
 
 bool matches_text(tool::wchars value, char op, tool::wchars wanted) {
@@ -90,7 +94,7 @@ bool matches_place(const element& e, const style_def& c, const search& s) {
     bool from_start = c.nth_child.is_set() || c.first_of_type;
     bool from_end = c.nth_last_child.is_set() || c.last_of_type || c.only_child || c.only_of_type;
     if (!from_start && !from_end) return true;
-    const element* parent = e.parent();
+    const element* parent = s.ends_at(e) ? nullptr : e.parent();
     if (!parent) {
         auto is_first = [](nth_test test) { return !test.is_set() || matches_position(test, 1); };
         return !(c.only_child || c.first_of_type || c.last_of_type || c.only_of_type) && is_first(c.nth_child) &&
@@ -180,7 +184,7 @@ bool has_match(const element& e, const selector_test& test, const search& s) {
     return memory.recall(e, &test, [&] {
         return std::any_of(e.children().begin(), e.children().end(), [&](const tool::handle<node>& child) {
             const element* below = child->as_element();
-            return below && (matches(*below) || (!test.from && has_match(*below, test, s)));
+            return below && !s.ends_at(*below) && (matches(*below) || (!test.from && has_match(*below, test, s)));
         });
     });
 }
@@ -301,7 +305,8 @@ outcome match_siblings(const element& e, const style_def& left, const search& s)
 
 outcome match_ancestors(const element& e, const style_def& left, const search& s) {
     const element* stop = s.scope ? s.scope->parent() : nullptr;
-    for (const element* up = e.parent_in_view(); up && up != stop; up = up->parent_in_view()) {
+    const auto next = [&s](const element& e) { return s.ends_at(e) ? nullptr : e.parent_in_view(); };
+    for (const element* up = next(e); up && up != stop; up = next(*up)) {
         outcome result = match_chain(*up, left, s);
         if (result == outcome::match || result == outcome::no_ancestor_left || left.is_parent) return result;
     }
@@ -326,7 +331,7 @@ template <class Visit>
 bool visit_below(const element& top, const Visit& visit) {
     for (const tool::handle<node>& child : top.children()) {
         element* e = child->as_element();
-        if (e && !(visit(*e) && visit_below(*e, visit))) return false;
+        if (e && !is_search_border(*e) && !(visit(*e) && visit_below(*e, visit))) return false;
     }
     return true;
 }
@@ -351,7 +356,7 @@ const element* search_root(const element& e, tool::wchars& selectors) {
     const element* root = &e;
     while (!(selectors = selectors.trim_left()).is_empty() && selectors[0] == '<') {
         selectors = selectors.skip(1);
-        if (root->parent()) root = root->parent();
+        if (root->parent() && !is_search_border(*root)) root = root->parent();
     }
     return root;
 }
@@ -365,9 +370,13 @@ bool matches_any(const element& e, const selector_list& selectors, const element
 
 }  // namespace
 
-bool element::matches(const style_def& selector, const element* scope) const {
+bool matches_rule(const element& e, const style_def& rule, const element* scope, bool is_built_in) {
     search_memory memory;
-    return match_chain(*this, selector, {scope, true, memory}) == outcome::match;
+    return match_chain(e, rule, {scope, true, memory, is_built_in}) == outcome::match;
+}
+
+bool element::matches(const style_def& selector, const element* scope) const {
+    return matches_rule(*this, selector, scope, false);
 }
 
 element* element::select_first(tool::wchars selectors) const {

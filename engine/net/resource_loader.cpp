@@ -13,6 +13,8 @@
 #include "net/system_client.h"
 #include "platform/application.h"
 
+#include <sys/stat.h>
+
 #include <cerrno>
 #include <climits>
 #include <mutex>
@@ -49,6 +51,12 @@ int read_file(const tool::string& path, tool::array<tool::byte>& out) {
                                return out.data();
                            })
         .error;
+}
+
+// Whoever reads a device or a pipe may wait for ever. Hosts may want to; what a page names is a file.
+bool is_file(const tool::string& url) {
+    struct stat found;
+    return stat(tool::file_at(url).c_str(), &found) || S_ISREG(found.st_mode) || S_ISDIR(found.st_mode);
 }
 
 // "style.css?v=2" beside a local page may be a file of that name; mostly it is one without the tail.
@@ -114,6 +122,7 @@ void load_resource(request& r) {
     if (from.scheme == "http" || from.scheme == "https") return r.serve_by(network());
     if (from.scheme != "home" && !from.is_local_file()) return r.failed(404);
     if (from.scheme == "home") r.content_url = tool::url::path_to_file_url(tool::url::file_url_to_path(r.url));
+    if (r.asked_by && !is_file(r.get_final_url())) return r.failed(ENXIO);
     int error = read_local_file(r.get_final_url(), r.data);
     return error ? r.failed(error) : r.found();
 }

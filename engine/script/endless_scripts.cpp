@@ -2,7 +2,9 @@
 
 #include "dom/document.h"
 #include "dom/element_extras.h"
+#include "foundation/dispatch.h"
 #include "script/document_context.h"
+#include "view/page_rights.h"
 
 #include <ctime>
 
@@ -10,27 +12,35 @@ namespace qjs {
 
 namespace {
 
-// What a page is allowed, once it has gone too far.
-class patience final : public tool::resource_x<patience> {
+// What the strangers in a frame have had the program wait. It is forgotten by and by, and not by another page that
+// comes there.
+class long_work final : public tool::resource_x<long_work> {
 public:
-    std::string_view class_name() const override { return "qjs.patience"; }
-    int ms = longest_work_ms;
+    std::string_view class_name() const override { return "qjs.long_work"; }
 
-    static patience* with(const html::document& page) {
-        if (!page.extras_if_any()) return nullptr;
-        for (const tool::handle<tool::resource>& r : page.extras_if_any()->resources) {
-            if (auto* found = tool::as<patience>(r.get())) return found;
+    static bool is_too_much(html::document& page, int64_t more) {
+        html::element& frame = *html::outside_of_strangers(&page);
+        if (!find(frame)) frame.extras().resources.push(new long_work);
+        return find(frame)->add(more) > longest_work_ms;
+    }
+
+private:
+    static long_work* find(html::element& frame) {
+        if (!frame.extras_if_any()) return nullptr;
+        for (const tool::handle<tool::resource>& r : frame.extras().resources) {
+            if (auto* found = tool::as<long_work>(r.get())) return found;
         }
         return nullptr;
     }
-    static int left_with(const html::document* page) {
-        const patience* known = page ? with(*page) : nullptr;
-        return known ? known->ms : longest_work_ms;
+    int64_t add(int64_t more) {
+        constexpr int share = 10;
+        const int64_t now = tool::async::clock_ms();
+        const int64_t forgotten = std::min(ms_, (now - counted_at_) / share);
+        if (forgotten) ms_ -= forgotten, counted_at_ = now;
+        return ms_ += more;
     }
-    static void lose(html::document& page) {
-        if (!with(page)) page.extras().resources.push(new patience);
-        with(page)->ms /= 2;
-    }
+
+    int64_t ms_ = 0, counted_at_ = tool::async::clock_ms();
 };
 
 thread_local unsigned calls_from_outside;
@@ -45,18 +55,23 @@ int64_t work_of_thread_ms() {
 // The engine asks each time that some thousand steps are done.
 int is_endless(JSRuntime* engine, void*) {
     static thread_local struct {
-        JSContext* page;
         unsigned call;
-        int64_t since;
-    } running;
+        bool is_strangers;
+        int64_t now, worked, counted;
+    } last;
     JSContext* stranger = script_calling_stranger(engine);
-    if (!stranger) return running.page = nullptr, false;
+    if (last.call != calls_from_outside) last = {calls_from_outside, false, 0, 0, 0};
+    if (!stranger) return last.is_strangers = false;
     const int64_t now = work_of_thread_ms();
-    if (running.page != stranger || running.call != calls_from_outside) running = {stranger, calls_from_outside, now};
+    if (last.is_strangers) last.worked += now - last.now;
+    last.is_strangers = true, last.now = now;
+    // Whichever of his pages does it. Nobody notices short work, as that of an animation: it isn't counted.
+    constexpr int shortest_ms = 10, noticed_ms = 100;
+    if (last.worked < shortest_ms) return false;
+    const int64_t more = last.worked < noticed_ms ? 0 : last.worked - last.counted;
+    last.counted += more;
     html::document* page = context::of(stranger).document();
-    if (now - running.since < patience::left_with(page)) return false;
-    if (page) patience::lose(*page);
-    return true;
+    return page ? long_work::is_too_much(*page, more) : last.worked > longest_work_ms;
 }
 
 }  // namespace

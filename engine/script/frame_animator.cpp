@@ -3,6 +3,7 @@
 #include "script/context_parts.h"
 #include "script/document_context.h"
 #include "script/script_view.h"
+#include "view/posted_work.h"
 #include "view/view.h"
 
 #include <algorithm>
@@ -24,6 +25,7 @@ int64_t script_frame_animator::request(context& page, JSValueConst function) {
     if (is_first) animator = new script_frame_animator;
     const int64_t number = number_of(function);
     std::vector<hvalue>& waiting = animator->waiting_;
+    if (!page.is_trusted() && waiting.size() > html::posted_work::most_for_strangers) return 0;
     if (std::none_of(waiting.begin(), waiting.end(), [&](const hvalue& f) { return number_of(f.get()) == number; }))
         waiting.push_back(hvalue::hold(function));
     if (is_first) v->start_animation(*page.document(), animator);

@@ -18,6 +18,15 @@ struct timer_function final : tool::resource {
 constexpr int low_half(int64_t number) { return int(uint32_t(number)); }
 constexpr int high_half(int64_t number) { return int(number >> 32); }
 
+// A stranger may start two in each that he has started.
+bool has_too_many(const context& page, tool::async::dispatch& loop) {
+    if (page.is_trusted()) return false;
+    size_t count = 0;
+    loop.stop_timers_if([&](const auto& timer) { return count += !timer.dead, false; }, nullptr);
+    constexpr size_t most = 1000;
+    return count > most;
+}
+
 // Whether it goes on.
 bool call_for_element(context& page, const tool::async::timer_def_t& timer, JSValueConst function) {
     const tool::handle<html::element> owner = static_cast<html::element*>(timer.owner.get());
@@ -41,7 +50,7 @@ tool::async::dispatch* script_timers::loop() {
 }
 
 int64_t script_timers::start(JSValueConst function, int milliseconds, kind k, std::vector<hvalue> arguments) {
-    if (!loop()) return 0;
+    if (!loop() || has_too_many(page_, *loop_)) return 0;
     const int64_t number = page_.next_id();
     loop_->start_timer(milliseconds, low_half(number), high_half(number), int(k), nullptr)->payload =
         new timer_function(function, std::move(arguments));
@@ -57,7 +66,7 @@ void script_timers::start_for(html::element& e, int milliseconds, JSValueConst f
     if (!loop()) return;
     const auto number = int64_t(reinterpret_cast<uintptr_t>(JS_VALUE_GET_PTR(function)));
     loop_->stop_timer(low_half(number), high_half(number), int(kind::element), &e);
-    if (milliseconds <= 0) return;
+    if (milliseconds <= 0 || has_too_many(page_, *loop_)) return;
     follow(page_, e);
     loop_->start_timer(milliseconds, low_half(number), high_half(number), int(kind::element), &e)->payload =
         new timer_function(function);

@@ -2,6 +2,7 @@
 #include "css/media_query.h"
 #include "dom/document.h"
 #include "dom/element_extras.h"
+#include "dom/selector_match.h"
 #include "style/evaluation_context.h"
 #include "style/matched_rules.h"
 #include "style/rule_index.h"
@@ -84,12 +85,13 @@ int style_bag::collect_matching_rules(document& page, element& e, matched_rules&
     // Matching writes on elements what their styles depend on; a rule that is left out here has no say in that.
     bool is_generated = e.pseudo_kind();
     // What pages say of all buttons doesn't concern those that they haven't written.
-    const bool is_of_page = !scope && this != &page.styles().master(), is_part = is_of_page && is_control_part(e);
+    const bool is_built_in = this == &page.styles().master();
+    const bool is_of_page = !scope && !is_built_in, is_part = is_of_page && is_control_part(e);
     index_->for_each_candidate(e, scope, [&](const style_def& rule) {
         if (!is_generated && rule.pseudo_element && !rule.makes_pseudo_element()) return;
         if (rule.condition && !rule.condition->evaluate(page)) return;
         if (is_part && is_for_all_of_kind(rule, e)) return;
-        if (!e.matches(rule, scope)) return;
+        if (!matches_rule(e, rule, scope, is_built_in)) return;
         if (!is_of_page || !is_about_others(rule, e)) found.push(&rule);
     });
     std::sort(found.begin(), found.end(),

@@ -81,6 +81,11 @@ void posted_work::clear() {
     std::swap(dropped, waiting_);
 }
 
+bool posted_work::has_many_events() const {
+    std::lock_guard guard(lock_);
+    return now.events.size() + waiting_.events.size() > most_for_strangers;
+}
+
 bool posted_work::start_round() {
     std::lock_guard guard(lock_);
     if (now.is_empty()) std::swap(now, waiting_);
@@ -129,8 +134,10 @@ void posted_work::close() {
 }
 
 void view::post_event(const event_behavior& e, bool unique) {
+    const bool is_strangers = is_strangers_doing();
+    if (is_strangers && parts_->posted->has_many_events()) return;
     tool::handle<event> copy = e.clone();
-    copy->is_made |= is_strangers_doing();
+    copy->is_made |= is_strangers;
     parts_->posted->post(tool::handle<event_behavior>(static_cast<event_behavior*>(copy.get())), unique);
 }
 

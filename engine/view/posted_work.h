@@ -46,6 +46,9 @@ public:
     batch now;
     // What takes long, as the page of each frame, comes piece by piece: pictures and people come in between.
     queue<tool::functor> long_work;
+    // A stranger's events may double each time: no more are taken from him while so many wait.
+    static constexpr size_t most_for_strangers = 200;
+    bool has_many_events() const;
     bool start_round();  // unless one runs; false when there is nothing to do
     queue<request> take_arrived();
     queue<event_behavior> take_events(int code, const document& target);  // for elements of that page

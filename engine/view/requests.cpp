@@ -38,10 +38,28 @@ void offer(view& v, element* asked_by, request& r) {
     r.is_offered = false;
 }
 
+// Strangers could have the program wait for their servers again and again. They share a few seconds in each minute.
+class wait_for_stranger {
+public:
+    explicit wait_for_stranger(const request& r) : is_one_(r.asked_by && !r.asked_by->is_trusted) {
+        if (is_one_ && begin_ - minute_ > 60'000) minute_ = begin_, waited_ = 0;
+    }
+    ~wait_for_stranger() {
+        if (is_one_) waited_ += tool::async::clock_ms() - begin_;
+    }
+    int64_t deadline() const { return begin_ + (is_one_ ? std::max<int64_t>(0, 3000 - waited_) : 60'000); }
+
+private:
+    static thread_local int64_t minute_, waited_;
+    const bool is_one_;
+    const int64_t begin_ = tool::async::clock_ms();
+};
+thread_local int64_t wait_for_stranger::minute_ = 0, wait_for_stranger::waited_ = 0;
+
 // On the request's own loop: nothing else of the view goes on meanwhile.
 void wait_for(request& r) {
-    constexpr int longest_wait = 60'000;
-    const int64_t deadline = tool::async::clock_ms() + longest_wait;
+    const wait_for_stranger patience(r);
+    const int64_t deadline = patience.deadline();
     while (r.get_progress() == request::progress::pending) {
         const int64_t left = deadline - tool::async::clock_ms();
         if (left <= 0) break;

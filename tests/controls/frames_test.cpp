@@ -2,6 +2,7 @@
 #include "foundation/encodings.h"
 #include "source_folder.h"
 #include "tests/controls/control_page.h"
+#include "tests/dom/framed_pages.h"
 #include "tests/net/served_pages.h"
 #include "tests/script/script_page.h"
 #include "view/scrolling/scroll_context.h"
@@ -32,6 +33,7 @@ private:
 class frame_page : public control_page {
 public:
     using control_page::control_page;
+    element* find(const char16_t* selector) const { return tests::find_in_frames(*view->root(), selector); }
     void wait_for(const char16_t* selector) {
         update_until(*view, [&] { return find(selector); });
     }
@@ -59,7 +61,14 @@ TEST(Frames, LeadWhereTheirLinksSay) {
 TEST(Frames, DontFrameThemselves) {
     const site s({{"/a", "<iframe src=b></iframe><iframe src=b></iframe>"}, {"/b", "<iframe src=a#x></iframe><p>"}});
     frame_page p(("<iframe src='" + s.address("/a") + "'></iframe>").c_str());
-    update_until(*p.view, [&] { return p.find(u"body")->select_all(u"p").size() == 2; });
+    auto count = [&] {
+        const element* page = p.find(u"iframe")->first_element();
+        int framed = 0;
+        for (const auto& e : page ? page->select_all(u"iframe") : tool::array<tool::handle<element>>())
+            framed += e->first_element() && e->first_element()->select_first(u"p");
+        return framed;
+    };
+    update_until(*p.view, [&] { return count() == 2; });
     for (int i = 0; i < 5; ++i) p.view->update();
     EXPECT_EQ(s.request_count(), 3u);
 }
@@ -76,15 +85,15 @@ TEST(Frames, GetNoLocalFilesForPagesOfTheNetwork) {
     v->on_size({400, 300});
     v->load_markup({reinterpret_cast<const tool::byte*>(outer.data()), outer.size()},
                    "file://" SOURCE_FOLDER "/examples/welcome/page.html");
-    update_until(*v, [&] { return v->root()->select_first(u"#outer p"); });
+    update_until(*v, [&] { return tests::find_in_frames(*v->root(), u"#outer p"); });
     method_call click;
-    v->root()->select_first(u"a")->call_behavior_method(*v, click);
+    tests::find_in_frames(*v->root(), u"a")->call_behavior_method(*v, click);
     for (int i = 0; i < 20; ++i) v->update();
-    EXPECT_TRUE(v->root()->select_first(u"#outer p"));
-    EXPECT_FALSE(v->root()->select_first(u"#outer iframe html"));
+    EXPECT_TRUE(tests::find_in_frames(*v->root(), u"#outer p"));
+    EXPECT_FALSE(tests::find_in_frames(*v->root(), u"#outer iframe html"));
     // The page around it may.
     v->root()->select_first(u"#outer")->set_attribute(attr::src, tool::utf8::to_wide_string(secret.c_str()), v.get());
-    update_until(*v, [&] { return v->root()->select_first(u"#outer h1"); });
+    update_until(*v, [&] { return tests::find_in_frames(*v->root(), u"#outer h1"); });
     v->close();
 }
 

@@ -2,7 +2,7 @@
 #include "foundation/scope.h"
 #include "platform/engine_options.h"
 #include "platform/exchange/clipboard_items.h"
-#include "script/endless_scripts.h"
+#include "tests/dom/framed_pages.h"
 #include "tests/net/served_pages.h"
 #include "tests/script/script_page.h"
 #include "view/input/key_codes.h"
@@ -48,8 +48,10 @@ TEST(PageRights, AreThoseOfWhoeverHasBroughtThePage) {
         "globalThis.secret = 'secret'; Clipboard.writeText(secret); [...document.$$('iframe')].forEach((f, i) =>"
         "f.frame.loadHtml(document.getAttribute('page'), ['own.html', 'http://localhost/', 'mail:1'][i]))");
     p.settle();
-    EXPECT_EQ(p.eval("document.$$('textarea').map(field => field.ownerDocument.globalThis.test()).join(' ')"),
-              "111111111 000000000 000000000");
+    EXPECT_EQ(
+        p.eval("document.$$('iframe').filter(f => f.ownerDocument == document)"
+               ".map(f => document.$.call(f.frame.document, 'textarea').ownerDocument.globalThis.test()).join(' ')"),
+        "111111111 000000000 000000000");
     qjs::runtime::variables.remove(u"fromHost");
     platform::options().script_features = 0;
 }
@@ -121,6 +123,10 @@ TEST(PageRights, ArentLentToStrangersThatGetAnObject) {
                "undefined"},
               {"theirs('change', own)", refused},
               {"theirs('change', {})", refused},
+              {"theirs('x => Array.prototype.push.call(Object.getPrototypeOf(x), 1)', [])", refused},
+              {"theirs('x => { Object.getPrototypeOf(x)[0] = 1 }', [])", refused},
+              {"theirs('x => Object.freeze(Object.getPrototypeOf(x))', {})", refused},
+              {"String([][0])", "undefined"},
               {"theirs('x => { x.onclick = 1 }', own)", refused},
               {"theirs('x => { x.innerHTML = 1 }', own)", refused},
               {"theirs('x => Element.prototype.append.call(x, document.$(`p`))', own)", refused},
@@ -297,7 +303,7 @@ TEST(PageRights, ArentLentToFunctionsPutElsewhere) {
 TEST(PageRights, LeaveTheUsersInputToAll) {
     using namespace html;
     visited_page a("<iframe sandbox></iframe>");
-    element* pressed = a.p.view->root()->select_first(u"iframe #pop");
+    element* pressed = tests::find_in_frames(*a.p.view->root(), u"iframe #pop");
     const gool::point at = pressed->position_in_view(*a.p.view) + gool::point{2, 2};
     a.p.view->on_mouse(mouse_code::move, 0, 0, at);
     a.p.view->on_mouse(mouse_code::down, 1, 0, at);
@@ -456,27 +462,6 @@ TEST(PageRights, RunOnlyScripts) {
     const char* done = "String(document.$('iframe').frame.document?.globalThis?.done)";
     tests::update_until(*p.view, [&] { return p.eval(done) != "undefined"; });
     EXPECT_EQ(p.eval(done), "-,true,-,-,-,module");
-}
-
-// The program goes on, and catches what its own scripts meet there.
-TEST(PageRights, DontLastForever) {
-    const tool::auto_state soon(qjs::longest_work_ms, 200);
-    tests::script_page p("<iframe sandbox></iframe>");
-    p.settle(10);
-    p.eval(R"(document.$("iframe").frame.loadHtml(`<script>
-        function hang() { try { for (;;); } catch { for (;;); } finally { for (;;); } }
-        async function later() { await 0; hang() }
-        const inPromise = () => { for (;;) new Promise(hang) };
-    <` + `/script>`); theirs = document.$("iframe").frame.document.globalThis)");
-    p.settle(10);
-    const char* ended = "InternalError: ended, as it ran for too long";
-    p.expect({{"theirs.hang()", ended},
-              {"theirs.eval('inPromise()')", ended},
-              {"var own = 0; for (const end = Date.now() + 100; Date.now() < end;) ++own; own > 1000", "true"}});
-    p.take_messages();
-    p.eval("theirs.later(); theirs.setInterval(theirs.hang, 1); 1");
-    p.settle(100);
-    EXPECT_NE(p.take_messages().find(ended), std::string::npos);
 }
 
 // What comes into their page could be read there, whoever puts it there.

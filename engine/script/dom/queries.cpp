@@ -1,5 +1,6 @@
 // Members of elements that find others.
 #include "dom/element_walker.h"
+#include "dom/search_border.h"
 #include "dom/selector_match.h"
 #include "script/dom/element_members.h"
 #include "script/dom/web_hints.h"
@@ -45,7 +46,10 @@ elements all_below(const element& e, Test&& test) {
     elements found;
     html::element_walker walk(e);
     while (element* below = walk.next()) {
-        if (test(*below)) found.push(below);
+        if (html::is_search_border(*below))
+            walk.skip_content();
+        else if (test(*below))
+            found.push(below);
     }
     return found;
 }

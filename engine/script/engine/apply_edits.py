@@ -30,6 +30,13 @@ EDITS = {
              'DEF(source_file, "__FILE__")\nDEF(source_dir, "__DIR__")\n'
              'DEF(source_func, "__FUNC__")\nDEF(source_line, "__LINE__")\n'),
     ],
+    'libregexp.c': [
+        # Some patterns try more ways than anybody can wait for.
+        edit('static int push_state(REExecContext *s,\n', BEFORE, 'int script_regexp_ends(void *opaque);\n'),
+        edit('    StackInt *stack_buf;\n\n    if (unlikely((s->state_stack_len + 1) > s->state_stack_size)) {\n', INSTEAD,
+             '    StackInt *stack_buf;\n\n    if (script_regexp_ends(s->opaque))\n        return -1;\n'
+             '    if (unlikely((s->state_stack_len + 1) > s->state_stack_size)) {\n'),
+    ],
     'quickjs.c': [
         # ---- What is called from below, and the records that grow
         edit('static JSValue JS_CallInternal(JSContext *ctx, JSValueConst func_obj,', BEFORE,
@@ -215,11 +222,33 @@ EDITS = {
              '                desc->value = script_value_for_stranger(ctx, pr->u.value);\n'),
 
         # ---- A stranger's script that goes on for too long ends, whatever it would catch. Nobody else is ended by that.
+        edit('        if (rt->interrupt_handler(rt, rt->interrupt_opaque)) {\n', INSTEAD,
+             '        if (script_takes_too_much(rt, 0) || rt->interrupt_handler(rt, rt->interrupt_opaque)) {\n'),
+        edit('    return rt->mf.js_malloc(&rt->malloc_state, size);\n', INSTEAD,
+             '    return unlikely(size > SCRIPT_LARGE) && script_takes_too_much(rt, size) ? NULL\n'
+             '           : rt->mf.js_malloc(&rt->malloc_state, size);\n'),
+        edit('    return rt->mf.js_realloc(&rt->malloc_state, ptr, size);\n', INSTEAD,
+             '    return unlikely(size > SCRIPT_LARGE) && script_takes_too_much(rt, size) ? NULL\n'
+             '           : rt->mf.js_realloc(&rt->malloc_state, ptr, size);\n'),
         edit('            JS_ThrowInternalError(ctx, "interrupted");\n', INSTEAD,
              '            ctx->interrupt_counter = 0; /* who waits for it ends, too */\n'
-             '            JS_ThrowInternalError(ctx, "ended, as it ran for too long");\n'),
+             '            JS_ThrowInternalError(ctx, "ended, as it took too much");\n'),
         edit('    if (!JS_IsUncatchableError(ctx, rt->current_exception)) {\n', INSTEAD,
              '    if (!ctx->script_is_stranger || !JS_IsUncatchableError(ctx, rt->current_exception)) {\n'),
+
+        # What works in the engine alone asks, too: on lists that say to be endless, in numbers of millions of digits.
+        edit('    JSValue val = JS_UNDEFINED;\n    JSAtom prop;\n    int present;\n\n', AFTER,
+             '    if (js_poll_interrupts(ctx)) {\n        *pval = val;\n        return -1;\n    }\n'),
+        edit('    JSAtom prop;\n    JSValue val;\n\n    if ((uint64_t)idx <= INT32_MAX) {\n', INSTEAD,
+             '    JSAtom prop;\n    JSValue val;\n\n    if (js_poll_interrupts(ctx))\n        return JS_EXCEPTION;\n'
+             '    if ((uint64_t)idx <= INT32_MAX) {\n'),
+        edit('    JSAtom prop;\n    int res;\n\n    if ((uint64_t)idx <= INT32_MAX) {\n', INSTEAD,
+             '    JSAtom prop;\n    int res;\n\n    if (js_poll_interrupts(ctx)) {\n        JS_FreeValue(ctx, val);\n'
+             '        return -1;\n    }\n    if ((uint64_t)idx <= INT32_MAX) {\n'),
+        edit('    return JS_GetPropertyValue(ctx, this_obj, JS_NewUint32(ctx, idx));\n', BEFORE,
+             '    if (js_poll_interrupts(ctx))\n        return JS_EXCEPTION;\n'),
+        edit('    JSRuntime *rt = opaque;\n    return js_realloc_rt(rt, ptr, size);\n', INSTEAD,
+             '    JSRuntime *rt = opaque;\n    return script_is_long_number(rt, size) ? NULL : js_realloc_rt(rt, ptr, size);\n'),
 
         # ---- A function on one line has no table of lines
         edit('    if (!b->has_debug || !b->debug.pc2line_buf) {\n', INSTEAD,
@@ -305,32 +334,37 @@ EDITS = {
              'static int stored_object_used(JSContext *ctx, JSObject *p, int changes);\n'
              '#define STORED_READ(p) (unlikely((p)->first_weak_ref) && stored_object_used(ctx, p, 0))\n'
              '#define STORED_CHANGE(p) (unlikely((p)->first_weak_ref) && stored_object_used(ctx, p, 1))\n'
-             '#define REFUSES_CHANGE(p) (STORED_CHANGE(p) || '
-             '(unlikely(ctx->script_is_stranger) && script_refuses_change(ctx, p)))\n'),
+             '#define REFUSES_STRANGER(p) (unlikely(ctx->script_is_stranger) && script_refuses_change(ctx, p))\n'
+             '#define REFUSES_CHANGE(p) (STORED_CHANGE(p) || REFUSES_STRANGER(p))\n'),
 
         # ---- Every way by which an object or an array changes
         edit('        p = JS_VALUE_GET_OBJ(this_obj);\n        p1 = JS_VALUE_GET_OBJ(obj);\n        if (unlikely(p != p1))\n', BEFORE,
              '        if (REFUSES_CHANGE(JS_VALUE_GET_OBJ(this_obj))) {\n            JS_FreeValue(ctx, val);\n'
              '            return -1;\n        }\n'),
         edit('            set_value(ctx, &p->u.array.u.values[idx], val);\n            break;\n        case JS_CLASS_ARGUMENTS:\n',
-             BEFORE, '            STORED_CHANGE(p);\n'),
-        edit('                /* add element */\n', BEFORE, '                STORED_CHANGE(p);\n'),
+             BEFORE, '            STORED_CHANGE(p);\n            if (REFUSES_STRANGER(p)) {\n                JS_FreeValue(ctx, val);\n'
+                     '                return -1;\n            }\n'),
+        edit('                /* add element */\n', BEFORE,
+             '                STORED_CHANGE(p);\n                if (REFUSES_STRANGER(p)) {\n                    JS_FreeValue(ctx, val);\n'
+             '                    return -1;\n                }\n'),
         edit('    p = JS_VALUE_GET_OBJ(this_obj);\n\n redo_prop_update:\n', INSTEAD,
              '    p = JS_VALUE_GET_OBJ(this_obj);\n    if (REFUSES_CHANGE(p))\n        return -1;\n\n redo_prop_update:\n'),
         edit('    intptr_t h, h1;\n\n redo:\n    sh = p->shape;\n    h1 = atom & sh->prop_hash_mask;\n', INSTEAD,
              '    intptr_t h, h1;\n\n    if (REFUSES_CHANGE(p))\n        return -1;\n redo:\n    sh = p->shape;\n'
              '    h1 = atom & sh->prop_hash_mask;\n'),
         edit('        if (p->class_id != JS_CLASS_ARRAY || !p->fast_array) {\n            p = NULL;\n        }\n    }\n', AFTER,
-             '    if (p)\n        STORED_CHANGE(p);\n'),
+             '    if (p)\n        STORED_CHANGE(p);\n    if (p && REFUSES_STRANGER(p))\n        return -1;\n'),
         edit('        if (count32 > 1) {\n            for (ll = 0, hh = count32 - 1; ll < hh; ll++, hh--) {\n', BEFORE,
-             '        STORED_CHANGE(JS_VALUE_GET_OBJ(obj));\n'),
+             '        STORED_CHANGE(JS_VALUE_GET_OBJ(obj));\n        if (REFUSES_STRANGER(JS_VALUE_GET_OBJ(obj)))\n'
+             '            goto exception;\n'),
         edit('    sh = p->shape;\n    if (sh->proto == proto)\n        return TRUE;\n', BEFORE,
              '    if (REFUSES_CHANGE(p))\n        return -1;\n'),
 
         # ---- What asks no class hook: names, prototype, instanceof, packing, and freezing, which would stop the filling
         edit('    bc_put_u8(s, BC_TAG_OBJECT);\n    prop_count = 0;\n', BEFORE,
              '    if (stored_object_used(s->ctx, p, 0))\n        return -1;\n'),
-        edit('    p->extensible = FALSE;\n    return TRUE;\n', BEFORE, '    if (STORED_READ(p))\n        return -1;\n'),
+        edit('    p->extensible = FALSE;\n    return TRUE;\n', BEFORE,
+             '    if (STORED_READ(p) || REFUSES_STRANGER(p))\n        return -1;\n'),
         edit('    JSAtomKindEnum kind;\n    \n    /* clear pointer for consistency in case of failure */\n    *ptab = NULL;\n'
              '    *plen = 0;\n', AFTER, '    if (STORED_READ(p))\n        return -1;\n'),
         edit('        if (unlikely(p->class_id == JS_CLASS_PROXY)) {\n            val = js_proxy_getPrototypeOf(ctx, obj);\n', BEFORE,

@@ -50,6 +50,7 @@ static int script_is_trusted_function(const JSObject *p) {
 
 /* Classes and prototypes reach everybody in their page, and so would a stranger's change of them. */
 static int script_refuses_change(JSContext *ctx, JSObject *p) {
+    if (p->class_id == JS_CLASS_ARRAY && p->shape->prop_count == 1) return 0; /* its length: a list, and no prototype */
     JSProperty *maker;
     const JSShapeProperty *found = find_own_property(&maker, p, JS_ATOM_constructor);
     const int is_prototype = found && (found->flags & JS_PROP_TMASK) == JS_PROP_NORMAL &&
@@ -94,3 +95,18 @@ static JSValue script_value_for_stranger(JSContext *ctx, JSValueConst value) {
     }
     return JS_DupValue(ctx, value);
 }
+
+/* Nobody can end the work on numbers while it is done: strangers get two million bits. */
+static int script_is_long_number(JSRuntime *rt, size_t bytes) {
+    enum { LONGEST = 1 << 18 };
+    return unlikely(bytes > LONGEST) && script_calling_stranger(rt);
+}
+
+/* They get no more memory once the scripts of the thread have a gigabyte. */
+static int script_takes_too_much(JSRuntime *rt, size_t bytes) {
+    const size_t most = (size_t)1 << 30;
+    return unlikely(rt->malloc_state.malloc_size + bytes > most) && script_calling_stranger(rt);
+}
+
+/* The engine's regular expressions ask at each place to which they may come back. */
+int script_regexp_ends(void *opaque) { return js_poll_interrupts(opaque); }

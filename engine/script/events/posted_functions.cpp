@@ -3,6 +3,7 @@
 #include "script/context_parts.h"
 #include "script/dom/wrapper_cache.h"
 #include "script/window/script_window.h"
+#include "view/posted_work.h"
 #include "view/view.h"
 
 #include <algorithm>
@@ -14,6 +15,7 @@ void posted_functions::post(context& page, html::element* e, JSValueConst functi
         return w.target == e && JS_VALUE_GET_PTR(w.function.get()) == JS_VALUE_GET_PTR(function);
     };
     if (!page.view() || (once && std::ranges::any_of(waiting_, is_same))) return;
+    if (!page.is_trusted() && waiting_.size() > html::posted_work::most_for_strangers) return;
     waiting_.push_back({e, hvalue::hold(function)});
     if (waiting_.size() == 1) page.view()->post([keep = tool::handle<context>(&page)] { run(*keep); });
 }

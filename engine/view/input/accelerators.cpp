@@ -1,6 +1,7 @@
 // What keys do that no element has taken.
 #include "dom/document.h"
 #include "dom/element_walker.h"
+#include "dom/search_border.h"
 #include "foundation/text_convert.h"
 #include "view/events/event_way.h"
 #include "view/focus/focus.h"
@@ -15,7 +16,8 @@ namespace html {
 
 tool::ustring access_key_string(unsigned modifiers, int key) {
     const std::string_view name = short_key_name(key_name(key));
-    if (name.empty() || key == key::menu || modifiers == key_modifier::shift) return {};
+    const bool only_modifies = key == key::caps_lock || (key >= key::left_shift && key <= key::right_super);
+    if (name.empty() || only_modifies || key == key::menu || modifiers == key_modifier::shift) return {};
     tool::ustring all = modifiers & key_modifier::ctrl ? u"^" : modifiers & key_modifier::left_alt ? u"" : u"!";
     if (modifiers & key_modifier::shift) all += u'_';
     return all += tool::widen_ascii(name);
@@ -32,21 +34,26 @@ bool is_within_reach(view& v, const element& e) {
 }
 
 // The first that can be pressed, below whoever has the view to itself: in the page with the focus, then in those whose
-// frames hold that page, then in all others.
+// frames hold that page, then in all others. The pages of strangers count only for who is there.
 template <class Test>
-tool::handle<element> find_to_press(view& v, Test&& test) {
+tool::handle<element> find_to_press(view& v, bool leads_out, Test&& test) {
     element* top = v.modal_root() ? v.modal_root() : v.root();
     if (!top) return nullptr;
     auto can_press = [&](element& e) { return test(e) && !e.is_disabled() && is_within_reach(v, e); };
     document* page = v.focus_element() ? v.focus_element()->get_document() : nullptr;
     for (element* host = page; page && is_inside_in_view(*page, *top); page = host ? host->get_document() : nullptr) {
         if (element* found = find_below(*page, can_press)) return found;
+        if (!leads_out && is_search_border(*page)) return nullptr;
         host = page->parent();
     }
     element_walker walk(*top);
-    element* e = walk.next();
-    while (e && !can_press(*e)) e = walk.next();
-    return e;
+    while (element* e = walk.next()) {
+        if (is_search_border(*e))
+            walk.skip_content();
+        else if (can_press(*e))
+            return e;
+    }
+    return nullptr;
 }
 
 bool press(view& v, element& e) {
@@ -66,7 +73,7 @@ bool press_access_key(view& v, int key, unsigned modifiers) {
     const int accesskey = attr::find_id("accesskey");  // below 0 while no page has named it
     const tool::ustring wanted = access_key_string(modifiers, key);
     if (accesskey < 0 || wanted.is_empty() || is_typed(v, key, modifiers)) return false;
-    const in_page e(v, find_to_press(v, [&](const element& one) {
+    const in_page e(v, find_to_press(v, true, [&](const element& one) {
                            return one.has_attribute(accesskey) &&
                                   split_words(one.get_attribute(accesskey)).contains(wanted.to_slice());
                        }).get());
@@ -89,7 +96,7 @@ bool keyboard_input::press_accelerator(int key, unsigned modifiers) {
     if (is_enter || key == key::escape) {
         const tool::wchars role = is_enter ? u"default-button" : u"cancel-button";
         const tool::handle<element> button =
-            find_to_press(view_, [&](const element& e) { return e.get_attribute(attr::role) == role; });
+            find_to_press(view_, false, [&](const element& e) { return e.get_attribute(attr::role) == role; });
         if (button) return press(view_, *button);
     }
     return scroll_by_key(view_, key) || press_access_key(view_, key, modifiers);

@@ -1,0 +1,12 @@
+// Searches by selectors and names stay on their side of a stranger's frame: he would read the program's page by them,
+// and put his own elements in the place of its.
+#pragma once
+
+#include "dom/document.h"
+#include "view/page_rights.h"
+
+namespace html {
+
+inline bool is_search_border(const element& e) { return e.is_document() && frame_of_stranger(*e.get_document()); }
+
+}  // namespace html
