@@ -2,6 +2,7 @@
 #include "foundation/file_writing.h"
 #include "net/network_options.h"
 #include "tests/controls/control_page.h"
+#include "tests/dom/framed_pages.h"
 #include "tests/net/served_pages.h"
 
 namespace html {
@@ -12,6 +13,7 @@ using tests::answer, tests::control_page, tests::server, tests::update_until;
 class form_page : public control_page {
 public:
     using control_page::control_page;
+    element* find(const char16_t* selector) const { return tests::find_in_frames(*view->root(), selector); }
 
     std::string values() {
         tool::value all;
