@@ -48,7 +48,7 @@ bool pan(view& v, element& e, event_gesture& g, int axes) {
                       beyond = fit_scroll_position(v, e, wanted, true);
     show_scroll_position(v, e,
                          {may_go_beyond(e, false) ? beyond.x : inside.x, may_go_beyond(e, true) ? beyond.y : inside.y});
-    keep_from_here(v, e);
+    keep_from_here(v, e, get_scroll_position(e).y - before.y);
     tell_scrolled(v, e, before);
     return true;
 }

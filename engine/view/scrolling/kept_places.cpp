@@ -124,17 +124,21 @@ int way_of_seen(view& v, element& list) {
     return way;
 }
 
+// With the content, and so does the end of a way that it is on.
+void follow(view& v, element& list, int way) {
+    const gool::point before = get_scroll_position(list);
+    show_scroll_position(v, list, fit_scroll_position(v, list, before + gool::point{0, way}, false));
+    auto* gliding = tool::as<scroll_animator>(list.find_animator(tool::type_of<scroll_animator>()));
+    if (gliding) gliding->content_moved(get_scroll_position(list).y - before.y);
+}
+
 void keep_place(view& v, element& list) {
     scroll_ctx& scroll = *list.layout().scroll;
     const gool::point before = scroll.position;
     // Who stands at the beginning sees what comes there.
     if (!std::exchange(scroll.has_moved, false) && scroll.seen.y > 0 &&
         !(scroll.vertical && scroll.vertical->counts_from_end())) {
-        if (const int way = way_of_seen(v, list)) {
-            show_scroll_position(v, list, fit_scroll_position(v, list, before + gool::point{0, way}, false));
-            auto* gliding = tool::as<scroll_animator>(list.find_animator(tool::type_of<scroll_animator>()));
-            if (gliding) gliding->content_moved(scroll.position.y - before.y);
-        }
+        if (const int way = way_of_seen(v, list)) follow(v, list, way);
     }
     scroll.seen = scroll.position;
     scroll.has_moved = scroll.is_noted = false;
@@ -148,9 +152,13 @@ void note_place(element& scrolled) {
     if (!std::exchange(scrolled.layout().scroll->is_noted, true)) noted.push(&scrolled);
 }
 
-void keep_from_here(view& v, element& scrolled) {
+void keep_from_here(view& v, element& scrolled, int by) {
     scroll_ctx* const scroll = scrolled.layout().scroll.get();
     if (!scroll) return;
+    // Something new may have its place above it already.
+    const bool was_at_beginning = scroll->position.y - by <= 0;
+    const int way = was_at_beginning || scroll->seen_first.empty() ? 0 : way_of_seen(v, scrolled) + by;
+    if (way) follow(v, scrolled, way);
     scroll->has_moved = false;
     look_at_first(v, scrolled);
 }

@@ -8,7 +8,7 @@ namespace html {
 // It may have another size now, or other content. Until the end of the update, scripts can scroll it themselves.
 void note_place(element& scrolled);
 // People have scrolled it, and listeners may now bring more of the list: that moves nothing, unless they scroll, too.
-void keep_from_here(view&, element& scrolled);
+void keep_from_here(view&, element& scrolled, int by);
 // Once everything has its size.
 void keep_places(view&);
 

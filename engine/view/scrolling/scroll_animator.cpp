@@ -238,8 +238,8 @@ int scroll_animator::fit(view& v, element& e, bool vertical, int wanted) {
 }
 
 void scroll_animator::notify_scrolled(view& v, element& e, gool::point distance) {
+    keep_from_here(v, e, distance.y);
     const gool::point at = get_scroll_position(e);
-    keep_from_here(v, e);
     if (distance.x) send(v, e, scroll_code::scroll, false, at.x);
     if (distance.y) send(v, e, scroll_code::scroll, true, at.y);
 }
