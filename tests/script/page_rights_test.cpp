@@ -67,7 +67,7 @@ TEST(PageRights, LeaveTheirFrameOnlyAsTexts) {
     }
     tests::script_page p(
         "<div></div><script>var ran = 0</script><iframe sandbox srcdoc=\"<table><tr><td>tea<reactor title='{ran = "
-        "1}'></reactor></table>\"></iframe>");
+        "1}'></reactor></table><script>1</script>\"></iframe>");
     p.settle();
     p.eval("const div = document.$('div'), cell = document.$('iframe').frame.document.$('td')");
     p.expect({{"div.append(cell)", "TypeError: what a stranger's page holds can't be moved out of it: use cloneNode()"},

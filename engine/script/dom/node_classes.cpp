@@ -124,7 +124,8 @@ void detach(node& n) { n.remove(false, n.view()); }
 tool::handle<node> clone(const xcontext& c, node& n) {
     const html::element* e = n.as_element();
     const html::document* page = e ? n.get_document() : nullptr;
-    if (!page || !c.page().is_trusted() || html::is_trusted(page)) return n.clone();
+    // The function may be one of his page, whoever calls it.
+    if (!page || html::is_strangers_doing() || html::is_trusted(page)) return n.clone();
     if (e->is_document() || !n.parent()) throw om::type_error("operation disabled");
     const tool::handle<html::element> holder = new html::element(n.parent()->tag);
     const tool::string markup = tool::utf8::from_wchars(html::outer_markup(*e));

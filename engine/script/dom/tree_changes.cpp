@@ -43,6 +43,8 @@ node* insert_after(element& e, node_or_none n, node_or_none reference) {
 bool swap_with(call& c, element& e) {
     if (!c.count) return false;
     element& other = unwrap<element>(c.argument(0));
+    if (e.parent()) check_insertion(&other, *e.parent());
+    if (other.parent()) check_insertion(&e, *other.parent());
     if (!e.swap_with(other, view_of_change(e, &other))) throw om::type_error("swapWith: incompatible locations");
     return true;
 }
