@@ -133,7 +133,7 @@ struct difference {
 };
 
 difference compare(gool::bitmap& a, gool::bitmap& b) {
-    constexpr int tolerance = 24;  // edges that are turned or round are smoothed by what else is painted with them
+    constexpr int tolerance = 15;  // edges that are turned or round are smoothed by what else is painted with them
     const gool::size size = a.get_size();
     difference d;
     if (b.get_size() != size) return {size.width * size.height, gool::rect::at({}, size)};
