@@ -18,10 +18,10 @@ class long_work final : public tool::resource_x<long_work> {
 public:
     std::string_view class_name() const override { return "qjs.long_work"; }
 
-    static bool is_too_much(html::document& page, int64_t more) {
+    static bool is_too_much(html::document& page, int64_t more, int64_t began) {
         html::element& frame = *html::outside_of_strangers(&page);
         if (!find(frame)) frame.extras().resources.push(new long_work);
-        return find(frame)->add(more) > longest_work_ms;
+        return find(frame)->add(more, began) > longest_work_ms;
     }
 
 private:
@@ -32,15 +32,16 @@ private:
         }
         return nullptr;
     }
-    int64_t add(int64_t more) {
+    // Only what lies between two calls is a break: on a busy machine, a call takes far longer than its work.
+    int64_t add(int64_t more, int64_t began) {
         constexpr int share = 10;
-        const int64_t now = tool::async::clock_ms();
-        const int64_t forgotten = std::min(ms_, (now - counted_at_) / share);
-        if (forgotten) ms_ -= forgotten, counted_at_ = now;
+        if (!more) return ms_;
+        ms_ = std::max<int64_t>(0, ms_ - std::max<int64_t>(0, began - worked_until_) / share);
+        worked_until_ = tool::async::clock_ms();
         return ms_ += more;
     }
 
-    int64_t ms_ = 0, counted_at_ = tool::async::clock_ms();
+    int64_t ms_ = 0, worked_until_ = 0;
 };
 
 thread_local unsigned calls_from_outside;
@@ -57,10 +58,10 @@ int is_endless(JSRuntime* engine, void*) {
     static thread_local struct {
         unsigned call;
         bool is_strangers;
-        int64_t now, worked, counted;
+        int64_t began, now, worked, counted;
     } last;
     JSContext* stranger = script_calling_stranger(engine);
-    if (last.call != calls_from_outside) last = {calls_from_outside, false, 0, 0, 0};
+    if (last.call != calls_from_outside) last = {calls_from_outside, false, tool::async::clock_ms(), 0, 0, 0};
     if (!stranger) return last.is_strangers = false;
     const int64_t now = work_of_thread_ms();
     if (last.is_strangers) last.worked += now - last.now;
@@ -71,7 +72,7 @@ int is_endless(JSRuntime* engine, void*) {
     const int64_t more = last.worked < noticed_ms ? 0 : last.worked - last.counted;
     last.counted += more;
     html::document* page = context::of(stranger).document();
-    return page ? long_work::is_too_much(*page, more) : last.worked > longest_work_ms;
+    return page ? long_work::is_too_much(*page, more, last.began) : last.worked > longest_work_ms;
 }
 
 }  // namespace

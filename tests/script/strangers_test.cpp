@@ -5,6 +5,11 @@
 #include "view/input/key_codes.h"
 #include "view/input/mouse.h"
 
+#include <sys/time.h>
+#include <unistd.h>
+
+#include <csignal>
+
 namespace {
 
 // Neither their sheets nor their scripts ask the page around them, and it never takes their elements for its own.
@@ -55,6 +60,39 @@ TEST(Strangers, DontHoldTheProgramUp) {
     p.eval("theirs.later(); theirs.setInterval(theirs.hang, 1); 1");
     for (int i = 0; i < 10; ++i) p.view->update();
     EXPECT_NE(p.take_messages().find(ended), std::string::npos);
+}
+
+// Each bit of work takes the thread far longer, as beside many others.
+class busy_machine {
+public:
+    busy_machine() {
+        struct sigaction others_turn{};
+        others_turn.sa_handler = [](int) { usleep(80'000); };
+        others_turn.sa_flags = SA_RESTART;
+        sigaction(SIGVTALRM, &others_turn, &before_);
+        set_timer(4000);
+    }
+    ~busy_machine() {
+        set_timer(0);
+        sigaction(SIGVTALRM, &before_, nullptr);
+    }
+
+private:
+    static void set_timer(int microseconds) {
+        const itimerval each{{0, microseconds}, {0, microseconds}};
+        setitimer(ITIMER_VIRTUAL, &each, nullptr);
+    }
+    struct sigaction before_{};
+};
+
+TEST(Strangers, DontHoldABusyProgramUpEither) {
+    const tool::auto_state soon(qjs::longest_work_ms, 100);
+    tests::script_page p("<iframe sandbox srcdoc='<script>1</script>'></iframe>");
+    p.settle(10);
+    p.eval("theirs = document.$('iframe').frame.document.globalThis");
+    const busy_machine beside;
+    p.expect({{"theirs.eval('for (const end = Date.now() + 10000; Date.now() < end;); `never`')",
+               "InternalError: ended, as it took too much"}});
 }
 
 // Who types elsewhere is heard by none of their elements, whatever keys these name.
