@@ -14,16 +14,21 @@
 
 namespace tool {
 
-file_result read_file(const string& path, const std::function<byte*(size_t)>& resize) {
+file_result read_file(const string& path, const std::function<byte*(size_t)>& resize, readable what) {
+    const bool waits = what == readable::anything;
+    struct stat info;
+    // A pipe already waits in open(), until somebody writes.
+    if (!waits && !stat(path.c_str(), &info) && !S_ISREG(info.st_mode))
+        return {0, S_ISDIR(info.st_mode) ? EISDIR : ENXIO};
     int file = open(path.c_str(), O_RDONLY | O_CLOEXEC);
     if (file < 0) return {0, errno};
     struct closer {
         int file;
         ~closer() { close(file); }
     } guard{file};
-    struct stat info;
     if (fstat(file, &info)) return {0, errno};
     if (S_ISDIR(info.st_mode)) return {0, EISDIR};
+    if (!waits) fcntl(file, F_SETFL, O_NONBLOCK);
     size_t room = size_t(info.st_size) + 1, used = 0;
     byte* buffer = resize(room);
     while (buffer) {

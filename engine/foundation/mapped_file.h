@@ -7,6 +7,10 @@
 
 namespace tool {
 
+// Pipes and devices may never end, and neither may some files of the system, as /proc/kmsg. Who can't wait reads files
+// alone, and of these only what is there.
+enum class readable { files, anything };
+
 // Reads to the end, whatever the size says: files grow, and those of the system have none. `resize` makes the buffer
 // that long, keeping what is in it, and answers its start; null refuses the file as too big.
 // Answers the size, or the system's error code.
@@ -14,7 +18,7 @@ struct file_result {
     size_t size = 0;
     int error = 0;
 };
-file_result read_file(const string& path, const std::function<byte*(size_t)>& resize);
+file_result read_file(const string& path, const std::function<byte*(size_t)>& resize, readable = readable::files);
 
 class mm_file {
 public:

@@ -13,8 +13,6 @@
 #include "net/system_client.h"
 #include "platform/application.h"
 
-#include <sys/stat.h>
-
 #include <cerrno>
 #include <climits>
 #include <mutex>
@@ -43,33 +41,26 @@ tool::handle<network_client> network() {
 }
 
 // Answers the system's error code, 0 for success.
-int read_file(const tool::string& path, tool::array<tool::byte>& out) {
-    return tool::read_file(path,
-                           [&](size_t size) -> tool::byte* {
-                               if (size > INT_MAX / 2) return nullptr;
-                               out.resize(int(size));
-                               return out.data();
-                           })
-        .error;
-}
-
-// Whoever reads a device or a pipe may wait for ever. Hosts may want to; what a page names is a file.
-bool is_file(const tool::string& url) {
-    struct stat found;
-    return stat(tool::file_at(url).c_str(), &found) || S_ISREG(found.st_mode) || S_ISDIR(found.st_mode);
+int read_file(const tool::string& path, tool::array<tool::byte>& out, tool::readable what) {
+    const auto resize = [&](size_t size) -> tool::byte* {
+        if (size > INT_MAX / 2) return nullptr;
+        out.resize(int(size));
+        return out.data();
+    };
+    return tool::read_file(path, resize, what).error;
 }
 
 // "style.css?v=2" beside a local page may be a file of that name; mostly it is one without the tail.
-int read_local_file(const tool::string& url, tool::array<tool::byte>& out) {
+int read_local_file(const tool::string& url, tool::array<tool::byte>& out, tool::readable what) {
     tool::string path = tool::file_at(url);
-    int error = read_file(path, out);
+    int error = read_file(path, out, what);
     if (error != ENOENT) return error;
     tool::chars bare = url;
     for (char mark : {'#', '?'}) {
         if (int at = bare.index_of(mark); at > 0) bare = {bare.data(), size_t(at)};
     }
     if (bare.length() == size_t(url.length())) return error;
-    return read_file(tool::file_at(bare), out);
+    return read_file(tool::file_at(bare), out, what);
 }
 
 void read_data_url(request& r) {
@@ -122,9 +113,12 @@ void load_resource(request& r) {
     if (from.scheme == "http" || from.scheme == "https") return r.serve_by(network());
     if (from.scheme != "home" && !from.is_local_file()) return r.failed(404);
     if (from.scheme == "home") r.content_url = tool::url::path_to_file_url(tool::url::file_url_to_path(r.url));
-    if (r.asked_by && !is_file(r.get_final_url())) return r.failed(ENXIO);
-    int error = read_local_file(r.get_final_url(), r.data);
-    return error ? r.failed(error) : r.found();
+    // Hosts may want to read from a pipe. What a page names is a file.
+    const tool::readable what = r.asked_by ? tool::readable::files : tool::readable::anything;
+    int error = read_local_file(r.get_final_url(), r.data, what);
+    if (!error) return r.found();
+    r.data.clear();
+    r.failed(error);
 }
 
 }  // namespace html

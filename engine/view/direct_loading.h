@@ -1,15 +1,12 @@
-// For those who load an address themselves, as players of films do.
+// For those who load an address themselves, as players of films and WebSockets do.
 #pragma once
 
-#include "foundation/text.h"
+#include "net/request.h"
 
 namespace html {
 
-class element;
-class view;
-
-// Whether the element's page may have it, and no host refuses it or has it itself. Those that nobody trusts may name
-// only files and what lies in the network: their players know other addresses, such as the user's camera.
-bool may_load_directly(view&, element&, const tool::string& address);
+// Whether the element's page may have it, and no script or host refuses it or has it itself. Those that nobody trusts
+// may name only files and what lies in the network: their players know other addresses, such as the user's camera.
+bool may_load_directly(view&, element&, const tool::string& address, request::data_type);
 
 }  // namespace html

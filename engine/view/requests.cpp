@@ -72,10 +72,10 @@ void wait_for(request& r) {
 
 }  // namespace
 
-bool may_load_directly(view& v, element& e, const tool::string& address) {
+bool may_load_directly(view& v, element& e, const tool::string& address, request::data_type type) {
     const tool::url wanted(address);
-    const bool is_usual = wanted.scheme == "http" || wanted.scheme == "https" || wanted.is_local_file();
-    const tool::handle<request> asked = new request(address, request::data_type::media);
+    const bool is_usual = (wanted.is_remote() && wanted.scheme != "ftp") || wanted.is_local_file();
+    const tool::handle<request> asked = new request(address, type);
     asked->attach_to_view(v);
     asked->initiator = &e;
     asked->asked_by = find_asker(*asked);
@@ -84,7 +84,8 @@ bool may_load_directly(view& v, element& e, const tool::string& address) {
     if (!is_same || e.view() != &v) return false;  // scripts have answered, or led it elsewhere
     const bool is_own = !asked->asked_by || (asked->asked_by->is_trusted && asked->asked_by->server.is_empty());
     if (!(is_own || is_usual) || !may_load(*asked) || ask_hosts(v, *asked)) return false;
-    if (!may_read(*asked)) keep_pixels_from(*e.get_document());  // nobody hears whom the server lets read it
+    if (type == request::data_type::media && !may_read(*asked))
+        keep_pixels_from(*e.get_document());  // nobody hears whom the server lets read it
     return true;
 }
 

@@ -64,6 +64,9 @@ TEST(MappedFile, HoldsWholeFiles) {
     EXPECT_GT(file.content().length(), 5000u);
     EXPECT_FALSE(file.open(wide(folder)));
     EXPECT_FALSE(file.is_open());
+    EXPECT_EQ(mkfifo((folder + "/pipe").c_str(), 0600), 0);
+    EXPECT_FALSE(file.open(wide(folder + "/pipe"))) << "nobody writes";
+    EXPECT_FALSE(file.open(u"/proc/kmsg")) << "has no end";
     std::filesystem::remove_all(folder);
 }
 

@@ -64,11 +64,12 @@ std::vector<tool::string> sources_of(const element& e) {
     return all;
 }
 
-// Libraries take any path, and find out later.
+// Libraries take any path, and find out later. With a pipe, they hold the program until somebody writes.
 bool is_missing(const tool::string& address) {
     if (!tool::url(address).is_local_file()) return false;
     std::error_code none;
-    return !std::filesystem::exists(tool::file_at(address).c_str(), none);
+    const std::filesystem::file_status found = std::filesystem::status(tool::file_at(address).c_str(), none);
+    return !is_regular_file(found) && !is_directory(found);
 }
 
 }  // namespace
@@ -119,7 +120,8 @@ tool::handle<host_video> video_ctl::take_host_video() {
 bool video_ctl::open(view& v, element& e, const tool::string& address) {
     if (player_ && player_->starts_itself()) return true;
     unload();
-    if (address.is_empty() || !may_load_directly(v, e, address) || is_missing(address)) return false;
+    const bool may_load = !address.is_empty() && may_load_directly(v, e, address, request::data_type::media);
+    if (!may_load || is_missing(address)) return false;
     link_ = new video_link(*this);
     player_ = play_by_gstreamer(address, link_);
     if (!player_) player_ = play_by_vlc(address, link_);

@@ -63,9 +63,11 @@ file_work make_temporary(tool::string pattern) {
 
 file_work read_whole(file_path path) {
     const tool::handle<byte_block> content = new byte_block;
-    return {
-        [=](uv_fs_t*) { return -tool::read_file(path.text, [&](size_t size) { return content->resize(size); }).error; },
-        [=](const xcontext& c, const uv_fs_t&) { return byte_block::to_script(c, content); }};
+    return {[=](uv_fs_t*) {
+                const auto resize = [&](size_t size) { return content->resize(size); };
+                return -tool::read_file(path.text, resize, tool::readable::anything).error;
+            },
+            [=](const xcontext& c, const uv_fs_t&) { return byte_block::to_script(c, content); }};
 }
 
 constinit const auto both =

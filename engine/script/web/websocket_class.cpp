@@ -8,6 +8,7 @@
 #include "script/events/event_proxy.h"
 #include "script/events/listeners.h"
 #include "script/value_conversion.h"
+#include "view/direct_loading.h"
 #include "view/events/event_table.h"
 #include "view/page_rights.h"
 #include "view/view.h"
@@ -22,7 +23,7 @@ enum : int { connecting = 0, open = 1, closing = 2, closed = 3 };  // readyState
 class websocket final : public tool::resource_x<websocket>, public tool::weakable {
 public:
     explicit websocket(const xcontext& c) : page_(c.document()) {}
-    void connect(const tool::url&);
+    void connect(const tool::string& server);
     void keep(tool::value self) { self_ = std::move(self); }
     html::document* page() const { return page_.get(); }
 
@@ -67,10 +68,18 @@ private:
     tool::weak_handle<websocket> owner_;
 };
 
-void websocket::connect(const tool::url& server) {
-    line = new connection(page_.get()->dispatch(), *this);
+void websocket::connect(const tool::string& server) {
     const tool::handle<html::document> page = page_.lock();
-    line->open(server, is_trusted(page.get()) ? tool::string() : origin_name(*page));
+    const tool::handle<html::view> v = page->view();
+    line = new connection(page->dispatch(), *this);
+    if (may_load_directly(*v, *page, server, html::request::data_type::data)) {
+        line->open(tool::url(server), is_trusted(page.get()) ? tool::string() : origin_name(*page));
+        return;
+    }
+    state = closing;
+    closing_code = html::websocket_connection::no_last_words;
+    tell_later(u"error", tool::value(u"the request was refused"));
+    tell_later(u"close", {});
 }
 
 void websocket::tell_later(const char16_t* event, tool::value data) {
@@ -190,14 +199,15 @@ JSValue construct_websocket(JSContext* context, JSValueConst new_target, int cou
                             int class_id) {
     return guarded(context, [&]() -> JSValue {
         const xcontext c(context);
-        const tool::url server(count && JS_IsString(arguments[0]) ? to_string(c, arguments[0]) : tool::string());
+        const tool::string address = count && JS_IsString(arguments[0]) ? to_string(c, arguments[0]) : tool::string();
+        const tool::url server(address);
         if (server.host.is_empty()) refuse(c, "URL expected");
         if (server.scheme != "ws" && server.scheme != "wss") refuse(c, "ws:// or wss:// URL schema is expected");
         if (!c.view()) throw om::type_error("the page is closed");
         const tool::handle<websocket> made = new websocket(c);
         hvalue object(construct(context, new_target, class_id, stored_form(made)));
         made->keep(js_to_value(context, object.get()));
-        made->connect(server);
+        made->connect(address);
         return object.release();
     });
 }

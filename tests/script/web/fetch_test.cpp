@@ -77,10 +77,13 @@ TEST(ScriptFetch, AnswersWhatIsAskedFor) {
     EXPECT_EQ(s.requests().size(), 0u);
     // Also of what asks for itself.
     p.eval(("onrequest = r => r.reject(); document.body.innerHTML = `<video src='" + s.address("/film") +
-            "'></video><frame type=pager src='" + s.address("/sheet") + "'></frame>`")
+            "'></video><frame type=pager src='" + s.address("/sheet") +
+            "'></frame>`; heard = ''; talk = new WebSocket('ws" + s.address("/talk").substr(4) +
+            "'); talk.onerror = e => heard += e.data; talk.onclose = e => heard += ', ' + e.code + talk.readyState")
                .c_str());
     p.page().settle(200);
     EXPECT_EQ(s.requests().size(), 0u);
+    EXPECT_EQ(p.eval("heard"), "the request was refused, 10063");
     p.eval("onrequest = r => r.redirect('/y')");
     EXPECT_NE(p.settled("fetch('" + at + "').then(r => r.url)"), "ok " + at);
 }
