@@ -3,6 +3,7 @@
 #include "dom/markup.h"
 #include "dom/markup_tokenizer.h"
 #include "dom/module_addresses.h"
+#include "dom/vocabulary.h"
 #include "foundation/encodings.h"
 #include "foundation/text_convert.h"
 #include "view/view.h"
@@ -103,11 +104,14 @@ void early_files::ask_for_included(tool::bytes markup, const markup_source& sour
     if (markup.is_empty() || !memmem(markup.data(), markup.size(), tag.data(), tag.size())) return;
     istream in(markup, source);
     markup_tokenizer tokens(in);
-    for (bool is_include = false;;) {
+    for (int tag = -1;;) {
         const markup_token token = tokens.next();
         if (token == markup_token::end) return;
-        if (token == markup_token::start_tag) is_include = tool::string(tokens.tag_name()).to_lower() == "include";
-        if (token != markup_token::attribute || !is_include || tokens.attribute_name() != "src") continue;
+        if (token == markup_token::start_tag) tag = tag::id_of_name(tokens.tag_name(), false);
+        // What a script or a field says is no markup.
+        if (token == markup_token::tag_end && tag > 0 && tag::get_content(tag) == tag::content::raw)
+            tokens.read_raw_text(tokens.tag_name());
+        if (token != markup_token::attribute || tag != tag::include || tokens.attribute_name() != "src") continue;
         const tool::string address = tool::url::combine(source.url, tool::utf8::from_wchars(tokens.text()));
         ask(address, request::data_type::data,
             [this, address](request& r) { ask_for_included(r.data_bytes(), {address, r.encoding}); });

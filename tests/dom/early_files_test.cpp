@@ -38,8 +38,8 @@ TEST(EarlyFiles, ComeWhileEverythingElseGoesOn) {
     patient_site site{{
         {"/page",
          "<body><include src=part /><script type=module>import {a} from './a.js'; import b from 'pack';"
-         "console.log(a, b, document.$('i').textContent); import('./late.js').then(m => console.log(m.c))"
-         "</script><frame srcdoc='<p>x' content-style=frame.css></frame>"},
+         "console.log(a, b, document.$('i').textContent); import('./late.js').then(m => console.log(m.c));"
+         "'<include src=said />'</script><frame srcdoc='<p>x' content-style=frame.css></frame>"},
         {"/part", "<b><include src=inner /></b>"},
         {"/inner", "<i>inner</i>"},
         {"/a.js", "// import 'nothing'\nexport {a} from './a2'"},
