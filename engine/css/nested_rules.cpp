@@ -7,6 +7,8 @@
 #include "foundation/scope.h"
 #include "style/style_bag.h"
 
+#include <algorithm>
+
 namespace html {
 
 namespace {
@@ -95,8 +97,15 @@ bool sheet_parser::read_inner_rule() {
     if (is_media) condition = make_condition(text, line);
     if (is_supports && (!owner_ || !supports_condition(*owner_, text))) return lexer_.skip_block(), true;
 
-    const tool::ustring whole =
-        outer_selectors(is_condition ? tool::wchars(u"&") : text.trim(), any_of(u":is(", *around_));
+    const tool::wchars own = is_condition ? tool::wchars(u"&") : text.trim();
+    const tool::ustring parent = any_of(u":is(", *around_);
+    inner_text_left_ -=
+        (1 + std::ranges::count_if(own, [](char16_t c) { return c == ',' || c == '&'; })) * parent.length();
+    if (inner_text_left_ < 0) {
+        report(debug_severity::rejected, "rules lie too deep within long lists of selectors at (%s(%d))\n");
+        return lexer_.skip_block(), true;
+    }
+    const tool::ustring whole = outer_selectors(own, parent);
     css_lexer inner(whole, lexer_.source, line);
     tool::array<tool::handle<style_def>> selectors;
     if (!read_selectors(inner, true, selectors)) return lexer_.go_back_to(start), false;

@@ -33,7 +33,8 @@ sheet_parser::sheet_parser(style_bag& bag, document* owner, const sheet_source& 
       source_(source),
       lexer_(text, source.url, source.line),
       declarations_(lexer_, source.url, &bag),
-      condition_(source.condition) {
+      condition_(source.condition),
+      inner_text_left_((1 << 20) + 4 * int64_t(text.length())) {
     source_.origin_key += 'A';
     declarations_.read_inner_rule = [this] { return read_inner_rule(); };
 }

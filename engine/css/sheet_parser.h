@@ -93,6 +93,8 @@ private:
     };
     tool::array<waiting_rule> waiting_;
     const tool::array<tool::handle<style_def>>* around_ = nullptr;  // the selectors of the rule that is read
+    // Each inner rule repeats the selectors around it, so that a few lines could fill the memory.
+    int64_t inner_text_left_;
     tool::ustring layer_;                                           // of the blocks around the place that is read
     const char16_t* statement_ = nullptr;  // where the at-rule that is read begins
     int depth_ = 0;

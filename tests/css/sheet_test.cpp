@@ -170,6 +170,15 @@ TEST(Sheets, TheOthersThatPagesCanLinkToAreUnderstood) {
     }
 }
 
+// Each level would double the selectors.
+TEST(Sheets, OfAFewLinesDontFillTheMemory) {
+    std::u16string text;
+    for (int i = 0; i < 30; ++i) text += u".a,.b{zoom:1;";
+    sheet read(tool::ustring(text.c_str()) + u"}}");
+    EXPECT_LT(read.bag.rules().size(), 60u);
+    EXPECT_EQ(read.heard.all, "rules lie too deep within long lists of selectors at (s(1))\n");
+}
+
 TEST(Sheets, ImportsSortWhereTheyStand) {
     sheet read(
         uR"(
