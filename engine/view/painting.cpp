@@ -2,6 +2,7 @@
 #include "dom/replaced_parts.h"
 #include "foundation/scope.h"
 #include "graphics/drawing_interface.h"
+#include "graphics/filter_work.h"
 #include "layout/flows/column_sheets.h"
 #include "layout/layout_flow.h"
 #include "layout/paint/backdrop_filters.h"
@@ -125,6 +126,7 @@ void view::render(gool::graphics& g, gool::rect area) {
     {
         const replaced_parts replaced;
         const painted_boxes held;
+        const gool::filter_work filters;
         tool::handle<gool::graphics> device(&g);
         tool::auto_state drawing(parts_->current_graphics, &g);
         tool::auto_state element(g.current_element, page.get());
@@ -150,6 +152,7 @@ void view::render(gool::graphics& g, element& e, std::optional<gool::point> at) 
     {
         const replaced_parts replaced;
         const painted_boxes held;
+        const gool::filter_work filters;
         tool::handle<gool::graphics> device(&g);
         tool::auto_state drawing(parts_->current_graphics, &g);
         draw_alone(*this, g, e, at.value_or(e.position_in_view(*this)));

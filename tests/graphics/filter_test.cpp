@@ -1,5 +1,6 @@
 // Filters of layers, and filters that change an image.
 #include "graphics/filter_graph_builder.h"
+#include "graphics/filter_work.h"
 #include "graphics/image_filters.h"
 #include "tests/graphics/canvas.h"
 
@@ -50,6 +51,36 @@ TEST(LayerFilter, ChangesColors) {
         for (int shift : {0, 8, 16})
             EXPECT_NEAR(c.at(5, 5) >> shift & 0xFF, row.expected >> shift & 0xFF, 1) << row.name;
     }
+}
+
+// Otherwise a few lines of a page, with a hundred panes of blurred glass, would hold the program for minutes.
+TEST(FilterWork, EndsWhereAPlaceHasHadEnough) {
+    constexpr size picture{2000, 1000};
+    filtered_places places;
+    const auto blurs = [&](const rect& area) {
+        int count = 0;
+        while (count < 100 && places.take(area, 5, picture)) ++count;
+        return count;
+    };
+    EXPECT_EQ(blurs({0, 0, 2000, 1000}), 100) << "no page is painted";
+    const filter_work of_page;
+    EXPECT_EQ(blurs({0, 0, 1000, 1000}), 10);
+    EXPECT_EQ(blurs({1000, 0, 2000, 1000}), 9) << "another place";
+    EXPECT_EQ(blurs({100, 100, 110, 110}), 0);
+}
+
+TEST(Layers, ShowNothingWhenTheyWouldFillTheMemory) {
+    canvas c({500, 500});
+    int open = 0;
+    while (open < 5000 && c->push_layer(rectf{0, 0, 500, 500}, 254)) ++open;
+    c->fill_rect(argb(red), {0, 0, 500, 500});
+    while (c->pop_layer()) --open;
+    EXPECT_EQ(open, 0);
+    EXPECT_NE(c.at(5, 5), red);
+    c->push_layer(rectf{0, 0, 500, 500});
+    c->fill_rect(argb(red), {0, 0, 500, 500});
+    c->pop_layer();
+    EXPECT_EQ(c.at(5, 5), red);
 }
 
 TEST(LayerFilter, KeepsTheOpacityOfItsLayer) {

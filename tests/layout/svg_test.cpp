@@ -89,6 +89,16 @@ TEST(Svg, ShowsPartsOfPictures) {
     EXPECT_EQ(sheet->get_bitmap(nullptr, {24, 24})->row(12)[1], red);
 }
 
+// Each step takes the one before it twice.
+TEST(Svg, DoesWithoutFiltersThatNeverEnd) {
+    std::string steps = "<feOffset result=r />";
+    for (int i = 0; i < 60; ++i) steps += "<feBlend in=r in2=r result=r />";
+    picture page("<svg width=0 height=0><filter id=f>" + steps +
+                 "</filter></svg><div "
+                 "style='position:absolute;left:0;top:0;width:50px;height:50px;background:red;filter:url(#f)'></div>");
+    EXPECT_EQ(page.at(20, 20), red);
+}
+
 TEST(Svg, TintsPicturesForEachElement) {
     tool::handle<gool::image> icon = decode("<svg viewBox='0 0 10 10'><rect width=10 height=10 /></svg>");
     ASSERT_TRUE(icon);

@@ -17,17 +17,20 @@ void filter_graph_builder::add(sk_sp<SkColorFilter> next) {
 void filter_graph_builder::add_matrix(const float (&matrix)[20]) { add(SkColorFilters::Matrix(matrix)); }
 void filter_graph_builder::luminance() { add(SkLumaColorFilter::Make()); }
 
-void filter_graph_builder::append(sk_sp<SkImageFilter> next) {
+void filter_graph_builder::append(sk_sp<SkImageFilter> next, double steps) {
+    steps_ += steps;
     image_filter_ = SkImageFilters::Compose(std::move(next), filter());
     color_filter_ = nullptr;
 }
 
 void filter_graph_builder::blur(float sigma) {
+    steps_ += steps_of_blur;
     image_filter_ = SkImageFilters::Blur(sigma, sigma, SkTileMode::kDecal, filter());
     color_filter_ = nullptr;
 }
 
 void filter_graph_builder::drop_shadow(float x, float y, float blur, float, gool::color color) {
+    steps_ += steps_of_blur;
     float sigma = shadow_sigma(blur);
     image_filter_ = SkImageFilters::DropShadow(x, y, sigma, sigma, to_sk(color.to_argb()), filter());
     color_filter_ = nullptr;

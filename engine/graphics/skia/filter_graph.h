@@ -22,13 +22,18 @@ public:
     void luminance() override;
     void drop_shadow(float x, float y, float blur, float spread, gool::color) override;
 
-    void append(sk_sp<SkImageFilter>);
+    // What it costs, as filter_work counts it: colours alone hardly do.
+    static constexpr double steps_of_blur = 5;
+    double steps() const { return steps_; }
+
+    void append(sk_sp<SkImageFilter>, double steps);
     sk_sp<SkImageFilter> filter() const;  // none when nothing was asked for
 
 private:
     void add(sk_sp<SkColorFilter>);
     void add_matrix(const float (&matrix)[20]);
 
+    double steps_ = 0;
     sk_sp<SkImageFilter> image_filter_;
     sk_sp<SkColorFilter> color_filter_;  // of the last colour functions: they act in one pass
 };

@@ -164,20 +164,49 @@ void graphics::pop_clip() { canvas_->restore(); }
 void graphics::clip_rect(const gool::rectf& r) { canvas_->clipRect(to_sk(r.to_rectf()), is_turned()); }
 void graphics::clip_path(const gool::path& p) { canvas_->clipPath(sk_path(p), true); }
 
+sk_sp<SkImageFilter> graphics::affordable(const gool::filter_graph_builder& asked) {
+    const auto& graph = static_cast<const filter_graph_builder&>(asked);
+    constexpr double endless = 1e4;  // Skia couldn't even tell what such a filter reads
+    if (graph.steps() > endless) return nullptr;
+    sk_sp<SkImageFilter> filter = graph.filter();
+    if (!filter || !graph.steps()) return filter;
+    const SkIRect clip = canvas_->getDeviceClipBounds();
+    const SkIRect read =
+        filter->filterBounds(clip, canvas_->getTotalMatrix(), SkImageFilter::kReverse_MapDirection, &clip);
+    const SkISize target = canvas_->getBaseLayerSize();
+    const bool fits = filtered_.take({read.left(), read.top(), read.right(), read.bottom()}, graph.steps(),
+                                     {target.width(), target.height()});
+    return fits ? filter : nullptr;
+}
+
+int64_t graphics::make_room() {
+    constexpr int64_t always = 16 << 20, most_screens = 32;
+    const SkISize target = canvas_->getBaseLayerSize();
+    const SkIRect clip = canvas_->getDeviceClipBounds();
+    const int64_t pixels = int64_t(clip.width()) * clip.height();
+    if (open_pixels_ + pixels > std::max(always, most_screens * target.width() * target.height())) {
+        canvas_->clipRect(SkRect::MakeEmpty());
+        return 0;
+    }
+    open_pixels_ += pixels;
+    return pixels;
+}
+
 bool graphics::open_layer(const gool::path& area, int opacity, gool::filter_graph_builder* filter,
                           gool::composite how) {
     canvas_->save();
     clip_path(area);
-    save_layer(*canvas_, sk_path(area).getBounds(), opacity,
-               filter ? static_cast<filter_graph_builder*>(filter)->filter() : nullptr, how);
-    layers_.push_back({});
+    const int64_t pixels = make_room();
+    save_layer(*canvas_, sk_path(area).getBounds(), opacity, filter ? affordable(*filter) : nullptr, how);
+    layers_.push_back({.pixels = pixels});
     return true;
 }
 
 bool graphics::open_backdrop_layer(const gool::path& area, gool::filter_graph_builder& filter) {
     canvas_->save();
     clip_path(area);
-    sk_sp<SkImageFilter> backdrop = static_cast<filter_graph_builder&>(filter).filter();
+    const sk_sp<SkImageFilter> backdrop = affordable(filter);
+    if (!backdrop) return canvas_->restore(), false;
     canvas_->saveLayer({&sk_path(area).getBounds(), nullptr, backdrop.get(), 0});
     layers_.push_back({});
     return true;
@@ -187,8 +216,9 @@ bool graphics::open_mask_layer(gool::image& mask, mask_mode mode, int opacity) {
     SkRect bounds = SkRect::MakeWH(float(mask.get_size().width), float(mask.get_size().height));
     canvas_->save();
     canvas_->clipRect(bounds, true);
+    const int64_t pixels = make_room();
     save_layer(*canvas_, bounds, opacity, nullptr);
-    layers_.push_back({&mask, mode});
+    layers_.push_back({&mask, mode, pixels});
     return true;
 }
 
@@ -202,6 +232,7 @@ bool graphics::close_layer() {
     if (layers_.empty()) return false;
     open_mask top = std::move(layers_.back());
     layers_.pop_back();
+    open_pixels_ -= top.pixels;
     tool::handle<gool::bitmap> mask = top.image ? top.image->get_bitmap(this, top.image->get_size()) : nullptr;
     if (mask) {
         SkPaint paint;

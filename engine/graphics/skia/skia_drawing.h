@@ -2,6 +2,7 @@
 #pragma once
 
 #include "graphics/drawing_interface.h"
+#include "graphics/filter_work.h"
 #include "graphics/skia/skia_brushes.h"
 #include "style/computed_style.h"
 
@@ -144,8 +145,11 @@ private:
     struct open_mask {
         tool::handle<gool::image> image;  // none: a plain layer
         mask_mode mode = mask_mode::remove_masked;
+        int64_t pixels = 0;
     };
 
+    // None where it would take too long. It works within the clip.
+    sk_sp<SkImageFilter> affordable(const gool::filter_graph_builder&);
     bool blends_all() const { return is_own_picture && blends_surroundings(state_.composite); }
     void open_whole_layer();
     SkBlendMode shape_blending() const { return blends_all() ? SkBlendMode::kSrcOver : blend_mode(state_.composite); }
@@ -164,7 +168,11 @@ private:
     drawing_state state_;
     ready_paint fill_, stroke_;
     std::vector<drawing_state> saved_;
+    // Of a layer within the clip. Too many, one in the other, would fill the memory: nothing shows in those.
+    int64_t make_room();
     std::vector<open_mask> layers_;
+    int64_t open_pixels_ = 0;
+    gool::filtered_places filtered_;
 };
 
 }  // namespace xskia

@@ -41,7 +41,8 @@ std::vector<float> numbers_in(tool::wchars text) {
 // What a step gives.
 struct result {
     tool::ustring name;
-    filter image;  // null: what is filtered
+    filter image;      // null: what is filtered
+    double steps = 0;  // with all that led to it: who takes it twice has it made twice
 };
 
 class filter_reader {
@@ -66,6 +67,7 @@ public:
     }
 
     const SkRect& region() const { return region_; }
+    double steps() const { return last_.steps; }
 
 private:
     // ---- Attributes
@@ -146,23 +148,28 @@ private:
 
     // ---- Steps
 
-    filter input(const element& step, const char* attribute) const {
+    filter input(const element& step, const char* attribute) {
+        const auto take = [this](const result& r) {
+            steps_ += r.steps;
+            return r.image;
+        };
         const tool::wchars name = get(step, attribute);
-        if (name.is_empty()) return results_.empty() ? nullptr : last_.image;
+        if (name.is_empty()) return results_.empty() ? nullptr : take(last_);
         if (name == u"SourceGraphic") return nullptr;
         if (name == u"SourceAlpha") {
             constexpr float only_alpha[20] = {0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 1, 0};
             return SkImageFilters::ColorFilter(SkColorFilters::Matrix(only_alpha), nullptr);
         }
         for (size_t i = results_.size(); i-- > 0;) {
-            if (results_[i].name.to_slice() == name) return results_[i].image;
+            if (results_[i].name.to_slice() == name) return take(results_[i]);
         }
-        return results_.empty() ? nullptr : last_.image;
+        return results_.empty() ? nullptr : take(last_);
     }
 
     void add(element& step) {
         const SkRect area = area_of_step(step);
         const bool linear = is_linear(step);
+        steps_ = 1;
         auto in = [&](const char* attribute = "in") {
             filter image = input(step, attribute);
             return linear ? SkImageFilters::ColorFilter(SkColorFilters::SRGBToLinearGamma(), image) : image;
@@ -180,6 +187,7 @@ private:
             image = SkImageFilters::Crop(area, SkImageFilters::Offset(by.x(), by.y(), input(step, "in")));
         } else if (name == "fegaussianblur") {
             const SkPoint sigma = pair(step, "stddeviation");
+            steps_ = xskia::filter_graph_builder::steps_of_blur;
             image = out(SkImageFilters::Blur(std::max(0.0f, sigma.x()), std::max(0.0f, sigma.y()), in()));
         } else if (name == "fecolormatrix") {
             image = out(SkImageFilters::ColorFilter(color_matrix(step), in()));
@@ -203,6 +211,8 @@ private:
             image = out(composite(step, in("in2"), in()));
         } else if (name == "femorphology") {
             const SkPoint radius = pair(step, "radius");
+            constexpr float pixels_in_step = 3;
+            steps_ = 1 + std::max(0.0f, std::max(radius.x(), radius.y())) / pixels_in_step;
             if (radius.x() < 0 || radius.y() < 0 || (radius.x() == 0 && radius.y() == 0))
                 image = input(step, "in");
             else
@@ -212,6 +222,7 @@ private:
                                                    : SkImageFilters::Erode(radius.x(), radius.y(), input(step, "in")));
         } else if (name == "fedropshadow") {
             const SkPoint by = scaled({number(step, "dx", 2), number(step, "dy", 2)});
+            steps_ = xskia::filter_graph_builder::steps_of_blur;
             const SkPoint sigma =
                 step.has_attribute(attr::id_of_name("stddeviation")) ? pair(step, "stddeviation") : SkPoint{2, 2};
             image = SkImageFilters::Crop(area, SkImageFilters::DropShadow(by.x(), by.y(), sigma.x(), sigma.y(),
@@ -219,7 +230,7 @@ private:
         } else {
             return;
         }
-        last_ = {get(step, "result"), std::move(image)};
+        last_ = {get(step, "result"), std::move(image), steps_};
         results_.push_back(last_);
     }
 
@@ -308,6 +319,7 @@ private:
     SkRect region_;
     std::vector<result> results_;
     result last_;
+    double steps_ = 0;  // of the one that is read
 };
 
 }  // namespace
@@ -315,7 +327,9 @@ private:
 void add_filter(view& v, element& filter, gool::filter_graph_builder& to, const gool::rectf& box,
                 const element& shown) {
     filter.ensure_layout(v);
-    static_cast<xskia::filter_graph_builder&>(to).append(filter_reader(v, filter, box, shown).read());
+    filter_reader reader(v, filter, box, shown);
+    const sk_sp<SkImageFilter> all = reader.read();
+    static_cast<xskia::filter_graph_builder&>(to).append(all, reader.steps());
 }
 
 gool::rectf get_filter_region(view& v, element& filter, const gool::rectf& box, const element& shown) {
