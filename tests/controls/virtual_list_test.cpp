@@ -39,7 +39,10 @@ public:
 
 class long_list : public tests::control_page {
 public:
-    long_list() : control_page("<div id=list style='height:200px;width:100px;overflow-y:auto'></div>") {
+    explicit long_list(const std::string& css = "")
+        : control_page(
+              ("<div id=list style='height:200px;width:100px;overflow-y:auto'></div><style>" + css + "</style>")
+                  .c_str()) {
         list->attach_behavior(*view, items);
         list->attach_behavior_by_name(*view, "virtual-list");
         view->update();
@@ -127,6 +130,15 @@ TEST(VirtualLists, ShowTheirWholeLengthByTheBar) {
     page.mouse(html::mouse_code::up, {at.x, 400}, 1);
     page.view->update();
     EXPECT_EQ(page.get("lastVisibleItemIndex"), all_items - 1);
+}
+
+TEST(VirtualLists, StopAskingForItemsThatNobodySees) {
+    for (const char* css : {"option { display: none }", "option { height: 0; padding: 0; border: none }",
+                            "option { position: absolute }"}) {
+        long_list page(css);
+        page.call("scrollBy", {1});
+        EXPECT_LT(page.items->requests, 20) << css;
+    }
 }
 
 }  // namespace

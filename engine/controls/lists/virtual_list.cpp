@@ -171,15 +171,21 @@ bool vlist_ctl::scroll_by(view& v, element& list, gool::point by) {
 bool vlist_ctl::move_by(view& v, element& list, int pixels, bool smooth) {
     const int from = get_scroll_target(list).y;
     int to = int(std::clamp<int64_t>(int64_t(from) + pixels, INT_MIN / 4, INT_MAX / 4)), moved = 0;
+    const auto beyond = [&] {
+        return std::max(get_scroll_info(v, list).content.top - to, to - lowest_position(v, list));
+    };
     // What lies between isn't loaded for a long way; there may be no end to it.
     constexpr int long_way = 20;  // in pages
-    const int beyond = std::max(get_scroll_info(v, list).content.top - to, to - lowest_position(v, list));
-    if (beyond > long_way * std::max(page_height(v, list), 1)) return go_to_position(v, list, to);
-    while (to > lowest_position(v, list) || to < get_scroll_info(v, list).content.top) {
+    if (beyond() > long_way * std::max(page_height(v, list), 1)) return go_to_position(v, list, to);
+    // Nor may there be an end to items that nobody sees, as those of a hidden list.
+    constexpr int most_in_vain = 10;
+    for (int in_vain = 0, left = beyond(); left > 0 && in_vain < most_in_vain;) {
         const int before = scroll_position(list);
         if (!load_beyond(v, list, pixels > 0)) break;
         moved += scroll_position(list) - before;
         to = from + pixels + moved;
+        in_vain = beyond() < left ? 0 : in_vain + 1;
+        left = beyond();
     }
     const gool::point wanted = fit_scroll_position(v, list, {get_scroll_position(list).x, to}, false);
     return wanted.y != from + moved && v.scroll_to(list, wanted, smooth);
