@@ -60,4 +60,33 @@ TEST(WindowManager, TakesOverWindowsThatWereThereBefore) {
     view->host().close(true);
 }
 
+TEST(WindowManager, IsAskedAgainForAWindowThatItMissedWhileItWasStarting) {
+    wing::terminate();
+    tests::x11_desktop desktop(false);
+    Display* const manager = desktop.user();
+    const Window root = DefaultRootWindow(manager), mark = XCreateSimpleWindow(manager, root, 0, 0, 1, 1, 0, 0, 0);
+    const Atom check = XInternAtom(manager, "_NET_SUPPORTING_WM_CHECK", false);
+    for (Window w : {root, mark})
+        XChangeProperty(manager, w, check, XA_WINDOW, 32, PropModeReplace, reinterpret_cast<const tool::byte*>(&mark), 1);
+    XSelectInput(manager, root, SubstructureRedirectMask);
+    XSync(manager, false);
+
+    const tool::handle<tests::page_view> view = new tests::page_view;
+    constexpr tool::byte page[] = {'<', 'p', '>'};
+    ASSERT_TRUE(view->host().open({.url = "file:///page.html", .markup = page}));
+    view->host().show();
+    int requests = 0;
+    XEvent e;
+    auto count = [&] { return requests += XCheckTypedEvent(manager, MapRequest, &e); };
+    ASSERT_TRUE(tests::wait_until([&] { return count() == 2; }));
+    const Atom state = XInternAtom(manager, "WM_STATE", false);
+    const unsigned long normal[] = {NormalState, 0};
+    XChangeProperty(manager, e.xmaprequest.window, state, state, 32, PropModeReplace,
+                    reinterpret_cast<const tool::byte*>(normal), 2);
+    XFlush(manager);
+    tests::pump_for(1200);
+    EXPECT_EQ(count(), 2) << "it has taken care of it";
+    view->host().close(true);
+}
+
 }  // namespace

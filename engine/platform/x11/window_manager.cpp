@@ -123,7 +123,7 @@ void window::apply_state(const wing::native::state_changed& wanted) {
         set_initial_state(wanted);
         // Where it belongs, also when it is to fill the screen first: the window manager gives it back that place.
         ask_for_place(is_elsewhere ? monitor_->rectangle : normal_client_);
-        x().XMapWindow(display, id_);
+        ask_to_show();
         return;
     }
     if (is_elsewhere && !was_full_screen) {
@@ -142,6 +142,13 @@ void window::apply_state(const wing::native::state_changed& wanted) {
         x().XIconifyWindow(display, id_, DefaultScreen(display));
     else
         x().XMapWindow(display, id_);
+}
+
+// A window manager that is just starting loses such requests: it is asked again until it has taken care of the window.
+void window::ask_to_show() {
+    x().XMapWindow(server(), id_);
+    is_taken_ = false;
+    answer_due_ = tool::async::clock_ms() + answer_time;
 }
 
 void window::let_fill(bool on) {
@@ -185,6 +192,7 @@ void window::meet_manager() {
     const auto& a = connection_.atoms;
     if (maximized_) switch_state(true, a.NET_WM_STATE_MAXIMIZED_VERT, a.NET_WM_STATE_MAXIMIZED_HORZ);
     if (is_full_screen_) switch_state(true, a.NET_WM_STATE_FULLSCREEN);
+    if (!minimized_) ask_to_show();
     if (is_focused()) apply_focus();  // it was hidden while it got its frame, and can't have had the keys
 }
 
@@ -197,6 +205,7 @@ void window::switch_state(bool on, Atom first, Atom second) {
 void window::on_property(Atom name) {
     const auto& a = connection_.atoms;
     if (name == a.NET_FRAME_EXTENTS) knows_frame_ = false;
+    if (name == a.WM_STATE) is_taken_ = true;
     if (name == a.NET_WM_STATE || name == a.WM_STATE) read_state();
 }
 
@@ -213,7 +222,7 @@ void window::read_state() {
     }
     const bool full_screen = has(a.NET_WM_STATE_FULLSCREEN);
     const bool granted = now.minimized == minimized_ && now.maximized == maximized_ && full_screen == is_full_screen_;
-    if (granted) answer_due_ = 0;
+    if (granted && is_taken_) answer_due_ = 0;
     if (answer_due_) return;
     if (!now.maximized && !full_screen) {
         if (const auto wanted = place_.take_kept()) ask_for_place(*wanted);
@@ -229,6 +238,7 @@ void window::read_state() {
 void window::check_answer(int64_t now) {
     if (!answer_due_ || now < answer_due_) return;
     answer_due_ = 0;
+    if (visible_ && is_managed() && !is_taken_) return ask_to_show();
     read_state();
 }
 

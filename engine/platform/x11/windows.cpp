@@ -149,6 +149,7 @@ void window::on_reparent(Window parent) {
 
 void window::on_mapping(bool mapped) {
     is_mapped_ = mapped;
+    is_taken_ = is_taken_ || mapped;
     if (!mapped) is_viewable_ = false, had_focus_ = is_focused();
     if (!is_managed() && mapped != visible_ && !minimized_)
         wing::handle_native_event(*this, wing::native::state_changed{mapped, false, maximized_});

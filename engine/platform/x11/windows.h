@@ -84,6 +84,7 @@ private:
     void set_decorations(const wing::window_attributes&);
     void set_initial_state(const wing::native::state_changed&);
     void write_state(const wing::native::state_changed&);
+    void ask_to_show();
     void let_fill(bool);
     void let_mouse_through(bool);
     void switch_state(bool on, Atom first, Atom second = none);
@@ -96,6 +97,7 @@ private:
     const Window host_ = none;
     Cursor shown_cursor_ = none;
     bool is_mapped_ = false, is_full_screen_ = false;
+    bool is_taken_ = false;  // the window manager has taken care of it since it was to show
     bool is_viewable_ = false, had_focus_ = false, focus_waits_ = false;
     bool fills_ = false;  // its monitor, or what panels leave of it: also a window whose size is fixed may do that
     window_place place_;
