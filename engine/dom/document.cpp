@@ -49,6 +49,7 @@ tool::handle<node> document::clone() const {
     copy->document_request = document_request;
     copy->sandboxed = sandboxed;
     copy->is_from_sandbox = is_from_sandbox;
+    copy->maker = maker;
     copy->tables_->entities = tables_->entities;
     copy->init_attributes(attributes());
     copy->set_flag(synthetic, is_synthetic());
@@ -206,6 +207,7 @@ void document::note_attached(element& top, bool with_sheets) {
     if (top.is_document()) return;  // a frame has got another page
     tool::array<tool::handle<element>> sheets;
     for_subtree(top, [&](element& e) {
+        if (maker == made_by::strangers) e.maker = maker;
         if (e.has_attribute(attr::id)) note_id(e, {}, e.get_attribute(attr::id));
         if (tables_->uids_known) tables_->uids[e.uid()] = &e;
         tell_scripts_of_page(e);

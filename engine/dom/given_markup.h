@@ -2,6 +2,7 @@
 // scripts to its page, as the markup does that the page itself was read from.
 #pragma once
 
+#include "dom/document.h"
 #include "dom/element_extras.h"
 
 namespace html {
@@ -9,10 +10,19 @@ namespace html {
 // The form of a "style" attribute that stands in the page's own markup, and that of a link or handler which doesn't.
 inline constexpr uint8_t written_in_page = 6, written_by_anybody = 7;
 
+// What strangers have made is anybody's markup in a page that is trusted, however it has come there. So are copies that
+// stand in no page yet.
+inline bool is_taken_from_stranger(const element& e) {
+    if (e.maker == element::made_by::its_page) return false;
+    const document* page = e.get_document();
+    return (page ? page->maker : e.maker) != element::made_by::strangers;
+}
+
 // Known of all elements that could bring scripts, and of their copies.
 inline bool is_given_as_text(const element& e) {
     const attribute_item* link = e.attributes().find(attr::href);
-    return (e.extras_if_any() && e.extras_if_any()->is_given_as_text) || (link && link->form == written_by_anybody);
+    return (e.extras_if_any() && e.extras_if_any()->is_given_as_text) || (link && link->form == written_by_anybody) ||
+           is_taken_from_stranger(e);
 }
 inline void set_given_as_text(element& e, bool on) {
     if (on || e.extras_if_any()) e.extras().is_given_as_text = on;

@@ -72,6 +72,7 @@ tree_builder::tree_builder(element& target, tool::bytes data, const markup_sourc
       in_(data, source),
       tokens_(in_, document_),
       is_of_page_(source.is_of_page),
+      is_strangers_(!is_of_page_ && is_strangers_doing()),
       in_prolog_(target.is_document()),
       outer_depth_(target.nesting()) {
     open_.push({&target});
@@ -300,6 +301,7 @@ element& tree_builder::open(int tag, attribute_bag attributes, bool is_implied) 
     element& opened = *fresh;
     opened.init_attributes(std::move(attributes));
     if (!is_of_page_) mark_as_given(opened);
+    if (is_strangers_) opened.maker = element::made_by::strangers;
     add(fresh);
     open_.push({std::move(fresh), is_implied});
     return opened;

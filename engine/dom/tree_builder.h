@@ -66,6 +66,7 @@ private:
     istream in_;
     markup_tokenizer tokens_;
     const bool is_of_page_;  // else it brings no scripts
+    const bool is_strangers_;  // whose page may not have it yet
     int index_ = -1;
     bool in_prolog_;
     const int outer_depth_;                              // of what the target stands in

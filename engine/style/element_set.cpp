@@ -2,6 +2,7 @@
 #include "dom/document.h"
 #include "dom/early_files.h"
 #include "dom/element_extras.h"
+#include "dom/given_markup.h"
 #include "foundation/debug_output.h"
 #include "style/matched_rules.h"
 #include "style/style_bag.h"
@@ -41,7 +42,7 @@ style_bag* bag_of(document& page, style_set_holder& holder) {
 
 style_set_holder* element::get_style_set() const {
     for (const element* e = this; e; e = e->parent()) {
-        if (e->extras_ && e->extras_->style_set) return e->extras_->style_set.get();
+        if (e->extras_ && e->extras_->style_set && !is_taken_from_stranger(*e)) return e->extras_->style_set.get();
     }
     return nullptr;
 }

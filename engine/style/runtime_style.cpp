@@ -1,5 +1,6 @@
 // The declarations of one element alone, from its "style" attribute, scripts and the host, and its variables.
 #include "css/css_parser.h"
+#include "css/program_declarations.h"
 #include "dom/document.h"
 #include "dom/given_markup.h"
 #include "style/evaluation_context.h"
@@ -11,12 +12,14 @@ namespace html {
 style_prop_map* element::runtime_style() const { return extras_ ? extras_->runtime_style.get() : nullptr; }
 
 bool element::adopt_style_attribute() {
+    const bool is_taken = is_taken_from_stranger(*this);
+    if (is_taken && runtime_style()) leave_out_foreign_programs(*runtime_style());
     const attribute_item* text = attributes_.find(attr::style);
     if (!text) return false;
     tool::handle<style_prop_map> own = new style_prop_map;
     html::document* page = get_document();
     const bool is_whole = parse_style_declarations(*own, page, page ? page->resolution_url().source : tool::string(),
-                                                   text->value, text->form == written_in_page);
+                                                   text->value, text->form == written_in_page && !is_taken);
     if (is_whole) own->keep_whole_text(text->value);
     extras().runtime_style = own;
     attributes_.remove(attr::style);

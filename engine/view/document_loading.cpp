@@ -78,6 +78,7 @@ bool view::load_document(request& r) {
 
 bool view::read_document(document& page, request& r, bool is_next, marked_selection* selection) {
     page.attach_view(this);
+    if (!is_trusted(&page)) page.maker = element::made_by::strangers;
     if (&page != root()) {
         parts_->framed_pages.remove_if([](const auto& one) { return !one.get(); });
         parts_->framed_pages.push(&page);

@@ -109,18 +109,6 @@ element* outside_of_strangers(element* e) {
     return e;
 }
 
-element* select_own(const document& page, tool::wchars selector) {
-    const auto is_strangers = [&](const element& e) {
-        const document* at = e.get_document();
-        while (at && at != &page && !frame_of_stranger(*at)) at = page_around(*at);
-        return at != &page;
-    };
-    for (const tool::handle<element>& e : page.select_all(selector)) {
-        if (!is_strangers(*e)) return e.get();
-    }
-    return nullptr;
-}
-
 // Behind a line break, the family's name tells which characters a file has.
 tool::ustring own_name_of_font(const document& page, tool::wchars family) {
     if (is_trusted(&page)) return tool::ustring(family);

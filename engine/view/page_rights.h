@@ -38,8 +38,6 @@ bool lies_beside(const document&, const tool::string& address);
 element* frame_of_stranger(const document&);
 // The element, or the outermost such frame around it: what strangers show is no part of the window's own frame.
 element* outside_of_strangers(element*);
-// The first one that matches, but for what strangers show in its frames.
-element* select_own(const document&, tool::wchars selector);
 // All pages share their fonts. Those of a page that nobody trusts are known by names that no other page uses.
 inline constexpr char16_t mark_of_own_font = 1;
 tool::ustring own_name_of_font(const document&, tool::wchars family);

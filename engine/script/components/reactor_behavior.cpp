@@ -58,7 +58,7 @@ public:
 
     bool handle_behavior_event(view&, element& e, event_behavior& event) override {
         if (event.code() != mount_code || event.is_sinking() || event.target != &e) return false;
-        document* page = e.get_document();
+        document* page = may_run(e) ? e.get_document() : nullptr;  // it may have come to another one
         // Of pages without scripts, nothing runs.
         if (qjs::context* scripts = page ? qjs::context::of(*page) : nullptr)
             reported(*scripts, [&] { mount(*scripts, *page, e); });

@@ -49,11 +49,19 @@ html::element& changeable_parent_of(const xcontext& c, const html::element& e) {
     return *above;
 }
 
+void check_maker(const html::node& n, const html::element& where) {
+    constexpr auto strangers = html::element::made_by::strangers;
+    if (n.is_fragment()) {
+        for (const tool::handle<html::node>& child : n.children()) check_maker(*child, where);
+    }
+    const html::element* e = n.as_element();
+    if (e && e->maker == strangers && where.maker != strangers && !html::is_strangers_doing())
+        throw om::type_error("what a stranger's page holds can't be moved out of it: use cloneNode()");
+}
+
 void check_insertion(const html::node* n, const html::element& where) {
     if (!n || !where.can_hold(*n)) refuse();
-    const html::document *from = n->get_document(), *to = from ? where.get_document() : nullptr;
-    if (from && from != to && !html::is_trusted(from) && html::is_trusted(to))
-        throw om::type_error("what a stranger's page holds can't be moved out of it: use cloneNode()");
+    check_maker(*n, where);
 }
 
 html::view* view_of_change(const html::element& where, const html::node* coming) {

@@ -20,8 +20,11 @@ html::element& changeable_content_of(html::element&);
 // for a stranger to change: throws as well.
 html::element& changeable_parent_of(const xcontext&, const html::element&);
 
-// The same for a node that can't go there. What stands in a stranger's page is copied, not moved, into a trusted one.
+// The same for a node that can't go there.
 void check_insertion(const html::node*, const html::element& where);
+// A stranger's scripts may still listen at what they have made: it is copied into a trusted page, and not moved. Throws
+// as well.
+void check_maker(const html::node&, const html::element& where);
 
 // Who has to hear of a change: the view that shows the place, or the one that a node comes from. Null while a script
 // works on what nobody sees yet.

@@ -1,6 +1,7 @@
 // Members of elements that lead to what is around them: the window, and who owns a popup.
 #include "platform/desktop/window_host.h"
 #include "script/document_context.h"
+#include "script/dom/content_element.h"
 #include "script/dom/element_members.h"
 #include "script/dom/wrapper_cache.h"
 #include "script/window/script_window.h"
@@ -21,8 +22,8 @@ element* owner(element& e) {
 }
 
 void set_owner(element& e, element& owner) {
-    if (!owner.can_own(e))
-        throw om::type_error("is already owned");
+    if (!owner.can_own(e)) throw om::type_error("is already owned");
+    check_maker(e, owner);
     if (!owner.is_connected()) throw om::type_error("failure to set owner");
     e.set_owner(&owner);
 }

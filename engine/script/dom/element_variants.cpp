@@ -3,6 +3,7 @@
 #include "script/dom/new_nodes.h"
 #include "script/dom/node_classes.h"
 #include "script/dom/wrapper_cache.h"
+#include "view/page_rights.h"
 
 namespace qjs {
 
@@ -57,6 +58,7 @@ constinit const script_class fragment_class{.name = "DocumentFragment",
 
 tool::handle<html::element> new_element(const tool::string& tag_name) {
     tool::handle<element> made = new element(html::tag::id_of_name(tag_name.to_lower()));
+    if (html::is_strangers_doing()) made->maker = element::made_by::strangers;
     if (made->tag == html::tag::template_) html::set_template_content(*made);
     return made;
 }

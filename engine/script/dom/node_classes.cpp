@@ -1,9 +1,8 @@
 #include "script/dom/node_classes.h"
 
-#include "dom/markup.h"
-#include "foundation/text_convert.h"
+#include "dom/element_walker.h"
 #include "script/document_context.h"
-#include "script/dom/markup_insertion.h"
+#include "script/dom/content_element.h"
 #include "script/dom/wrapper_cache.h"
 #include "script/window/script_window.h"
 #include "view/page_rights.h"
@@ -113,31 +112,24 @@ tool::ustring whole_text(html::text& t) {
 
 void remove(node& n, bool keeps_state) {
     tool::handle<node> keep(&n);
-    const html::document* page = n.get_document();
-    const bool is_strangers = page && !html::is_trusted(page);  // and that stays known
-    n.remove(!keeps_state && !is_strangers, n.view());
+    n.remove(!keeps_state, n.view());
 }
 void detach(node& n) { n.remove(false, n.view()); }
 
-// What a stranger's page holds was its own markup, with scripts of its own. Elsewhere it is anybody's, and read as
-// such.
-tool::handle<node> clone(const xcontext& c, node& n) {
-    const html::element* e = n.as_element();
-    const html::document* page = e ? n.get_document() : nullptr;
-    // The function may be one of his page, whoever calls it.
-    if (!page || html::is_strangers_doing() || html::is_trusted(page)) return n.clone();
-    if (e->is_document() || !n.parent()) throw om::type_error("operation disabled");
-    const tool::handle<html::element> holder = new html::element(n.parent()->tag);
-    const tool::string markup = tool::utf8::from_wchars(html::outer_markup(*e));
-    insert_markup(c, *holder, html::markup_place::content, markup);
-    const tool::handle<node> copy(holder->first_element());
-    if (copy) copy->remove(true, nullptr);
+tool::handle<node> clone(node& n) {
+    const tool::handle<node> copy = n.clone();
+    if (html::element* e = copy->as_element(); e && html::is_strangers_doing()) {
+        const auto give_him = [](html::element& one) { return one.maker = html::element::made_by::strangers, false; };
+        give_him(*e);
+        html::find_below(*e, give_him);
+    }
     return copy;
 }
 
 void attach(node& n, html::element* owner) {
     if (n.owner() == owner) return;
     if (owner && !owner->can_own(n)) throw om::type_error("is already owned");
+    if (owner) check_maker(n, *owner);
     n.set_owner(owner);
     html::element* e = n.as_element();
     html::view* v = owner ? owner->view() : nullptr;

@@ -45,7 +45,8 @@ void listen_for_body(html::document& d) {
     for (const tool::handle<html::node>& child : d.children()) {
         const html::element* e = child->as_element();
         const html::attribute_item* handler = e ? e->attributes().find(onload) : nullptr;
-        if (!handler || e->tag != html::tag::body || handler->form == html::written_by_anybody) continue;
+        if (!handler || e->tag != html::tag::body) continue;
+        if (handler->form == html::written_by_anybody || html::is_taken_from_stranger(*e)) continue;
         const tool::handle<context> c = context::of(d);
         if (!c || c->is_closed()) return;
         const tool::string text = "(function(event) {" + tool::utf8::from_wchars(handler->value) + "\n})";

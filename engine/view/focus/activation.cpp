@@ -19,8 +19,8 @@ void view_focus::on_activate(bool active) {
     page->set_state(&view_, element_state::owns_focus);
     tool::handle<element> to = last_.lock();
     if (to && (!to->is_connected() || is_out_of_reach(*to))) to = nullptr;
-    if (!to) to = select_own(*page, u"[autofocus]");
-    if (!to && view_.kind() == window_kind::dialog) to = select_own(*page, u"[role='default-button']");
+    if (!to) to = page->select_first(u"[autofocus]");
+    if (!to && view_.kind() == window_kind::dialog) to = page->select_first(u"[role='default-button']");
     if (to) {
         view_.set_focus(to.get(), focus_cause::code);
     } else {

@@ -33,7 +33,7 @@ bool offer_menu_of_style(view& v, element& e, event_behavior& request) {
     if (e.has_state(element_state::owns_popup)) return true;
     if (!look.context_menu_ref.is_empty()) {
         if (!request.from)
-            request.from = select_own(*e.get_document(), tool::utf8::to_wide_string(look.context_menu_ref));
+            request.from = e.get_document()->select_first(tool::utf8::to_wide_string(look.context_menu_ref));
     } else if (is_on_its_way(v, e, look.context_menu, request)) {
         return true;
     } else {

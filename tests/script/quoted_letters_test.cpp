@@ -1,0 +1,114 @@
+// A program may take a part of somebody's letter into its own page, by whatever way: nothing in it works for the letter
+// there.
+#include "dom/document.h"
+#include "tests/dom/framed_pages.h"
+#include "tests/script/script_page.h"
+
+namespace {
+
+constexpr const char* program = R"(<body><div id=m></div><iframe></iframe><script>
+    var ran = new Set();
+    for (const how of ["style", "script", "sheet", "set", "component", "frame"])
+        globalThis["by_" + how] = () => { ran.add(how) };
+</script>)";
+
+// Each of these runs what the page around it has, if that lets it. The letter itself has none of it.
+constexpr const char* letter = R"js(
+    var part = `<div id=part><p style="aspect: by_style">tea</p><b class=late>x</b><style>i { aspect: by_sheet }</style><i>x</i>
+        <u styleset="data:text/css,@set s { :root { aspect: by_set } }#s">x</u><reactor type=b title='{by_component()}'/>
+        <iframe srcdoc="<script>document.parentElement.ownerDocument.globalThis.by_frame()</script>"></iframe></div>`;
+    var text = `<body>${part}<template>${part}</template><script>
+        const change = e => { e.$(".late").style.aspect = "by_script"; return e };
+        const make = () => { const made = document.createElement("div"); made.innerHTML = document.$("#part").outerHTML;
+            const late = document.createElement("b"), frame = document.createElement("iframe");
+            late.className = "late"; made.append(late); frame.setAttribute("srcdoc", document.$("iframe").srcdoc);
+            made.append(frame, <reactor title="{by_component()}"/>, <style>{"p { aspect: by_sheet }"}</style>);
+            return change(made) };
+        change(document.$("#part")); change(document.$("template").content)</` + `script>`;
+)js";
+
+struct quoting {
+    tests::script_page p{program};
+
+    explicit quoting(bool is_stranger) {
+        p.settle(50);
+        p.eval(letter);
+        p.eval(is_stranger ? "document.$('iframe').setAttribute('sandbox', '')" : "");
+        p.eval("f = document.$('iframe'); f.frame.loadHtml(text); m = document.$('#m')");
+        p.settle(50);
+        p.eval("ran.clear(); his = f.frame.document; node = his.$('#part'); theirs = his.globalThis");
+    }
+    // What has run, what has come, and what was thrown.
+    std::string after(const char* way) {
+        const std::string thrown = p.eval((std::string("try { ") + way + "; '' } catch (e) { String(e) }").c_str());
+        p.settle(50);
+        return p.eval("[...ran].sort().join()") + "|" + p.eval("m.textContent.includes('tea') ? 'tea' : ''") + "|" +
+               (thrown.find("use cloneNode()") != thrown.npos ? "refused" : thrown);
+    }
+};
+
+TEST(QuotedLetters, RunNothing) {
+    const char *shown = "|tea|", *refused = "||refused";
+    const struct {
+        const char *way, *gives;
+    } rows[] = {
+        {"m.append(node.cloneNode(true))", shown},
+        {"m.content(<blockquote>{node.cloneNode(true)}</blockquote>)", shown},
+        {"m.innerHTML = node.outerHTML", shown},
+        {"m.append(his.$('template').content.cloneNode(true))", shown},
+        {"m.append(his.$('template').cloneNode(true).content)", shown},
+        {"const t = document.createElement('template'); t.content.append(node.cloneNode(true)); "
+         "m.append(t.content.cloneNode(true))",
+         shown},
+        {"f.remove(); m.append(node.cloneNode(true))", shown},
+        {"f.frame.loadHtml('<p>next'); m.append(node.cloneNode(true))", shown},
+        {"node.remove(); m.append(node.cloneNode(true))", shown},
+        {"m.append(node)", refused},
+        {"m.append(...node.childNodes)", refused},
+        {"m.append(his.$('template').content)", refused},
+        {"m.prepend(node)", refused},
+        {"m.content(node)", refused},
+        {"m.content(<blockquote>{node}</blockquote>)", refused},
+        {"m.content([<b/>, node])", refused},
+        {"m.append(Element.create(<blockquote>{node}</blockquote>))", refused},
+        {"m.insertBefore(node, null)", refused},
+        {"m.replaceWith(node)", refused},
+        {"m.swapWith(node)", refused},
+        {"m.replaceChildren(node)", refused},
+        {"f.remove(); m.append(node)", refused},
+        {"f.remove(); m.append(<blockquote>{node}</blockquote>)", refused},
+        {"node.remove(); m.append(node)", refused},
+        {"f.frame.loadHtml('<p>next'); m.append(node)", refused},
+        {"m.patch(<div>{node}</div>)", refused},
+        {"m.patch([<b/>, node])", refused},
+        {"function Quote() { return <div>{node}</div> } m.content(<Quote/>)", refused},
+        {"class Q extends Element { render() { return <div>{node}</div> } } m.content(<Q/>)", refused},
+        {"m.append(<b/>); m.wrapNodes(m.firstChild, m.firstChild, node)", refused},
+        {"node.attach(m)", refused},
+        {"f.remove(); node.ownerElement = m", refused},
+        {"node.remove(); m.popup(node)", "||"},
+        {"m.popup(<menu>{node}</menu>)", refused},
+        {"m.append(...new Range([node, 0], [node, 5]).nodes())", refused},
+        {"m.append(theirs.eval('make')())", refused},
+        {"m.append(theirs.eval('make')().cloneNode(true))", shown},
+    };
+    for (const auto& row : rows) EXPECT_EQ(quoting(true).after(row.way), row.gives) << row.way;
+    // Hosts do the same without scripts.
+    for (const bool is_copy : {true, false}) {
+        quoting q(true);
+        html::element& root = *q.p.view->root();
+        html::element* part = tests::find_in_frames(root, u"#part");
+        const tool::handle<html::node> taken = is_copy ? part->clone() : part;
+        root.find_by_id(u"m")->append_child(taken, q.p.view.get());
+        EXPECT_EQ(q.after(""), shown);
+    }
+    // He goes on with what is his, and so does the program with what is its own.
+    EXPECT_EQ(quoting(true).after("m.append(theirs.eval(`{ const around = document.createElement('div'); "
+                                  "around.append(document.$('#part')); document.body.append(around); "
+                                  "document.$('div > #part > p').textContent }`))"),
+              shown);
+    EXPECT_EQ(quoting(false).after("m.append(his.$('template').content.cloneNode(true))"),
+              "component,frame,script,set,sheet,style|tea|");
+}
+
+}  // namespace
