@@ -40,8 +40,10 @@ bool may_act_on(const document* page) {
     return !stranger || !page || (*stranger && may_see(**stranger, *page));
 }
 
+enum class folders { one, also_below };
+
 // Hosts have their own idea of ".." where the scheme is theirs.
-bool is_in_folder_of(const tool::url& wanted, const document& page) {
+bool is_in_folder_of(const tool::url& wanted, const document& page, folders which) {
     const bool is_file = wanted.is_local_file();
     const auto path_of = [&](const tool::url& u) {
         return is_file ? tool::get_full_path(tool::url::file_url_to_path(u.source))
@@ -50,7 +52,9 @@ bool is_in_folder_of(const tool::url& wanted, const document& page) {
     const tool::ustring own = path_of(page.url()), path = path_of(wanted);
     const std::u16string_view folder = own.view().substr(0, own.view().rfind(u'/') + 1);
     const bool leads_out = !is_file && path.view().find(u"..") != std::u16string_view::npos;
-    return page.url().is_local_file() == is_file && !folder.empty() && path.view().starts_with(folder) && !leads_out;
+    const bool is_below = path.view().find(u'/', folder.size()) != std::u16string_view::npos;
+    return page.url().is_local_file() == is_file && !folder.empty() && path.view().starts_with(folder) && !leads_out &&
+           (which == folders::also_below || !is_below);
 }
 
 }  // namespace
@@ -91,7 +95,8 @@ bool is_own_place(const document& page, const tool::string& address) {
 
 bool lies_beside(const document& page, const tool::string& address) {
     const tool::url wanted(address);
-    return wanted.is_remote() ? is_own_place(page, address) : wanted.scheme != "data" && is_in_folder_of(wanted, page);
+    return wanted.is_remote() ? is_own_place(page, address)
+                              : wanted.scheme != "data" && is_in_folder_of(wanted, page, folders::one);
 }
 
 // A frame that was taken out of its page has nobody around it.
@@ -224,7 +229,7 @@ bool may_load(const request& r) {
     if (is_of_others) return false;
     const bool is_hosts = wanted.scheme != "home" && !wanted.is_local_file();
     if (is_hosts && r.type == request::data_type::image) return true;
-    return page && !is_read && is_in_folder_of(wanted, *page);
+    return page && !is_read && is_in_folder_of(wanted, *page, folders::also_below);
 }
 
 tool::string origin_name(const document& page) {

@@ -95,6 +95,17 @@ TEST(GivenMarkup, FramesStrangers) {
     p.expect({{"!!div.$('iframe').frame.document.globalThis.eval('document.parentElement')", "true"}});
 }
 
+// What lies in the folder of the page belongs to it. Below that a program may keep its letters.
+TEST(GivenMarkup, FramesPagesOfItsOwnFolder) {
+    for (const auto& [own, sees_window] : {std::pair("debugger/own.html", "true"), {"own.html", "false"}}) {
+        tests::script_page p(page, (std::string("file://" SOURCE_FOLDER "/tests/") + own).c_str());
+        p.settle();
+        p.eval("div.innerHTML = `<iframe src='file://" SOURCE_FOLDER "/tests/debugger/page.html'></iframe>`");
+        p.settle();
+        p.expect({{"!!div.$('iframe').frame.document.globalThis.eval('document.parentElement')", sees_window}});
+    }
+}
+
 TEST(GivenMarkup, IncludesNoFiles) {
     tests::script_page p("<body><div></div><htmlarea></htmlarea>");
     p.settle();
