@@ -29,6 +29,9 @@ bool holds_fixed(const style& s) {
     return layout::has_items(s.transform) || layout::has_items(s.filter) || layout::has_items(s.backdrop_filter);
 }
 
+// What people answer or edit covers nothing around it.
+bool holds_fixed(view& v, element& e) { return holds_fixed(e.used_style(v)) || e.tag == tag::htmlarea; }
+
 bool contains_positioned(const style& s) {
     return s.is_positioned() || s.opacity.or_opaque() < 255 || holds_fixed(s) ||
            s.overflow_x.or_default() > overflow::none || s.overflow_y.or_default() > overflow::none;
@@ -46,7 +49,7 @@ bool contains_moved(view& v, element& e) {
 element* find_element_around(view& v, element& e) {
     element* container = e.layout_parent();
     if (e.used_style(v).position == position::fixed) {
-        while (container && !container->is_document() && !holds_fixed(container->used_style(v)))
+        while (container && !container->is_document() && !holds_fixed(v, *container))
             container = container->layout_parent();
         return container;
     }

@@ -76,6 +76,14 @@ TEST(BoxGeometry, FindsElementsInScrolledAndAlignedContent) {
     EXPECT_EQ(v.root()->element_at_point(v, {205, 155}), page.find(u"#fixed"));
 }
 
+TEST(BoxGeometry, KeepsLettersInTheirEditor) {
+    laid_out_page page(R"(<htmlarea style="display:block;margin:50px;width:100px;height:100px">
+        <div style="position:fixed;left:-40px;top:-40px;width:500px;height:500px"></div></htmlarea>)");
+    html::view& v = *page.view;
+    EXPECT_EQ(v.root()->element_at_point(v, {20, 20}), page.find(u"body"));
+    EXPECT_EQ(v.root()->element_at_point(v, {80, 80}), page.find(u"htmlarea > div"));
+}
+
 TEST(BoxGeometry, FindsElementsInTheirColumn) {
     laid_out_page page(R"(<div id=columns style="columns:2;column-gap:0;width:200px">
         <div style="height:20px"></div><p id=next style="margin:0;height:20px"><b id=box
