@@ -3,6 +3,7 @@
 #include "graphics/skia/installed_fonts.h"
 #include "graphics/skia/paragraph_fonts.h"
 #include "layout/baselines.h"
+#include "layout/text/endless_letters.h"
 #include "layout/text/line_breaks.h"
 #include "layout/text/paragraph_access.h"
 #include "layout/text/plain_glyphs.h"
@@ -50,7 +51,8 @@ size_t text_symbol_at(std::u16string_view text, size_t at) {
 // Collects what the library makes a paragraph of.
 class paragraph_source {
 public:
-    void add_text(std::u16string_view units, const TextStyle& style) {
+    void add_text(std::u16string_view written, const TextStyle& style) {
+        const std::u16string_view units = letters_.cut(written);
         for (size_t at = 0, end; at < units.size(); at = end) {
             const size_t symbol = text_symbol_at(units, at);
             end = at + std::max<size_t>(symbol, 1);
@@ -85,6 +87,7 @@ private:
         return {placeholders_.empty() ? 0 : placeholders_.back().fRange.end, text_.size()};
     }
 
+    endless_letters letters_;
     SkString text_;
     skia_private::TArray<Block, true> blocks_;
     skia_private::TArray<Placeholder, true> placeholders_;
