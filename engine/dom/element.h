@@ -329,7 +329,7 @@ public:
     gool::rect get_padding_box(html::view&, origin = origin::self);
     gool::rect get_border_box(html::view&, origin = origin::self);
     gool::rect get_margin_box(html::view&, origin = origin::self);
-    gool::rect get_outline_box(html::view&, origin = origin::self);
+    gool::rect get_hit_box(html::view&, origin = origin::self);
     gool::rect get_ink_box(html::view&, origin = origin::self);
     gool::rect get_refresh_box(html::view&, origin = origin::self);
     // ---- layout/positions.cpp, layout/hit_testing.cpp

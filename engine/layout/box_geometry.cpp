@@ -129,21 +129,11 @@ bool fills_margins(const image_layers& layers) {
 
 }  // namespace
 
-gool::rect element::get_outline_box(html::view& v, origin from) {
-    const gool::rect border = get_border_box(v);
-    gool::rect box = border;
-    if (gool::insets margins; get_hit_margins(v, *this, margins)) {
-        box = border.inflated(margins);
-    } else if (has_outline(used_style(v))) {
-        const outline o = measure_outline(v, *this);
-        box = border.unite(border.inflated(2 * o.width + 1 + o.offset + 1).translated(o.shift));
-    }
-    if (css_content* made = generated()) {
-        for (const tool::handle<element>& part : {made->before, made->after}) {
-            if (part && part->has_box()) box = box.unite(part->get_outline_box(v, origin::container));
-        }
-    }
-    return box.translated(position_in(v, *this, from));
+// Outlines lie over others, and take no clicks from them.
+gool::rect element::get_hit_box(html::view& v, origin from) {
+    gool::insets margins;
+    const gool::rect border = get_border_box(v, from);
+    return get_hit_margins(v, *this, margins) ? border.inflated(margins) : border;
 }
 
 gool::rect element::get_ink_box(html::view& v, origin from) {

@@ -62,9 +62,9 @@ element* hit_floats(view& v, element& container, gool::point p, int mode) {
     return nullptr;
 }
 
-// The inside of a box with round corners, or with a shape of its own; its outline and its hit margins count as well.
+// The inside of a box with round corners, or with a shape of its own; its hit margins count as well.
 bool covers(view& v, element& e, gool::point p) {
-    if (!is_pixel_of(e.get_outline_box(v), p)) return false;
+    if (!is_pixel_of(e.get_hit_box(v), p)) return false;
     tool::handle<gool::path> shape = box_shape(v, e, e.get_border_box(v));
     return !shape || shape->fill_contains(float(p.x) + 0.5f, float(p.y) + 0.5f);
 }
@@ -102,7 +102,7 @@ element* find_in_child(view& v, element& child, gool::point at, gool::point p, i
         p = {int(std::floor(mapped.x)), int(std::floor(mapped.y))};
     }
     p = p - at;
-    return is_pixel_of(get_paint_box(v, child), p) || is_pixel_of(child.get_outline_box(v), p)
+    return is_pixel_of(get_paint_box(v, child), p) || is_pixel_of(child.get_hit_box(v), p)
                ? child.element_at_point(v, p, mode)
                : nullptr;
 }
@@ -140,7 +140,7 @@ gool::rect get_children_clip(view& v, element& e) {
         case clip_box::padding_box: clip = content.inflated(l.padding); break;
         case clip_box::border_box: clip = content.inflated(l.outer_insets()); break;
         case clip_box::margin_box: clip = content.inflated(l.outer_insets() + l.margins); break;
-        case clip_box::hit_margin_box: clip = e.get_outline_box(v); break;
+        case clip_box::hit_margin_box: clip = e.get_hit_box(v); break;
         default: clip = get_client_box(v, e).translated({l.scrollbar_room.left, 0}).inflated(l.padding);
     }
     if (e.is_view_root()) return s.clip_box.is_set() ? clip : get_view_area(v, e);

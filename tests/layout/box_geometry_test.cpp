@@ -22,7 +22,7 @@ TEST(BoxGeometry, PutsBoxesAroundEachOther) {
     EXPECT_EQ(text_of(e.get_content_box(v)), "0,0 100,50");
     EXPECT_EQ(text_of(e.get_border_box(v)), "-3,-3 103,53");
     EXPECT_EQ(text_of(e.get_margin_box(v)), "-23,2 103,53");
-    EXPECT_EQ(e.get_outline_box(v), e.get_border_box(v));
+    EXPECT_EQ(e.get_hit_box(v), e.get_border_box(v));
     EXPECT_EQ(e.get_ink_box(v), e.get_border_box(v));
     EXPECT_EQ(e.get_refresh_box(v).top, -8) << "what stands above may be covered";
     EXPECT_EQ(e.get_border_box(v, origin::view).left, 20);
@@ -30,10 +30,10 @@ TEST(BoxGeometry, PutsBoxesAroundEachOther) {
 
 TEST(BoxGeometry, KeepsRoomForOutlinesAndShadows) {
     const struct {
-        const char *style, *outline, *ink;
+        const char *style, *hit, *ink;
     } rows[] = {
-        {"outline:2px solid", "-6,-6 106,56", "-35,-35 135,85"},
-        {"outline:2px solid;outline-offset:3px", "-9,-9 109,59", "-38,-38 138,88"},
+        {"outline:2px solid", "0,0 100,50", "-35,-35 135,85"},
+        {"outline:2px solid;outline-offset:3px", "0,0 100,50", "-38,-38 138,88"},
         {"hit-margin:4px", "-4,-4 104,54", "0,0 100,50"},
         {"box-shadow:-20px 10px 5px 2px", "0,0 100,50", "-28,0 100,68"},
         {"box-shadow:10px 10px", "0,0 100,50", "0,0 111,61"},
@@ -41,7 +41,7 @@ TEST(BoxGeometry, KeepsRoomForOutlinesAndShadows) {
     };
     for (const auto& row : rows) {
         laid_out_page page("<div id=e style='width:100px;height:50px;" + std::string(row.style) + "'>");
-        EXPECT_EQ(text_of(page.find(u"#e")->get_outline_box(*page.view)), row.outline) << row.style;
+        EXPECT_EQ(text_of(page.find(u"#e")->get_hit_box(*page.view)), row.hit) << row.style;
         EXPECT_EQ(text_of(page.find(u"#e")->get_ink_box(*page.view)), row.ink) << row.style;
     }
 }
@@ -125,6 +125,10 @@ TEST(BoxGeometry, FindsTheElementUnderAPoint) {
         {"a float that is moved",
          "<div id=hit style='float:left;position:relative;top:100px;" + box + "'></div>",
          {50, 140},
+         u"#hit"},
+        {"outlines of others take nothing",
+         "<div id=hit style='" + box + "'></div><div style='outline:3px solid;" + box + "'></div>",
+         {50, 48},
          u"#hit"},
         {"round corners", "<div id=no style='border-radius:25px;" + box + "'>", {1, 1}, nullptr},
         {"turned by a quarter", "<div id=hit style='transform:rotate(90deg);" + box + "'>", {50, 70}, u"#hit"},
