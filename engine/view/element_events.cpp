@@ -21,7 +21,7 @@ bool handle_behavior_event(view& v, element& e, event_behavior& what) {
         return v.popups().close(e), true;
     bool is_handled = offer_to_behaviors(v, e, what);
     const bool asks_for_menu = what.code_word == behavior_code::context_menu;  // and nobody has one, or refuses it
-    if (asks_for_menu && !is_handled) is_handled = offer_menu_of_style(v, e, what);
+    if (asks_for_menu && !is_handled) is_handled = what.has_menu_of_style = offer_menu_of_style(v, e, what);
     if (is_target && what.code() == behavior_code::popup_dismissed) e.clear_state(&v, element_state::owns_popup);
     if (is_handled || what.is_sinking() || what.code() != behavior_code::pressed_beside_popups) return is_handled;
     v.popups().close_in(*what.target);

@@ -15,10 +15,34 @@ namespace qjs {
 
 namespace {
 
+// The style of an element has named its menu. Whoever listens around it hears of the request as of any other event, and
+// can refuse, fill or move the menu. Another one doesn't take its place: fields keep theirs, whatever the page has.
+class menu_of_style {
+public:
+    explicit menu_of_style(html::event& e) {
+        if (e.group() != html::event_group::behavior) return;
+        auto& asked = static_cast<html::event_behavior&>(e);
+        if (!asked.has_menu_of_style) return;
+        request_ = &asked, menu_ = asked.from;
+        request_->code_word &= ~unsigned(html::event::handled);
+    }
+    ~menu_of_style() {
+        if (!request_) return;
+        request_->has_menu_of_style = !request_->is_handled();  // else it goes no further
+        request_->from = menu_;
+        request_->code_word |= html::event::handled;
+    }
+    menu_of_style(const menu_of_style&) = delete;
+
+private:
+    html::event_behavior* request_ = nullptr;  // null for all other events
+    tool::handle<html::element> menu_;
+};
+
 // One event on its way past one object.
 class delivery {
 public:
-    delivery(const xcontext& c, html::event& e) : c_(c), event_(e), offer_(e) {}
+    delivery(const xcontext& c, html::event& e) : c_(c), event_(e), menu_(e), offer_(e) {}
 
     bool is_handled() const { return event_.is_handled(); }
     bool has_answered() const { return has_answered_; }
@@ -46,6 +70,7 @@ public:
 private:
     const xcontext c_;
     html::event& event_;
+    const menu_of_style menu_;
     html::event_proxy::offer offer_;
     bool has_answered_ = false;
 };

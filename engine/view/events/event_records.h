@@ -269,6 +269,7 @@ public:
     int bubbles_override = -1;
     gool::point in_view;              // of clicks, and where a menu is wanted
     bool is_for_target_only = false;  // posted as a "change", it only gives the target the focus
+    bool has_menu_of_style = false;   // which has handled a "contextmenu"; scripts around it hear of that all the same
 };
 
 struct gesture_code {

@@ -1,6 +1,8 @@
 // Events on their way to the handlers of scripts.
 #include "tests/script/script_page.h"
 #include "view/events/subscription.h"
+#include "view/popups/context_menu.h"
+#include "view/popups/popups.h"
 
 namespace {
 
@@ -165,6 +167,37 @@ TEST(ScriptEvents, CanBeRefused) {
         p.view->on_key(html::event_key::up, key, 0);
     }
     EXPECT_EQ(p.eval("document.$('#text').value"), "AB");
+}
+
+// Who listens around a list whose style has a menu chooses for which line it opens, and whether it does.
+TEST(ScriptEvents, ContextMenusAreHeardOfAroundTheirElement) {
+    tests::script_page p(
+        "<style>ul { context-menu: selector(#menu) } menu { display: none "
+        "}</style><body><main><ul><li>one<li><b>two</b>"
+        "</ul></main><menu id=menu class=popup><li>x</menu><menu id=other class=popup><li>y</menu>"
+        "<script>let asked, act; const $ = s => document.$(s);"
+        "document.on('contextmenu', 'li', (e, li) => { asked = li.textContent + ' ' + e.source?.id; act?.(e) "
+        "})</script>");
+    p.settle();
+    html::element& line = *p.view->root()->select_first(u"b");
+    const auto open = [&](const char* act) {
+        p.eval((std::string("asked = 'nobody'; act = ") + act).c_str());
+        const gool::point at = line.get_border_box(*p.view, html::origin::view).origin() + gool::point{2, 2};
+        p.view->on_mouse(html::mouse_code::move, 0, 0, at);
+        const bool is_open = open_context_menu(*p.view, at);
+        std::string shown = "none";
+        if (is_open) {
+            html::element& menu = *p.view->popups().shown().back()->root;
+            shown = tool::utf8::from_wchars(menu.get_attribute(html::attr::id)).c_str();
+            p.view->popups().close(menu);
+        }
+        return p.eval("asked") + ", " + shown;
+    };
+    EXPECT_EQ(open("null"), "two menu, menu");
+    EXPECT_EQ(open("e => e.preventDefault()"), "two menu, none");
+    EXPECT_EQ(open("e => { e.source = $('#other'); return true }"), "two menu, menu");
+    p.eval("$('main').on('contextmenu', e => e.stopPropagation())");
+    EXPECT_EQ(open("null"), "nobody, menu");
 }
 
 TEST(ScriptEvents, CommandsTimersAndPostedFunctionsReachTheElement) {
