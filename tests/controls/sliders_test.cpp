@@ -90,6 +90,14 @@ TEST(Sliders, FollowMouseAndKeys) {
     page.key(key::left, 0x40);
     EXPECT_EQ(value_of(page), "90") << "Ctrl and an arrow is something else";
 
+    // What moves nothing is no change.
+    page.key(key::home);
+    page.notices_heard();
+    page.key(key::home);
+    page.mouse(mouse_code::down, {10, 20}, 1);
+    page.mouse(mouse_code::up, {10, 20}, 1);
+    EXPECT_EQ(page.notices_heard(), "click0");
+
     control_page upright((style + "<input type=vslider value=50>").c_str());
     upright.view->set_focus(upright.find(u"input"));
     upright.key(key::up);

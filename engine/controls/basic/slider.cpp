@@ -159,8 +159,13 @@ void slider_ctl::take_position(view& v, element& e, gool::point at) {
     const bool vertical = is_vertical(e);
     const int length = std::max(1, vertical ? room.height : room.width), from_start = vertical ? at.y : at.x;
     const int way = is_inverted_ != vertical ? length - from_start : from_start;
-    set(v, e, way * (max_ - min_) / length + min_);
-    tell(v, e, behavior_code::change, by_mouse);
+    move(v, e, way * (max_ - min_) / length + min_, by_mouse);
+}
+
+void slider_ctl::move(view& v, element& e, double to, int reason) {
+    const double before = value_;
+    set(v, e, to);
+    if (value_ != before) tell(v, e, behavior_code::change, reason);
 }
 
 void slider_ctl::take_step(view& v, element& e, step s, int reason) {
@@ -175,8 +180,7 @@ void slider_ctl::take_step(view& v, element& e, step s, int reason) {
         case step::to_max: wanted = is_inverted_ ? min_ : max_; break;
         case step::to_min: wanted = is_inverted_ ? max_ : min_; break;
     }
-    set(v, e, wanted);
-    tell(v, e, behavior_code::change, reason);
+    move(v, e, wanted, reason);
 }
 
 bool slider_ctl::handle_mouse(view& v, element& e, event_mouse& m) {

@@ -44,6 +44,7 @@ private:
     tool::value told(double number) const;
     void show(view&, element&);
     void set(view&, element&, double value);
+    void move(view&, element&, double to, int reason);
     void take_position(view&, element&, gool::point);
     void take_step(view&, element&, step, int reason);
 
