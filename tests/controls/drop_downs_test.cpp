@@ -200,6 +200,14 @@ TEST(DropDowns, CountWhatElseIsChecked) {
     page.press("Enter");
     EXPECT_EQ(page.changes(), "");
     EXPECT_EQ(page.value(u"#d"), "[1,2,\"Cherry\"]");
+    // A click on the text checks as well, and the list waits for the next one.
+    page.wait_for_next_click();
+    page.click(u"#d");
+    page.view->update();
+    page.click(u"option[value='1']");
+    page.click(u"option[value='2']");
+    EXPECT_EQ(page.value(u"#d"), "[\"Cherry\"]");
+    EXPECT_TRUE(page.is_open());
 }
 
 }  // namespace

@@ -312,7 +312,7 @@ bool dd_select_ctl::handle_mouse(view& v, element& e, event_mouse& m) {
             element* option = m.target.get();
             while (option && option != popup && !is_option(*option)) option = event_parent(*option);
             if (!option || option == popup) return false;
-            if (!is_multi() || !m.icon_element) close_list(v, e);
+            if (!is_multi()) close_list(v, e);  // the next one may be chosen, too
             return true;
         }
         default: return false;

@@ -135,7 +135,8 @@ bool select_checkmarks_ctl::set_current_item(view& v, element& list, element& it
 bool select_checkmarks_ctl::on_item_mouse(view& v, element& list, event_mouse& m, element& item) {
     if (m.code_word != mouse_code::down) return select_ctl::on_item_mouse(v, list, m, item);
     set_current_item(v, list, item, m.key_modifiers, false);
-    if (m.icon_element == &item) turn(v, list, item, by_mouse);
+    // In the list of a drop-down field there is nothing else to do with an option.
+    if (m.icon_element == &item || list.is_shown_as_popup()) turn(v, list, item, by_mouse);
     tell_touched(v, item);
     return true;
 }
