@@ -11,6 +11,7 @@
 #include "view/in_page.h"
 #include "view/page_rights.h"
 #include "view/popups/popups.h"
+#include "view/scrolling/kept_places.h"
 #include "view/view.h"
 
 namespace html {
@@ -143,6 +144,7 @@ void view_focus::set(element* wanted, int cause, bool forced) {
     if (to) lost_ = {};
     const bool took_text = takes_text_input(view_, from);
     takes_text_ = takes_text_input(view_, to);
+    if (takes_text_) note_field(*to);
     if (from) close_popups_of(*from);
     bool wants_method = false;
     auto tell = [&](const in_page& whom, element* other, int code) {

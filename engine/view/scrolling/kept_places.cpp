@@ -3,6 +3,7 @@
 #include "layout/hit_testing.h"
 #include "layout/positioned_elements.h"
 #include "view/events/event_way.h"
+#include "view/focus/focus.h"
 #include "view/scrolling/scroll_animator.h"
 #include "view/scrolling/scroll_commands.h"
 #include "view/scrolling/scroll_context.h"
@@ -63,9 +64,19 @@ void note_around(view& v, element& list, element& container, int first, int dept
     for (int i = first - 1, left = most_above; left && i >= 0; --i) left -= note(*items[i]);
 }
 
+void look_at_field(view& v, element& list) {
+    scroll_ctx& scroll = *list.layout().scroll;
+    scroll.written_in = {};
+    element* const field = v.focus().takes_text() ? v.focus_element() : nullptr;
+    if (!field || field == &list || !is_still_there(v, list, *field)) return;
+    const int at = distance(v, list, *field);
+    if (at + field->layout().height > 0 && at < list.layout().height) scroll.written_in = {field, at};
+}
+
 // The first thing that is seen of the list, the first one seen of that, and so on. Of what shows only its lower edge,
 // it is the last thing above that. What fills the list is looked into even if it begins below a gap.
 void look_at_first(view& v, element& list) {
+    look_at_field(v, list);
     list.layout().scroll->seen_first.clear();
     int y = list.layout().scroll->position.y;
     element* at = &list;
@@ -102,8 +113,12 @@ void leave_out_moved(std::vector<place>& places) {
     if (places.size() * 2 < all) places.clear();
 }
 
-// By how much the first thing has moved that is still there.
+// By how much the first thing has moved that is still there. Who writes stays with his field, wherever that goes.
 int way_of_seen(view& v, element& list) {
+    const scroll_ctx::seen_thing& written_in = list.layout().scroll->written_in;
+    const tool::handle<element> field = written_in.what.lock();
+    if (field && field == v.focus_element() && is_still_there(v, list, *field))
+        return distance(v, list, *field) - written_in.at;
     const std::vector<scroll_ctx::seen_thing>& seen = list.layout().scroll->seen_first;
     int way = 0;
     std::vector<place> places;
@@ -150,6 +165,12 @@ void keep_place(view& v, element& list) {
 
 void note_place(element& scrolled) {
     if (!std::exchange(scrolled.layout().scroll->is_noted, true)) noted.push(&scrolled);
+}
+
+void note_field(element& field) {
+    for (element* at = field.layout_parent(); at; at = at->layout_parent()) {
+        if (at->has_box() && at->layout().scroll) note_place(*at);
+    }
 }
 
 void keep_from_here(view& v, element& scrolled, int by) {

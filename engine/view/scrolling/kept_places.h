@@ -9,6 +9,8 @@ namespace html {
 void note_place(element& scrolled);
 // People have scrolled it, and listeners may now bring more of the list: that moves nothing, unless they scroll, too.
 void keep_from_here(view&, element& scrolled, int by);
+// Somebody begins to write in it: from now on it counts more than what is seen first.
+void note_field(element&);
 // Once everything has its size.
 void keep_places(view&);
 

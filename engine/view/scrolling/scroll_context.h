@@ -20,6 +20,7 @@ public:
         int depth = 0;  // 0 for what stands in the list itself
     };
     std::vector<seen_thing> seen_first;        // likewise; view/scrolling/kept_places.h
+    seen_thing written_in;                     // the field that has the focus, if it is seen in the list
     bool has_moved = false, is_noted = false;  // since that update
     tool::handle<scrollbar> vertical, horizontal;
     tool::handle<scrollbar> external_vertical, external_horizontal;  // which stand elsewhere, in the place of these

@@ -59,6 +59,14 @@ TEST(KeptPlaces, AreThoseOfWhatIsSeen) {
         "'smooth'})");
     page.settle(500);
     page.expect({{"box.scrollTop", "300"}});
+    // Who writes in a field sees that stay, also when something comes between it and the upper edge.
+    page.eval(
+        "show(<div id='box'/>, 600); const field = document.createElement('input'); box.children[24].append(field);"
+        "field.focus()");
+    page.settle();
+    page.eval("top = field.getBoundingClientRect().top; box.insertBefore(<p>new</p>, box.children[22])");
+    page.settle();
+    page.expect({{"field.getBoundingClientRect().top - top", "0"}});
     // At the beginning, what comes there is seen.
     page.eval("show(<div id='box'/>, 0)");
     page.settle();
