@@ -66,6 +66,7 @@ void item_reach::add(view& v, element& container, element& item) {
     overhang = std::max({overhang, l.y - placed.top, placed.bottom - l.y - l.height});
     const gool::rect border = l.border_box();
     overflow_box = overflow_box.unite(border.inflated(l.overflow));
+    if (!item.is_shown_as_popup()) reach = reach.unite(l.reach.translated(l.x, l.y));
     overlap |= border.top - l.overflow < bottom;
     top = std::min(top, border.top - l.overflow);
     bottom = std::max(bottom, border.bottom + l.overflow);
@@ -74,7 +75,7 @@ void item_reach::add(view& v, element& container, element& item) {
 void item_reach::add(const item_reach& next) {
     if (next.top == INT_MAX) return;
     paint_box = paint_box.unite(next.paint_box);
-    overflow_box = overflow_box.unite(next.overflow_box);
+    overflow_box = overflow_box.unite(next.overflow_box), reach = reach.unite(next.reach);
     overhang = std::max(overhang, next.overhang);
     overlap |= next.overlap || next.top < bottom;
     top = std::min(top, next.top), bottom = std::max(bottom, next.bottom);
@@ -83,6 +84,7 @@ void item_reach::add(const item_reach& next) {
 void item_reach::move(int down) {
     if (top == INT_MAX) return;
     paint_box = paint_box.translated(0, down), overflow_box = overflow_box.translated(0, down);
+    reach = reach.translated(0, down);
     top += down, bottom += down;
 }
 

@@ -13,6 +13,7 @@ namespace html {
 struct item_reach {
     gool::rect paint_box;
     gool::rect overflow_box;              // of the boxes, with what flows out of them
+    gool::rect reach;                     // the same, with what is positioned in them
     int top = INT_MAX, bottom = INT_MIN;  // of the same
     int overhang = 0;                     // the farthest that one is painted above or below its content
     bool overlap = false;                 // one reaches into another above it

@@ -153,6 +153,21 @@ void forget_bars(view& v, element& e, int width) {
         l.scroll->content_changed = true;
 }
 
+// Few boxes hold what is higher or wider than they are, or positioned. Those around them that scroll look for it once
+// everything stands.
+void note_hanging(element& e) {
+    layout_record& l = e.layout();
+    const gool::rect& content = l.content_extent;
+    const bool is_within =
+        content.left >= 0 && content.right <= l.width && content.top >= 0 && content.bottom <= l.height;
+    if (!l.holds_hanging && !l.out_of_flow && (is_within || e.used_style().clips_overflow())) return;
+    l.holds_hanging = true;
+    for (element* at = &e; !at->used_style().clips_overflow(); at->layout().holds_hanging = true) {
+        at = at->layout_parent();
+        if (!at || !at->has_box() || at->layout().holds_hanging) break;
+    }
+}
+
 }  // namespace
 
 int element::set_width(html::view& v, int width) {
@@ -203,6 +218,7 @@ int element::set_height(html::view& v, int height) {
         layout::note_item_change(*this, layout::item_change::places);
     }
     if (layout_->out_of_flow) layout::lay_out_positioned(v, *this);
+    note_hanging(*this);
     layout::update_scrollbars(v, *this);
     layout_->confirmed_width = layout_->laid_out_width;
     layout_->confirmed_height = layout_->laid_out_height;

@@ -71,7 +71,8 @@ public:
     int outer_min_width = gool::unset_int, outer_max_width = gool::unset_int;
     int height_aside = gool::unset_int;  // of a line whose text nobody has looked at yet; layout/text/text_block.h
 
-    bool live = false;  // belongs to the element's current flow
+    bool live = false;           // belongs to the element's current flow
+    bool holds_hanging = false;  // something in it may reach out of its own container; stays, as that is asked again
     short first_page = 0, last_page = 0;
 
     tool::owned_ptr<floats_ctx> floats;             // layout/floats.h
@@ -87,6 +88,7 @@ public:
     unsigned last_insets = 0;  // the inner ones of that pass, as one number
     // Painting: everything that the element and what overflows it may touch, in its own coordinates.
     gool::rect paint_box;
+    gool::rect reach;  // of its border box and those that hang out of it, known with the paint box
     bool paint_box_known = false;
     int overhang = -1;           // how far the items reach beyond their boxes; −1 until it is asked for
     int overflow = 0;            // how far the flow inside reaches out of the border box; known with the paint box

@@ -15,6 +15,7 @@
 #include "view/accessibility/notices.h"
 #include "view/events/event_way.h"
 #include "view/page_rights.h"
+#include "view/scrolling/hanging_content.h"
 #include "view/scrolling/kept_places.h"
 #include "view/view.h"
 #include "view/view_parts.h"
@@ -200,10 +201,12 @@ void view::mend_styles_and_boxes() {
         if (was_counted) fill_counted_content(*this, *page);
         lay_out(*page);
         if (root() == page) parts_->popups.lay_out();
+        constexpr int rounds_for_bars = 3;
+        const bool has_other_content = include_hanging_content(*this, round < rounds_for_bars);
         tell_changing_sizes();
         // Layout is the first to ask for many styles: they may have brought the first counters and quotes.
         bool is_done = updates.restyle.is_empty() && updates.relayout.is_empty() && updates.after_layout.is_empty() &&
-                       was_counted == is_counted();
+                       was_counted == is_counted() && !has_other_content;
         if (is_done && page->is_layout_valid()) break;
     }
 }

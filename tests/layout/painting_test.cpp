@@ -136,7 +136,9 @@ TEST(Painting, DrawsShadowsAroundTheBoxOnly) {
 
 // A picture of all of it would be larger than any memory.
 TEST(Painting, DrawsWhatIsSeenOfALargeShadow) {
-    const std::string circle = "<div style='position:absolute;left:50px;top:-100000px;width:200000px;height:200000px;";
+    const std::string circle =
+        "<style>html{overflow:hidden}</style><div "
+        "style='position:absolute;left:50px;top:-100000px;width:200000px;height:200000px;";
     picture outside(circle + "border-radius:50%;background:#0f0;box-shadow:0 0 20px #f00'></div>");
     EXPECT_EQ(outside.at(60, 30), green);
     EXPECT_NE(outside.at(46, 30), white);

@@ -12,6 +12,8 @@
 #include "layout/paint/element_filters.h"
 #include "layout/paint/transform_painting.h"
 #include "layout/positioned_elements.h"
+#include "layout/text/shaped_text.h"
+#include "layout/text/text_block.h"
 #include "style/computed_style.h"
 #include "style/effects/filter_list.h"
 #include "style/effects/shadow.h"
@@ -84,29 +86,51 @@ int find_overflow(const element& e, const gool::rect& items) {
     return reach;
 }
 
-gool::rect find_box(view& v, element& e) {
-    gool::rect box = own_box(v, e);
-    e.layout().overflow = 0;
-    const style& s = e.used_style(v);
-    const layout_record& l = e.layout();
-    if (!s.clips_overflow()) {
-        auto add = [&](element& child, gool::point extra) {
-            if (child.has_box()) box = box.unite(get_placed_paint_box(v, child).translated(extra - l.content_offset));
-        };
-        const item_reach items = layout::measure_items(v, e);
-        e.layout().overhang = items.overhang, e.layout().items_overlap = items.overlap;
-        box = box.unite(items.paint_box.translated(gool::point() - l.content_offset));
-        e.layout().overflow = find_overflow(e, items.overflow_box);
-        for (const layout::shown_float& f : layout::get_shown_floats(v, e))
-            add(*f.box, f.at - gool::point{f.box->layout().x, f.box->layout().y});
-        if (l.out_of_flow) {
-            const tool::array<out_of_flow_list::entry> entries = l.out_of_flow->in_painting_order(v, e);
-            for (const out_of_flow_list::entry& entry : entries) {
-                if (!entry.is_shown) continue;
-                const layout_record& c = entry.box->layout();
-                add(*entry.box, entry.get_place(v, e) - gool::point{c.x, c.y});
+// What an element holds, in its content.
+struct held_content {
+    item_reach items;
+    gool::rect painted, boxes;  // of these, the boxes in its text, its floats and what is positioned in it
+
+    held_content(view& v, element& e)
+        : items(layout::measure_items(v, e)), painted(items.paint_box), boxes(items.reach) {
+        const text_flow* text = e.layout().text.get();
+        if (text && text->paragraph) {
+            for (const inline_object& o : text->paragraph->objects()) {
+                if (o.has_box() && !o.is_cut_off && !layout::is_stacked(v, *o.box))
+                    add(v, *o.box, {o.box->layout().x, o.box->layout().y}, true);
             }
         }
+        for (const layout::shown_float& f : layout::get_shown_floats(v, e)) add(v, *f.box, f.at, true);
+        if (!e.layout().out_of_flow) return;
+        const tool::array<out_of_flow_list::entry> entries = e.layout().out_of_flow->in_painting_order(v, e);
+        for (const out_of_flow_list::entry& entry : entries) {
+            const bool scrolls = entry.box->used_style().position != position::fixed;
+            if (entry.is_shown) add(v, *entry.box, entry.get_place(v, e), scrolls);
+        }
+    }
+
+private:
+    void add(view& v, element& box, gool::point at, bool scrolls) {
+        if (!box.has_box()) return;
+        const gool::point in_flow{box.layout().x, box.layout().y};
+        painted = painted.unite(get_placed_paint_box(v, box).translated(at - in_flow));
+        if (scrolls && !box.is_shown_as_popup()) boxes = boxes.unite(box.layout().reach.translated(at));
+    }
+};
+
+gool::rect find_box(view& v, element& e) {
+    gool::rect box = own_box(v, e);
+    layout_record& l = e.layout();
+    l.overflow = 0, l.reach = border_box(e);
+    const style& s = e.used_style(v);
+    if (!s.clips_overflow()) {
+        const held_content held(v, e);
+        l.overhang = held.items.overhang, l.items_overlap = held.items.overlap;
+        l.overflow = find_overflow(e, held.items.overflow_box);
+        box = box.unite(held.painted.translated(gool::point() - l.content_offset));
+        gool::rect boxes = held.boxes;
+        if (e.is_text_block()) boxes = boxes.unite(l.content_extent);
+        l.reach = l.reach.unite(boxes.translated(gool::point() - l.content_offset));
     }
     if (s.filter && !s.filter->items.is_empty()) {
         tool::handle<filter_reach> reach = new filter_reach;
@@ -138,6 +162,8 @@ const gool::rect& get_paint_box(view& v, element& e) {
     }
     return l.paint_box;
 }
+
+gool::rect get_content_reach(view& v, element& e) { return held_content(v, e).boxes; }
 
 gool::rect get_placed_paint_box(view& v, element& e) {
     const gool::point at{e.layout().x, e.layout().y};

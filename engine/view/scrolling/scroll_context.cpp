@@ -6,6 +6,7 @@
 #include "layout/used_sizes.h"
 #include "layout/width_pass.h"
 #include "style/style_codes.h"
+#include "view/scrolling/hanging_content.h"
 #include "view/scrolling/kept_places.h"
 #include "view/scrolling/scroll_animator.h"
 #include "view/view.h"
@@ -165,11 +166,12 @@ scroll_info get_scroll_info(view& v, element& e) {
     gool::size page = layout::get_client_box(v, e).size();
     // What overflows the root element is seen beside it.
     if (e.is_view_root()) page.width += get_view_area(v, e).right - l.width;
-    gool::insets inner = l.inner_insets();
-    gool::rect content = {0, 0, std::max(page.width, l.content_extent.right + inner.right),
-                          std::max(page.height, l.content_extent.bottom + inner.bottom)};
-    if (starts_at_right(e)) content.left = std::min(0, l.content_extent.left - inner.left);
-    if (starts_at_bottom(e)) content.top = std::min(0, l.content_extent.top - inner.top);
+    const gool::insets inner = l.inner_insets();
+    const gool::rect hanging = l.scroll ? l.scroll->hanging : gool::rect();
+    gool::rect content = {0, 0, std::max({page.width, l.content_extent.right + inner.right, hanging.right}),
+                          std::max({page.height, l.content_extent.bottom + inner.bottom, hanging.bottom})};
+    if (starts_at_right(e)) content.left = std::min({0, l.content_extent.left - inner.left, hanging.left});
+    if (starts_at_bottom(e)) content.top = std::min({0, l.content_extent.top - inner.top, hanging.top});
     return {content, page};
 }
 
@@ -319,6 +321,7 @@ void update_scrollbars(view& v, element& e) {
     at.y = clamped_position(at.y, content.top, content.bottom, page.height, false);
     apply_position(e, at, false);
     place_bars(v, e);
+    if (l.holds_hanging) note_hanging_content(e);
     if (l.scroll->seen != gool::point()) note_place(e);
 }
 

@@ -25,6 +25,7 @@ public:
     tool::handle<scrollbar> vertical, horizontal;
     tool::handle<scrollbar> external_vertical, external_horizontal;  // which stand elsewhere, in the place of these
     int before = 0, after = 0;                                       // content down the page that isn't there yet
+    gool::rect hanging;  // how far boxes reach out of those in it; 0 on sides where none does
     bool updating = false;
     bool content_changed = false;  // since the bars were looked at
 

@@ -106,7 +106,8 @@ TEST(ScriptImages, AreLoaded) {
 
 TEST(ScriptImages, ShowElements) {
     script_page page(
-        "<style>body { margin: 0 } div { width: 40px; height: 20px; border: 2px solid blue; background: lime; margin: "
+        "<style>html { overflow: hidden } body { margin: 0 } div { width: 40px; height: 20px; border: 2px solid blue; "
+        "background: lime; margin: "
         "5px } i { position: absolute }</style><body><div id=a></div><div id=b><i>x</i></div>"
         "<table style='position: absolute; top: 300px'><tbody><tr><td>x</table>");
     page.eval(

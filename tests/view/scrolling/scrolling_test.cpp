@@ -56,6 +56,47 @@ TEST(Scrolling, GoesAsFarAsTheWheelAndTheKeysSay) {
     EXPECT_EQ(own.at(), 50);
 }
 
+// What hangs out of a box, or is positioned, can be scrolled to like everything else; what is cut off, stays in sight
+// or has begun before the beginning can't.
+TEST(Scrolling, ReachesWhatHangsOutOfItsContent) {
+    const std::string high = "<div id=high style='width:10px;height:300px'></div>";
+    const struct {
+        std::string content;
+        const char* size;
+    } rows[] = {
+        {"<div style='height:20px'>" + high + "</div>", "300"},
+        {"<span style='display:inline-block;height:20px;vertical-align:top'>" + high + "</span>", "300"},
+        {"<div style='display:flex;height:50px'><div>" + high + "</div><div>b</div></div>", "300"},
+        {"<div style='height:20px;overflow:hidden'>" + high + "</div>", "200"},
+        {"<p>a</p><div style='position:absolute;left:0;top:290px;width:10px;height:10px'></div>", "300"},
+        {"<p style='position:relative;margin:0'>a<i "
+         "style='position:absolute;top:290px;height:10px;width:10px'></i></p>",
+         "300"},
+        {"<div style='position:absolute;top:-500px;width:10px;height:10px'></div>", "200"},
+        {"<div style='position:fixed;top:500px;width:10px;height:10px'></div>", "200"},
+        {"<div style='position:relative;top:290px;width:10px;height:10px'></div>", "300"},
+    };
+    for (const auto& row : rows) {
+        scrolled_page page("", row.content);
+        const auto size = [&] {
+            return std::to_string(get_scroll_info(*page.view, *page.find(u"#box")).content.bottom);
+        };
+        EXPECT_EQ(size(), row.size) << row.content;
+        page.wheel(-1200);
+        EXPECT_EQ(std::to_string(page.rest() + 200), row.size) << row.content;
+        element* changed = page.find(u"#high");
+        if (!changed) continue;
+        // It grows and goes again; where the list has been scrolled to still exists until then.
+        changed->set_attribute(attr::style, u"width:10px;height:400px", page.view.get());
+        page.view->update();
+        EXPECT_EQ(size(), row.size == std::string("200") ? "200" : "400") << row.content;
+        changed->remove(true, page.view.get());
+        page.view->update();
+        EXPECT_EQ(size(), "200") << row.content;
+        EXPECT_EQ(page.at(), 0) << row.content;
+    }
+}
+
 TEST(Scrolling, HasTheSamePaceOnEveryScreen) {
     std::vector<int> places;
     for (int per_second : {30, 60, 120}) {
