@@ -1,6 +1,7 @@
 // Popups have windows of their own, which may reach beyond that of their page.
 #include "api/elements/node_call.h"
 #include "dom/document.h"
+#include "platform/x11/connection.h"
 #include "tests/platform/page_windows.h"
 #include "view/popups/popups.h"
 
@@ -117,6 +118,11 @@ TEST_F(PopupWindow, OpensAboveAtTheEndOfTheScreenAndHasRoundCorners) {
     EXPECT_EQ(color_at(182, 670), white) << "no shadow without a compositing manager";
     view->popups().close(menu);
     EXPECT_TRUE(turns(140, 700, white));
+    // As programs that the server doesn't trust.
+    x11::connection::current()->has_shapes = false;
+    ASSERT_TRUE(view->popups().show(menu, &owner));
+    EXPECT_TRUE(turns(140, 700, blue));
+    EXPECT_EQ(color_at(182, 670), white) << "there is no room for the shadow, which would be black";
     view->host().close(true);
 }
 

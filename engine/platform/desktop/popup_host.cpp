@@ -39,7 +39,9 @@ bool popup_host::open(html::view& v, html::popup& p, wing::window* of_view) {
 }
 
 bool popup_host::open_window(wing::window& of_view) {
-    has_shape_ = is_see_through(popup_->root->used_style());
+    const wing::platform_table& desktop = *wing::get_platform_table();
+    has_shape_ =
+        is_see_through(popup_->root->used_style()) && (desktop.can_be_transparent() || desktop.can_be_shaped());
     place_ = find_place();
     wing::window_hints hints{.kind = popup_->flight ? wing::window_kind::tool : wing::window_kind::popup,
                              .state = wing::window_state::hidden,

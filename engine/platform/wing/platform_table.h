@@ -33,6 +33,7 @@ public:
     // Null when there is no such window.
     virtual std::unique_ptr<embedded_window> embed(window& /*into*/, native_id) { return nullptr; }
     virtual bool can_be_transparent() const { return true; }
+    virtual bool can_be_shaped() const { return true; }  // other than as rectangles
     virtual bool has_frames() const { return false; }  // that somebody draws around windows
 
     virtual tool::handle<cursor> create_cursor(const picture&, gool::point /*hot_spot*/) { return new cursor; }

@@ -113,6 +113,12 @@ bool connection::has_gone() {
     return is_lost = poll(&socket, 1, 0) > 0 && (socket.revents & (POLLHUP | POLLERR));
 }
 
+bool connection::can_shape() {
+    int ignored;
+    if (!has_shapes) has_shapes = x().XShapeQueryExtension(display, &ignored, &ignored);
+    return *has_shapes;
+}
+
 void connection::watch_selection(Window told, Atom selection) {
     int ignored;
     if (!fixes_events) x().XFixesQueryExtension(display, &fixes_events, &ignored);

@@ -7,6 +7,7 @@
 
 #include <functional>
 #include <memory>
+#include <optional>
 #include <vector>
 
 namespace x11 {
@@ -50,8 +51,10 @@ public:
     } atoms;
     // 0 where the server has none: remote ones lack any of them, also XInput 2.
     int xinput_opcode = 0, randr_events = 0, xkb_events = 0;
-    int fixes_events = 0;       // known once somebody watches a selection
-    bool has_gestures = false;  // of touchpads: XInput 2.4
+    bool has_gestures = false;       // of touchpads: XInput 2.4
+    int fixes_events = 0;            // known once somebody watches a selection
+    std::optional<bool> has_shapes;  // known once somebody asks
+    bool can_shape();                // windows other than as rectangles
 
     Atom atom(const char* name) const { return x().XInternAtom(display, name, false); }
 

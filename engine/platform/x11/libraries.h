@@ -60,7 +60,7 @@ public:
     F(XRRAllocGamma) F(XRRFreeCrtcInfo) F(XRRFreeGamma) F(XRRFreeMonitors) F(XRRFreeOutputInfo)
     F(XRRFreeScreenResources) F(XRRGetCrtcGamma) F(XRRGetCrtcInfo) F(XRRGetMonitors) F(XRRGetOutputInfo)
     F(XRRGetScreenResourcesCurrent) F(XRRQueryExtension) F(XRRSelectInput) F(XRRSetCrtcGamma)
-    F(XShapeCombineMask) F(XShapeCombineRegion) F(XShmAttach) F(XShmCreateImage) F(XShmDetach) F(XShmPutImage)
+    F(XShapeCombineMask) F(XShapeCombineRegion) F(XShapeQueryExtension) F(XShmAttach) F(XShmCreateImage) F(XShmDetach) F(XShmPutImage)
     F(XShmQueryExtension) F(XcursorImageCreate) F(XcursorImageDestroy) F(XcursorImageLoadCursor)
     F(XcursorLibraryLoadCursor) F(xkb_compose_state_feed) F(xkb_compose_state_get_status)
     F(xkb_compose_state_get_utf8) F(xkb_compose_state_new) F(xkb_compose_state_reset)

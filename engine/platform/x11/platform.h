@@ -26,6 +26,7 @@ public:
     tool::handle<wing::window> adopt_window(wing::native_id) override;
     std::unique_ptr<wing::embedded_window> embed(wing::window& into, wing::native_id) override;
     bool can_be_transparent() const override { return has_compositor; }
+    bool can_be_shaped() const override { return server->can_shape(); }
     // One that ends is soon followed by another.
     bool has_frames() const override { return has_manager || had_manager_; }
     tool::handle<wing::cursor> create_cursor(const wing::picture&, gool::point hot_spot) override;

@@ -78,6 +78,7 @@ Region path_to_region(const gool::path& path) {
 }
 
 void window::apply_shape(const gool::path& path) {
+    if (!connection_.can_shape()) return;
     if (Region region = path_to_region(path)) {
         x().XShapeCombineRegion(server(), id_, ShapeBounding, 0, 0, region, ShapeSet);
         x().XDestroyRegion(region);
