@@ -1,5 +1,7 @@
 #include "style/computed_style.h"
 
+#include "dom/search_border.h"
+#include "style/evaluation_context.h"
 #include "style/field_operations.h"
 #include "style/plain_insets.h"
 #include "style/value_description.h"
@@ -125,8 +127,8 @@ void style::apply(element_context&, style& target, int parts, bool important) co
     if (!important) target.merge(*this, parts);
 }
 
-void style::apply_variables(element_context&, style& target, bool important) const {
-    if (!variables || important) return;
+void style::apply_variables(element_context& context, style& target, bool important) const {
+    if (!variables || important || is_search_border(context.element())) return;
     if (!target.variables) {
         target.variables = variables;
         return;

@@ -3,6 +3,7 @@
 #include "css/program_declarations.h"
 #include "dom/document.h"
 #include "dom/given_markup.h"
+#include "dom/search_border.h"
 #include "style/evaluation_context.h"
 #include "view/events/behavior.h"
 #include "view/view.h"
@@ -55,7 +56,7 @@ bool element::get_variable(element_context& context, int name, tool::value& out,
     };
     auto take_from = [&](const style& s) { return s.variables && take(s.variables->list.find(name)); };
     html::view* v = context.view();
-    for (element* e = this; e; e = e->style_parent()) {
+    for (element* e = this; e; e = variables_above(*e)) {
         for (ctl* c = e->behaviors(); c; c = c->next.get()) {
             if (v && c->get_variable(*v, *e, name, out)) return true;
         }

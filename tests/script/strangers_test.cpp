@@ -1,6 +1,7 @@
 // What pages of strangers can't do to the program around them, by searches, keys and endless work.
 #include "foundation/scope.h"
 #include "script/endless_scripts.h"
+#include "tests/dom/framed_pages.h"
 #include "tests/script/script_page.h"
 #include "view/input/key_codes.h"
 #include "view/input/mouse.h"
@@ -27,6 +28,33 @@ TEST(Strangers, AreNotPartOfSearches) {
               {"document.$$('#t').length + document.getElementsByName('u').length", "1"},
               {"document.$('body').matches(':has(b)')", "false"},
               {"page.$('#t').id", "t"}});
+}
+
+TEST(Strangers, GetNoVariablesOfThePageAround) {
+    tests::script_page p(R"(<style>:root { --a: 'a' }</style><body style="--b: 'b'"><iframe sandbox srcdoc="<style>
+        :root { --own: 'own'; --c: inherit; --a: inherit; --d: var(--b) } p { --e: var(--c, 'e') }</style><p>x</p><script>
+        const read = () => ['own', 'a', 'b', 'c', 'd', 'e'].map(n => document.$('p').style.variable(n)).join()</script>">
+        </iframe>)");
+    p.settle(10);
+    p.eval("const frame = document.$('iframe'); frame.style.variable('c', 'c')");
+    p.settle(10);
+    p.expect({{"frame.frame.document.globalThis.eval('read()')", "own,inherit,,inherit,,e"}});
+}
+
+// What the program reads of an event's target, and takes from there, would be his.
+TEST(Strangers, AreTheirFrameForItsListeners) {
+    using namespace html;
+    tests::script_page p(R"(<body style="margin: 0"><iframe sandbox srcdoc="<b>x</b>"></iframe>)");
+    p.settle(10);
+    p.eval(R"(const frame = document.$("iframe"), heard = [];
+        frame.on("click", (e, which) => { heard.push(e.target.tag, which.tag, e.currentTarget.tag) });
+        frame.on("click", "b", () => { heard.push("b") }))");
+    element* his = tests::find_in_frames(*p.view->root(), u"b");
+    const gool::point at = his->position_in_view(*p.view) + gool::point{2, 2};
+    p.view->on_mouse(mouse_code::move, 0, 0, at);
+    p.view->on_mouse(mouse_code::down, 1, 0, at);
+    p.view->on_mouse(mouse_code::up, 1, 0, at);
+    p.expect({{"heard.join()", "iframe,iframe,iframe"}});
 }
 
 // The program goes on, and catches what its own scripts meet there.

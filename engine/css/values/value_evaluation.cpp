@@ -1,7 +1,7 @@
 #include "css/values/value_evaluation.h"
 
 #include "css/css_script.h"
-#include "dom/element.h"
+#include "dom/search_border.h"
 #include "foundation/text_convert.h"
 #include "style/style_bag.h"
 
@@ -118,7 +118,7 @@ private:
         if (!e->get_variable(context_, id, found, context_.style())) return false;
         // "inherit" means whoever above says something else.
         while (found.is_null(value::inherit) || found.is_null(value::unset)) {
-            e = e->style_parent();
+            e = variables_above(*e);
             if (!e || !e->get_variable(context_, id, found)) return false;
         }
         return !found.is_null(value::initial);

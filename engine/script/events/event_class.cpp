@@ -36,7 +36,7 @@ event_mouse* as_wheel(event_proxy& e) {
 bool bubbles(event_proxy& e) { return e.current().bubbles(); }
 bool cancelable(event_proxy& e) { return e.current().cancelable; }
 html::element* current_target(event_proxy& e) { return e.current().current_target.get(); }
-html::element* target(event_proxy& e) { return e.current().target.get(); }
+html::element* target(event_proxy& e) { return html::seen_by_handler(e.current(), e.current().target.get()); }
 html::element* related(event_proxy& e) { return html::seen_by_handler(e.current(), e.current().related()); }
 html::element* source(event_proxy& e) { return html::seen_by_handler(e.current(), e.current().source()); }
 void set_source(event_proxy& e, html::element* source) {

@@ -52,7 +52,8 @@ private:
     const copy& copy_;
 };
 
-// The same for other elements that an event names: the frame in which whoever is asked now sees them.
+// The frame in which whoever is asked now sees an element that the event names. The frame's own scripts don't see the
+// target either: reading it would run his.
 element* seen_by_handler(const event&, element*);
 
 // Handlers may change the tree: the elements on the way down are those that were there at the beginning, and are held;

@@ -3,6 +3,7 @@
 #include "dom/document.h"
 #include "dom/selector_match.h"
 #include "view/events/event_table.h"
+#include "view/events/event_way.h"
 
 namespace html {
 
@@ -78,11 +79,11 @@ bool subscription::matches(const event& e) const {
 
 bool subscription::matches(const event& e, const element* root, tool::handle<element>& which) const {
     if (!matches(e)) return false;
-    which = e.target;
+    which = seen_by_handler(e, e.target.get());
     if (selector.is_empty()) return true;
-    if (!root && e.target) root = e.target->get_document();
+    if (!root && which) root = which->get_document();
     if (!root) return false;
-    for (element* up = e.target.get(); up; up = up == root ? nullptr : up->parent()) {
+    for (element* up = which.get(); up; up = up == root ? nullptr : up->parent()) {
         if (matches_selectors(*up, selector)) return which = up, true;
     }
     return false;
