@@ -161,6 +161,19 @@ TEST(Painting, TurnsBoxesWithTheirText) {
     EXPECT_TRUE(has_text);
 }
 
+TEST(Painting, KeepsLinesAtScaledText) {
+    picture page(
+        "<p style='position:absolute;margin:0;top:40px;font:10px/10px monospace;transform:scale(2);transform-origin:0 0;"
+        "text-decoration:underline #00f;text-decoration-thickness:2px;text-underline-offset:2px'>&nbsp;&nbsp;&nbsp;</p>");
+    std::vector<int> rows;
+    for (int y = 0; y < 100; ++y) {
+        if (page.at(10, y) == blue) rows.push_back(y);
+    }
+    ASSERT_FALSE(rows.empty());
+    EXPECT_GT(rows.front(), 55) << "below the baseline";
+    EXPECT_LT(rows.back(), 65);
+}
+
 TEST(Painting, FadesElementsInLines) {
     const std::string text = "<p style='margin:0;font:20px/20px monospace'><span style='color:#000;opacity:";
     auto darkest = [&](const char* opacity) {

@@ -24,7 +24,7 @@ public:
         : canvas_(canvas),
           inks_(inks),
           measures_(measures),
-          baseline_(std::round(baseline + canvas.getTotalMatrix().getTranslateY())) {}
+          baseline_(canvas.getTotalMatrix().mapPoint({0, baseline})) {}
 
     // Where the library takes nothing but a colour, the number stands in its bits; opaque, so that it is drawn at all.
     static SkColor as_color(int ink) { return 0xFF000000 | unsigned(ink); }
@@ -92,11 +92,19 @@ private:
         }
         return nullptr;
     }
+    // Of the line, in the coordinates of the moment, which the library moves from one stretch to the next. Text that is
+    // neither scaled nor turned stands on whole pixels.
+    SkScalar baseline() const {
+        const SkMatrix now = canvas_.getTotalMatrix();
+        if (now.isTranslate()) return std::round(baseline_.y()) - now.getTranslateY();
+        SkMatrix back;
+        return now.invert(&back) ? back.mapPoint(baseline_).y() : 0;
+    }
     // How far the middle of an underline has to go, where it has a place of its own.
     SkScalar shift_of(SkScalar middle, const DecorationStyle& style) const {
         const text_inks::measure* place = measure_of(int(style.skPaint().getColor() & 0xFFFFFF));
         if (!place) return 0;
-        const SkScalar natural = middle + canvas_.getTotalMatrix().getTranslateY() - baseline_;
+        const SkScalar natural = middle - baseline();
         const bool is_underline = natural > place->text_shift;
         return is_underline ? place->pixels + style.getStrokeWidth() / 2 - natural : 0;
     }
@@ -118,10 +126,10 @@ private:
     SkRect on_whole_pixels(const SkRect& r, bool has_place) const {
         const SkMatrix matrix = canvas_.getTotalMatrix();
         if (!matrix.isTranslate()) return r;
-        const SkScalar dy = matrix.getTranslateY();
-        const bool is_at_feet = !has_place && r.centerY() + dy > baseline_ - std::max(2.f, 2.5f * r.height());
-        const SkScalar top = is_at_feet ? baseline_ + 1 : std::round(r.top() + dy);
-        return SkRect::MakeXYWH(r.left(), top - dy, r.width(), std::max(1.f, std::round(r.height())));
+        const SkScalar dy = matrix.getTranslateY(), feet = baseline();
+        const bool is_at_feet = !has_place && r.centerY() > feet - std::max(2.f, 2.5f * r.height());
+        const SkScalar top = is_at_feet ? feet + 1 : std::round(r.top() + dy) - dy;
+        return SkRect::MakeXYWH(r.left(), top, r.width(), std::max(1.f, std::round(r.height())));
     }
     SkPaint paint_of(int ink) const {
         SkPaint paint;
@@ -142,7 +150,7 @@ private:
     SkCanvas& canvas_;
     std::span<const SkColor> inks_;
     std::span<const text_inks::measure> measures_;
-    const SkScalar baseline_;            // in device pixels
+    const SkPoint baseline_;             // in device pixels
     SkRect line_ = SkRect::MakeEmpty();  // at the text, drawn last
     SkScalar line_shift_ = 0;
     int line_ink_ = -1;
