@@ -15,6 +15,10 @@ namespace html::layout {
 using gool::is_set;
 using gool::or_zero;
 
+bool is_empty_group(const element& item) {
+    return item.is_table_body() && item.layout().items.is_empty() && !item.layout().height;
+}
+
 bool takes_part_in_flow(view& v, element& item) {
     item.ensure_layout(v);
     return item.has_box() && !item.used_style().is_hidden_or_collapsed() && !item.is_out_of_flow(v) &&
@@ -193,7 +197,7 @@ void block_column::add_in_flow(element& item) {
         child.placed.room = floats_.has_floats() ? gool::size{-1, -1} : room_;
         child.placed.start = l_.inner_insets().left;
     }
-    if (is_blank_text(view_, item)) {
+    if (is_blank_text(view_, item) || is_empty_group(item)) {
         child.y = y_ = y_before;
         return;
     }

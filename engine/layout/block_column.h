@@ -55,6 +55,8 @@ private:
 
 // Boxes that stand in a row or column of their flow: not hidden, floating or positioned away from it.
 bool takes_part_in_flow(view&, element& item);
+// A group of a table that has no rows, and so no spaces around them.
+bool is_empty_group(const element& item);
 
 // Gives the items of a column their final heights and places; springs among them share what is left.
 void distribute_column(view&, element& box, int height);

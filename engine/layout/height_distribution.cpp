@@ -37,7 +37,7 @@ public:
         add_own(top, true), add_own(top, false);
         for (int i = 0; i < l_.items.size(); ++i) {
             tool::handle<element> item = l_.items[i];
-            if (takes_part_in_flow(view_, *item)) items_.push(item);
+            if (takes_part_in_flow(view_, *item) && !is_empty_group(*item)) items_.push(item);
         }
         if (is_in_flex_mode(box_) && own_.flex_direction == flex_direction::column_reverse)
             std::reverse(items_.begin(), items_.end());

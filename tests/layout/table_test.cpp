@@ -55,6 +55,9 @@ TEST(Table, PlacesItsCells) {
          "30,0 50x10"},
         {"feet last, bodies before them",
          table("", "<tfoot><tr>" + cell50 + "</tfoot><tbody><tr>" + cell100 + "</tbody>"), "0,10 100x10 / 0,0 100x10"},
+        {"a group without rows takes no space",
+         "<table style='border-spacing:5px;padding:0'><tr>" + cell50 + "</tbody><tbody></tbody><tbody><tr>" + cell50,
+         "5,5 50x10 / 5,20 50x10"},
     };
     for (const auto& row : rows)
         EXPECT_EQ(tests::laid_out_page(row.markup, {800, 300}).boxes(u"td"), row.expected) << row.name;
