@@ -66,6 +66,10 @@ TEST(ChangedPictures, ShowWhatThePageIsNow) {
          "color:red"},
         {"<style>#t{display:contents}</style><div>a<div id=t |>b</div></div>", "style", "text-shadow:1px 1px red"},
         {"<p id=t |><img alt='missing' src='data:image/png,'></p>", "style", "color:red;font-weight:bold"},
+        // Also where a part of the text looks otherwise.
+        {"<style>p::first-letter{font-size:2em} p::first-line{font-weight:bold}</style><div id=t |><p>abc</p></div>",
+         "style", "color:red"},
+        {"<div id=t |><p style='font:small-caps 14px Arial'>abc</p></div>", "style", "color:red"},
         {"<style>.l::first-letter{color:red}</style><div id=t |><p>abc</p></div>", "class", "l"},
         {"<div>a<span style=\"flow:'1 2'\">b<b id=t |>c</b></span></div>", "style", "rotate:45deg"},
         {"<style>@keyframes k{to{translate:90px}} #t{background:red;animation:k 9s -5s linear paused}</style>"

@@ -113,7 +113,7 @@ glyph_lines::glyph_lines(view& v, element& block, const text_flow& flow, const t
                                                        [start](const inline_object& o) { return o.position < start; });
     first_object_ = int(object - objects.begin());
     each_look(flow, block, start, end, [&](const text_look& look) {
-        TextStyle style = make_text_style(v, block, *look.of, look.style_in(v), inks_);
+        TextStyle style = make_text_style(v, block, look, inks_);
         if (measured) style.setWordSpacing(0);  // the spaces have it already
         if (measured && measured->words.has_line_edges())
             style.setBaselineShift(style.getBaselineShift() +

@@ -51,8 +51,19 @@ int opacity_in_line(const element* e) {
     return opacity;
 }
 
-int text_inks::add(element* owner, tool::handle<const style> built, role what, int index) {
-    return inks_.push({owner, std::move(built), what, index});
+int text_inks::add(element& owner, mark_set marks, tool::handle<const style> built, role what, int index) {
+    return inks_.push({&owner, marks, owner.used_style_handle(), std::move(built), what, index});
+}
+
+// The element may have another colour by now, which its marks leave as it is.
+const style& text_inks::style_of(const ink& i, element* owner) {
+    if (!owner || !owner->view()) return *i.built;
+    if (i.marks.is_empty()) return owner->used_style();
+    if (!(i.of_owner == owner->used_style_handle())) {
+        i.of_owner = owner->used_style_handle();
+        i.built = owner->mark_style(*owner->view(), i.marks);
+    }
+    return *i.built;
 }
 
 tool::array<uint32_t> text_inks::colors(uint32_t of_letters) const {
@@ -67,8 +78,8 @@ tool::array<uint32_t> text_inks::colors(uint32_t of_letters) const {
             colors.push(0);  // whoever gives the letters a colour has painted what is behind them
             continue;
         }
-        const element* owner = i.owner.get();
-        const gool::color color = color_of(owner, owner ? owner->used_style() : *i.built, i.what, i.index);
+        element* owner = i.owner.get();
+        const gool::color color = color_of(owner, style_of(i, owner), i.what, i.index);
         colors.push(uint32_t(color.with_opacity(opacity_in_line(owner)).to_argb()));
     }
     return colors;

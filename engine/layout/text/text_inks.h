@@ -15,7 +15,7 @@ class text_inks {
 public:
     enum class role : uint8_t { text, background, decoration, shadow, stroke };
 
-    int add(element* owner, tool::handle<const style> built, role, int index = 0);
+    int add(element& owner, mark_set, tool::handle<const style> built, role, int index = 0);
     // Of a background: how high it is, as the font. Of underlines: how far below the baseline of all the line they are,
     // if not as usual. Of letters: how wide the line around them is, whose own ink comes next.
     struct measure {
@@ -30,11 +30,15 @@ public:
 
 private:
     struct ink {
-        tool::weak_handle<element> owner;  // none for text under marks, whose style stays as it was built
-        tool::handle<const style> built;
+        tool::weak_handle<element> owner;
+        mark_set marks;                              // that the text is under
+        mutable tool::handle<const style> of_owner;  // what they were last applied to
+        mutable tool::handle<const style> built;
         role what;
         int index;  // of a shadow in its chain
     };
+    static const style& style_of(const ink&, element* owner);
+
     tool::array<ink> inks_;
     tool::array<measure> measures_;
 };

@@ -10,6 +10,7 @@
 #include "layout/text/inline_frames.h"
 #include "layout/text/text_directions.h"
 #include "layout/text/text_fonts.h"
+#include "layout/text/text_looks.h"
 #include "layout/text/text_painter.h"
 #include "style/effects/shadow.h"
 #include "style/first_text.h"
@@ -227,11 +228,11 @@ static bool is_in_frame(const element& e, const element& block) {
     return false;
 }
 
-TextStyle make_text_style(view& v, const element& block, element& e, const tool::handle<const style>& given,
-                          text_inks& inks) {
-    const style& s = *given;
-    const bool is_own = given == e.used_style_handle();
-    auto ink = [&](text_inks::role what, int index = 0) { return inks.add(is_own ? &e : nullptr, given, what, index); };
+TextStyle make_text_style(view& v, const element& block, const text_look& look, text_inks& inks) {
+    element& e = *look.of;
+    const tool::handle<const style> built = look.style_in(v);
+    const style& s = *built;
+    auto ink = [&](text_inks::role what, int index = 0) { return inks.add(e, look.marks, built, what, index); };
     const float font_size = font_size_of(v, e, s);
 
     TextStyle out;

@@ -13,9 +13,8 @@ namespace html {
 class text_fonts;
 class view;
 
-// Of an element's text inside a block. Marked text has a style of its own, which isn't the element's.
-skia::textlayout::TextStyle make_text_style(view&, const element& block, element&, const tool::handle<const style>&,
-                                            text_inks&);
+// Of a stretch of text inside a block.
+skia::textlayout::TextStyle make_text_style(view&, const element& block, const struct text_look&, text_inks&);
 
 // What of a style takes room.
 struct text_measures {
