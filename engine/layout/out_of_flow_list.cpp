@@ -2,6 +2,7 @@
 
 #include "dom/element_extras.h"
 #include "foundation/scope.h"
+#include "layout/layout_flow.h"
 #include "layout/paint/paint_box.h"
 #include "layout/positioned_elements.h"
 #include "style/computed_style.h"
@@ -101,6 +102,7 @@ static bool is_displayed_in(view& v, element& box, const element& container) {
     for (element* at = &box; at; inner = at, at = at->style_parent()) {
         const css_content* made = at->generated();
         if (inner && inner->parent() == at && made && made->content) return false;
+        if (inner && at->has_box() && at->flow().code() == flow_code::image) return false;
         if (at == &container) return true;
         if (at->used_style(v).is_hidden_or_collapsed()) return false;
     }

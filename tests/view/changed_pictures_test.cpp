@@ -80,6 +80,9 @@ TEST(ChangedPictures, ShowWhatThePageIsNow) {
         {"<style>i::before{content:'*'}</style><button id=t |><i></i> Save</button>", "style", "color:red"},
         {"<style>#t::after{content:'';display:block;height:2px;background:red}</style><a id=t |>b</a><p>c</p>", "style",
          "color:red"},
+        // Pictures show nothing else.
+        {"<style>img::after{content:'a';position:absolute}</style><img id=t | width=30 height=40>", "style",
+         "color:red"},
         // Of the container's layout.
         {"<div style='display:flex'><i id=t |>a</i><i>b</i></div>", "style", "order:2"},
         {"a <img id=t | width=30 height=40> b", "style", "margin:*"},
