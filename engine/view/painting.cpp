@@ -43,6 +43,18 @@ bool is_turned(const element& e) {
     return false;
 }
 
+// The outermost one that stands at an angle. How its edges are smoothed depends on what is painted with them, so a part
+// of it that was painted alone would show.
+element* find_askew(view& v, element& e) {
+    element* found = nullptr;
+    for (element* at = &e; at; at = above(*at)) {
+        gool::affine_t m;
+        if (!at->has_box() || !at->has_style() || !get_transform(v, *at, {}, m)) continue;
+        if ((m.b || m.c) && (m.a || m.d)) found = at;
+    }
+    return found;
+}
+
 // What lies deep in a hidden panel keeps the box that it had.
 bool is_in_hidden(const element& e) {
     for (const element* at = above(e); at; at = above(*at)) {
@@ -67,8 +79,13 @@ void view::refresh_element(element& e, gool::rect area) {
     forget_paint_boxes(e);
     if (area.is_empty()) area = get_paint_box(*this, e).unite(before);
     const bool turned = is_turned(e);
-    if (turned)
+    if (turned) {
         area = gool::enclosing_rect(get_view_transform(*this, e).map_box(area.to_rectf()));
+        if (element* askew = find_askew(*this, e)) {
+            const gool::rectf painted = askew->layout().paint_box.to_rectf();
+            area = area.unite(gool::enclosing_rect(get_view_transform(*this, *askew).map_box(painted)));
+        }
+    }
     else
         area = area.translated(e.position_in_view(*this));
     // Only what containers on the way up show of it is damaged.

@@ -57,6 +57,9 @@ TEST(ChangedPictures, ShowWhatThePageIsNow) {
         {"<html id=t |><p>text</p></html>", "style", "background:tan;padding:9px;opacity:0.5"},
         {"<div id=t |>" + badge + "</div>after", "style", "visibility:collapse"},
         {"<html id=t |><p>text</p></html>", "style", "translate:20px"},
+        // What stands askew has no seams.
+        {"<div style='rotate:10deg;margin:40px 20px;width:150px'><p id=t |>a</p><p style='outline:1px solid'>b</p></div>",
+         "style", "background:tan"},
         // Text in child boxes and beside them.
         {"<div id=t |>a<div>b</div></div>", "style", "text-decoration:underline"},
         {"<div id=t |>a<div>b</div></div>", "style", "word-spacing:9px;text-shadow:1px 1px red"},
