@@ -52,7 +52,8 @@ void window_host::look_like(html::document* asking) {
     const tool::handle<html::document> page = view_.root();
     if (!asking || !asking->view() || !page) return;
     page->set_attribute(html::attr::theme, asking->theme(), &view_);
-    const bool is_rtl = asking->get_body().used_style(*asking->view()).direction == html::direction::rtl;
+    const tool::handle<html::element> body = &asking->get_body();  // a control that its style names may replace it
+    const bool is_rtl = body->used_style(*asking->view()).direction == html::direction::rtl;
     if (is_rtl) page->set_attribute(html::attr::dir, u"rtl", &view_);
 }
 
