@@ -115,6 +115,12 @@ thread_local std::unique_ptr<combined_descriptor> combined;  // once somebody ha
 
 }  // namespace
 
+int64_t work_of_thread_ms() {
+    timespec now{};
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &now);
+    return int64_t(now.tv_sec) * 1000 + now.tv_nsec / 1'000'000;
+}
+
 int64_t clock_ms() {
     using namespace std::chrono;
     static const auto start = steady_clock::now();

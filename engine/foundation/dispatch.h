@@ -16,6 +16,7 @@ class dispatch;
 
 // Milliseconds since the first use of the clock in the process.
 int64_t clock_ms();
+int64_t work_of_thread_ms();  // without what it has waited for people, or for a busy machine
 
 // A timer is known by its owner and three numbers; starting it again gives it its new period.
 struct timer_def_t {

@@ -6,8 +6,6 @@
 #include "script/document_context.h"
 #include "view/page_rights.h"
 
-#include <ctime>
-
 namespace qjs {
 
 namespace {
@@ -46,13 +44,6 @@ private:
 
 thread_local unsigned calls_from_outside;
 
-// Waiting for people, or for a busy machine, isn't the script's fault.
-int64_t work_of_thread_ms() {
-    timespec now{};
-    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &now);
-    return int64_t(now.tv_sec) * 1000 + now.tv_nsec / 1'000'000;
-}
-
 // The engine asks each time that some thousand steps are done.
 int is_endless(JSRuntime* engine, void*) {
     static thread_local struct {
@@ -63,7 +54,7 @@ int is_endless(JSRuntime* engine, void*) {
     JSContext* stranger = script_calling_stranger(engine);
     if (last.call != calls_from_outside) last = {calls_from_outside, false, tool::async::clock_ms(), 0, 0, 0};
     if (!stranger) return last.is_strangers = false;
-    const int64_t now = work_of_thread_ms();
+    const int64_t now = tool::async::work_of_thread_ms();
     if (last.is_strangers) last.worked += now - last.now;
     last.is_strangers = true, last.now = now;
     // Whichever of his pages does it. Nobody notices short work, as that of an animation: it isn't counted.

@@ -1,7 +1,9 @@
 // What pages of strangers can't do to the program around them, by searches, keys and endless work.
 #include "foundation/scope.h"
+#include "layout/paint/painting_patience.h"
 #include "script/endless_scripts.h"
 #include "tests/dom/framed_pages.h"
+#include "tests/graphics/canvas.h"
 #include "tests/script/script_page.h"
 #include "view/input/key_codes.h"
 #include "view/input/mouse.h"
@@ -121,6 +123,27 @@ TEST(Strangers, DontHoldABusyProgramUpEither) {
     const busy_machine beside;
     p.expect({{"theirs.eval('for (const end = Date.now() + 10000; Date.now() < end;); `never`')",
                "InternalError: ended, as it took too much"}});
+}
+
+// Nor when it takes long to paint: the rest of the program is there.
+TEST(Strangers, ArePaintedAsFarAsTheyAreQuick) {
+    tests::script_page p(R"(<style>* { margin: 0; border: none } iframe { display: block; width: 300px; height: 100px }
+        p { height: 50px; background: #f00 }</style><iframe sandbox srcdoc="<style>body { margin: 0 }
+        div { height: 5px; background: #f00 }</style>"></iframe><p></p>)");
+    p.settle(10);
+    p.eval("document.$('iframe').frame.document.body.innerHTML = '<div></div>'.repeat(20)");
+    p.view->update();
+    const auto is_painted = [&](int y) {
+        const tests::canvas picture({300, 200});
+        p.view->render(*picture.graphics, {});
+        return picture.at(5, y) == tests::red;
+    };
+    EXPECT_TRUE(is_painted(97));
+    const tool::auto_state first(html::longest_painting, -1), later(html::longest_later_painting, -1);
+    EXPECT_TRUE(is_painted(2));
+    EXPECT_FALSE(is_painted(97));
+    EXPECT_TRUE(is_painted(120));
+    EXPECT_NE(p.take_messages().find("takes too long to paint"), std::string::npos);
 }
 
 // Who types elsewhere is heard by none of their elements, whatever keys these name.

@@ -7,6 +7,7 @@
 #include "layout/paint/borders.h"
 #include "layout/paint/box_shape.h"
 #include "layout/paint/element_painting.h"
+#include "layout/paint/painting_patience.h"
 #include "layout/paint/table_areas.h"
 #include "style/animation/animation.h"
 #include "style/animation/background_fade.h"
@@ -105,7 +106,7 @@ public:
         if (!modes.is_empty() && images) group.emplace(graphics_, area_of(clip::border_box).box.to_rectf());
         if (is_visible(style_.background_color)) paint_color(color_clip);
         if (fade_) return paint_fade();
-        for (int i = 0; i < images; ++i) {
+        for (int i = 0; i < images && !painting_patience::is_over(); ++i) {
             int mode = 0;
             if (!modes.is_empty())
                 parse_keyword(modes[size_t(i) % modes.size()].get_chars(), css_keywords::blend_mode, mode);

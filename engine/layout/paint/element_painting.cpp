@@ -19,6 +19,7 @@
 #include "layout/paint/masks.h"
 #include "layout/paint/paint_box.h"
 #include "layout/paint/painted_boxes.h"
+#include "layout/paint/painting_patience.h"
 #include "layout/paint/pending_outlines.h"
 #include "layout/paint/transform_painting.h"
 #include "layout/positioned_elements.h"
@@ -253,6 +254,8 @@ void element::draw(html::view& v, gool::graphics& g, gool::point at) {
     const tool::handle<const style> keep(&used_style(v));
     if ((keep->is_hidden() && !is_shown_as_popup()) || v.is_off_page(*this)) return;
     if (is_document() && v.is_waiting(*get_document())) return;  // in a frame
+    if (painting_patience::is_over()) return;
+    const painting_patience patience(*this);
     ensure_layout(v);
     // An animation may still show what has become transparent.
     if (!has_box() || is_animated(&animation::paint, v, *this, g, at)) return;

@@ -1,0 +1,35 @@
+#include "layout/paint/painting_patience.h"
+
+#include "dom/document.h"
+#include "dom/element_extras.h"
+#include "foundation/debug_output.h"
+#include "foundation/dispatch.h"
+#include "view/page_rights.h"
+
+namespace html {
+
+constinit thread_local painting_patience* painting_patience::now_ = nullptr;
+
+painting_patience::painting_patience(const element& e) {
+    if (now_ || !e.is_document() || !frame_of_stranger(*e.get_document())) return;
+    now_ = this;
+    page_ = e.get_document();
+    began_ = tool::async::work_of_thread_ms();
+}
+
+painting_patience::~painting_patience() {
+    if (now_ == this) now_ = nullptr;
+}
+
+bool painting_patience::ask() {
+    constexpr unsigned seldom = 8;  // the question costs more than most elements
+    if (is_over_ || ++asked_ % seldom) return is_over_;
+    const int longest = page_->extras().paints_endlessly ? longest_later_painting : longest_painting;
+    is_over_ = tool::async::work_of_thread_ms() - began_ > longest;
+    if (is_over_ && !std::exchange(page_->extras().paints_endlessly, true))
+        debug_printf(debug_subsystem::markup, debug_severity::rejected,
+                     "%s takes too long to paint, and is shown in part\n", tool::url(page_->url()).to_printable());
+    return is_over_;
+}
+
+}  // namespace html

@@ -1,0 +1,34 @@
+// Pages of strangers that take seconds to paint would hold the program up: what is left of them stays unpainted.
+#pragma once
+
+#include <cstdint>
+
+namespace html {
+
+class document;
+class element;
+
+// Around the painting of an element. Only the page of a stranger's frame counts; what lies in it shares its time.
+class painting_patience {
+public:
+    explicit painting_patience(const element&);
+    ~painting_patience();
+    painting_patience(const painting_patience&) = delete;
+
+    // Asked before each thing that takes time of its own.
+    static bool is_over() { return now_ && now_->ask(); }
+
+private:
+    bool ask();
+
+    static constinit thread_local painting_patience* now_;
+    document* page_ = nullptr;  // of the one that counts
+    int64_t began_ = 0;
+    unsigned asked_ = 0;
+    bool is_over_ = false;
+};
+
+// In milliseconds of work. A page that took longer once has less from then on.
+inline int longest_painting = 5000, longest_later_painting = 200;
+
+}  // namespace html
