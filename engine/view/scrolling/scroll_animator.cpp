@@ -5,6 +5,7 @@
 #include "style/style_codes.h"
 #include "view/input/gestures.h"
 #include "view/scrolling/kept_places.h"
+#include "view/scrolling/scroll_commands.h"
 #include "view/scrolling/scroll_context.h"
 #include "view/view.h"
 
@@ -34,9 +35,8 @@ bool may_overshoot(const element& e, bool vertical, bool is_direct) {
     }
 }
 
-void send(view& v, element& e, int code, bool vertical, int position) {
-    constexpr int from_animation = 3;
-    event_scroll notice(&e, code, vertical, position, from_animation, 0);
+void send(view& v, element& e, int code) {
+    event_scroll notice(&e, code, true, get_scroll_position(e).y, int(scrolled_by::animation), 0);
     v.send_event(notice);
 }
 
@@ -119,7 +119,7 @@ bool element::scroll_by_velocity(html::view& v, float x, float y, int input_kind
 int scroll_animator::start(view& v, element& e, const style&, const style&) {
     v.flush_updates();
     step_began_ = start_time;
-    send(v, e, scroll_code::animation_start, true, get_scroll_position(e).y);
+    send(v, e, scroll_code::animation_start);
     shown_ = get_scroll_position(e);
     begin_step(v, e);
     return frame;
@@ -178,7 +178,7 @@ bool scroll_animator::begin_step(view& v, element& e) {
 // Content that was flung beyond its end comes back.
 void scroll_animator::notify_finished(view& v, element& e) {
     animation::notify_finished(v, e);
-    send(v, e, scroll_code::animation_end, true, get_scroll_position(e).y);
+    send(v, e, scroll_code::animation_end);
     if (!v.gestures().is_active()) snap_back(v, e);
 }
 
@@ -239,9 +239,7 @@ int scroll_animator::fit(view& v, element& e, bool vertical, int wanted) {
 
 void scroll_animator::notify_scrolled(view& v, element& e, gool::point distance) {
     keep_from_here(v, e, distance.y);
-    const gool::point at = get_scroll_position(e);
-    if (distance.x) send(v, e, scroll_code::scroll, false, at.x);
-    if (distance.y) send(v, e, scroll_code::scroll, true, at.y);
+    tell_scrolled_soon(v, e, get_scroll_position(e) - distance, scrolled_by::animation);
 }
 
 }  // namespace html

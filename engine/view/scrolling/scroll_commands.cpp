@@ -2,10 +2,12 @@
 
 #include "layout/layout_flow.h"
 #include "layout/layout_record.h"
+#include "net/request.h"
 #include "style/computed_style.h"
 #include "view/events/delivery.h"
 #include "view/events/event_way.h"
 #include "view/input/key_codes.h"
+#include "view/posted_work.h"
 #include "view/scrolling/scroll_animator.h"
 #include "view/scrolling/scroll_context.h"
 #include "view/scrolling/scroll_settings.h"
@@ -63,14 +65,21 @@ gool::point get_scroll_target(const element& e) {
     return running ? running->target(e) : get_scroll_position(e);
 }
 
-void tell_scrolled(view& v, element& e, gool::point before) {
+void tell_scrolled(view& v, element& e, gool::point before, scrolled_by what) {
     const gool::point now = get_scroll_position(e);
     for (bool vertical : {false, true}) {
         if (along(now, vertical) == along(before, vertical)) continue;
-        constexpr int by_bar = 2;
-        event_scroll notice(&e, scroll_code::scroll, vertical, along(now, vertical), by_bar, 0);
+        event_scroll notice(&e, scroll_code::scroll, vertical, along(now, vertical), int(what), 0);
         v.send_event(notice);
     }
+}
+
+void tell_scrolled_soon(view& v, element& e, gool::point before, scrolled_by what) {
+    if (v.posted().is_empty()) return tell_scrolled(v, e, before, what);
+    v.post([&v, before, what, scrolled = tool::weak_handle<element>(&e)] {
+        const tool::handle<element> e = scrolled.lock();
+        if (e && e->view() == &v && e->has_box()) tell_scrolled(v, *e, before, what);
+    });
 }
 
 element* find_scrolling_container(view& v, element* e, bool vertical) {

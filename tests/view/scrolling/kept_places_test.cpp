@@ -75,6 +75,28 @@ TEST(KeptPlaces, AreThoseOfWhatIsSeen) {
     page.expect({{"box.scrollTop", "0"}});
 }
 
+// The page has it stay at its end, and hears that it is longer before it hears that it was scrolled.
+TEST(KeptPlaces, LeaveListsAtTheirEnd) {
+    tests::script_page page(
+        "<style>#box { height: 100px; overflow: auto } p { margin: 0; height: 20px }</style><body><div id=box></div>");
+    page.eval(
+        "const box = document.$('#box'); let follows = true;"
+        "const gap = () => box.scrollHeight - box.clientHeight - box.scrollTop;"
+        "box.content(<div>{Array.from({ length: 50 }, (_, i) => <p>{i}</p>)}</div>);"
+        "box.on('scroll', () => { follows = gap() < 10 });"
+        "box.firstChild.on('sizechange', () => { if (follows) box.scrollTop = box.scrollHeight });");
+    page.settle();
+    for (const char* change : {"", "box.scrollBy({top: -5, behavior: 'smooth'});"}) {
+        // Two pictures come at the same time, one of them above what is seen.
+        page.eval((std::string(change) + "for (const i of [3, 48]) box.$$('p')[i].style.height = '90px'").c_str());
+        page.settle(500);
+        page.expect({{"follows && gap() < 10", "true"}});
+        page.eval("for (const i of [3, 48]) box.$$('p')[i].style.height = ''");
+        page.settle(500);
+        page.expect({{"follows && gap() < 10", "true"}});
+    }
+}
+
 // A list that is sorted by what came last: who reads in it stays where he is, and doesn't follow a line that goes
 // elsewhere.
 TEST(KeptPlaces, DontFollowWhatIsMovedAway) {
