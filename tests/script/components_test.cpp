@@ -268,6 +268,12 @@ TEST(ScriptComponents, RenderAtOnceWhenAsked) {
     page.eval("list.post(() => { lines.value = [1, 2, 3]; Window.this.update(); during = list.childElementCount })");
     page.settle();
     page.expect({{"during", "3"}, {"renders", "2"}});
+    // What is posted after a change finds it rendered, whatever had been posted before.
+    page.eval(
+        "list.on('mine', () => { lines.value = [7]; list.post(() => { during = list.textContent }) });"
+        "list.post(() => {}); list.postEvent(new Event('mine'))");
+    page.settle();
+    page.expect({{"during", "7"}});
     EXPECT_EQ(page.take_messages(), "");
 }
 

@@ -17,19 +17,21 @@ void posted_functions::post(context& page, html::element* e, JSValueConst functi
     if (!page.view() || (once && std::ranges::any_of(waiting_, is_same))) return;
     if (!page.is_trusted() && waiting_.size() > html::posted_work::most_for_strangers) return;
     waiting_.push_back({e, hvalue::hold(function)});
-    if (waiting_.size() == 1) page.view()->post([keep = tool::handle<context>(&page)] { run(*keep); });
+    page.view()->post([keep = tool::handle<context>(&page)] { run_next(*keep); });
 }
 
-void posted_functions::run(context& page) {
-    for (const entry& e : std::exchange(page.parts().posted.waiting_, {})) {
-        if (page.is_closed()) return;
-        if (e.target && !e.target->get_document()) continue;
-        reported(page, [&] {
-            const hvalue self(e.target ? wrap_node(page, e.target.get())
-                                       : wrap_window(page, tool::as<xview>(page.view())));
-            page.call(e.function.get(), self.get());
-        });
-    }
+// Each has its own turn: what was changed before it was posted is rendered by then.
+void posted_functions::run_next(context& page) {
+    std::deque<entry>& waiting = page.parts().posted.waiting_;
+    if (page.is_closed() || waiting.empty()) return;
+    const entry e = std::move(waiting.front());
+    waiting.pop_front();
+    if (e.target && !e.target->get_document()) return;
+    reported(page, [&] {
+        const hvalue self(e.target ? wrap_node(page, e.target.get())
+                                   : wrap_window(page, tool::as<xview>(page.view())));
+        page.call(e.function.get(), self.get());
+    });
 }
 
 }  // namespace qjs

@@ -4,7 +4,7 @@
 #include "dom/element.h"
 #include "script/script_calls.h"
 
-#include <vector>
+#include <deque>
 
 namespace qjs {
 
@@ -19,9 +19,9 @@ private:
         tool::handle<html::element> target;
         hvalue function;
     };
-    static void run(context& page);
+    static void run_next(context& page);
 
-    std::vector<entry> waiting_;
+    std::deque<entry> waiting_;
 };
 
 }  // namespace qjs

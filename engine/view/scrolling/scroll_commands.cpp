@@ -74,11 +74,13 @@ void tell_scrolled(view& v, element& e, gool::point before, scrolled_by what) {
     }
 }
 
-void tell_scrolled_soon(view& v, element& e, gool::point before, scrolled_by what) {
-    if (v.posted().is_empty()) return tell_scrolled(v, e, before, what);
-    v.post([&v, before, what, scrolled = tool::weak_handle<element>(&e)] {
-        const tool::handle<element> e = scrolled.lock();
-        if (e && e->view() == &v && e->has_box()) tell_scrolled(v, *e, before, what);
+void tell_scrolled_soon(view& v, element& scrolled, gool::point before, scrolled_by what, int patience) {
+    const tool::handle<element> e(&scrolled);
+    v.flush_updates();  // listeners would do so when they ask how long the list is
+    if (e->view() != &v || !e->has_box()) return;
+    if (!patience || v.posted().is_empty()) return tell_scrolled(v, *e, before, what);
+    v.post([&v, before, what, patience, later = tool::weak_handle<element>(&scrolled)] {
+        if (const tool::handle<element> e = later.lock()) tell_scrolled_soon(v, *e, before, what, patience - 1);
     });
 }
 
