@@ -152,6 +152,13 @@ void apply_position(element& e, gool::point at, bool elastic) {
     if (s.is_scrollable_y() || at.y != before.y) l.content_offset.y = at.y;
 }
 
+// Somebody wants it to stand where it does, also if layout alone has brought it there.
+void take_place(element& e) {
+    e.layout().scroll->seen = e.layout().scroll->position;
+    e.layout().scroll->has_moved = true;
+    note_place(e);
+}
+
 }  // namespace
 
 bool scroll_ctx::keeps_bars() {
@@ -189,15 +196,15 @@ bool set_scroll_position(view& v, element& e, gool::point at, bool elastic) {
     // Boxes that hide their bars get a position when they first move. Scripts can scroll those that only cut off, too.
     const bool may_move = e.has_box() && e.used_style().clips_overflow();
     if (may_move && !e.layout().scroll) e.layout().scroll = tool::make_owned<scroll_ctx>();
-    return e.layout().scroll && show_scroll_position(v, e, fit_scroll_position(v, e, at, elastic));
+    if (!e.layout().scroll) return false;
+    take_place(e);
+    return show_scroll_position(v, e, fit_scroll_position(v, e, at, elastic));
 }
 
 bool show_scroll_position(view& v, element& e, gool::point at) {
     if (!e.layout().scroll || at == get_scroll_position(e)) return false;
     apply_position(e, at, true);
-    e.layout().scroll->seen = at;
-    e.layout().scroll->has_moved = true;
-    note_place(e);
+    take_place(e);
     place_bars(v, e);
     v.refresh_element(e);
     return true;

@@ -95,6 +95,12 @@ TEST(KeptPlaces, LeaveListsAtTheirEnd) {
         page.settle(500);
         page.expect({{"follows && gap() < 10", "true"}});
     }
+    // A line comes, and a higher one above it goes: the list stands at its new end already when the page asks for that.
+    page.eval("box.$$('p')[3].style.height = '90px'");
+    page.settle(100);
+    page.eval("box.$$('p')[3].remove(); box.firstChild.append(<p>new</p>)");
+    page.settle(100);
+    page.expect({{"follows && gap() < 10", "true"}});
 }
 
 // A list that is sorted by what came last: who reads in it stays where he is, and doesn't follow a line that goes
