@@ -140,7 +140,8 @@ TEST_F(X11Window, HoldsADisabledCursor) {
 TEST_F(X11Window, GoesOnWithoutXInput2AndXkb) {
     terminate();
     ASSERT_TRUE(init());
-    x11::connection::current()->xinput_opcode = x11::connection::current()->xkb_events = 0;
+    x11::connection::current()->knows_xinput = true;
+    x11::connection::current()->xkb_events = 0;
     desktop->move_mouse(0, 0);
     log->take();
     window = open({.position = gool::point{200, 150}, .size = {400, 300}});

@@ -89,11 +89,7 @@ connection::connection(Display* d) : display(d), root(DefaultRootWindow(d)) {
     static_assert(sizeof atoms == std::size(names) * sizeof(Atom));
     x().XInternAtoms(display, const_cast<char**>(names), int(std::size(names)), false, reinterpret_cast<Atom*>(&atoms));
 
-    int ignored, major = 2, minor = 4;
-    if (!x().XQueryExtension(display, "XInputExtension", &xinput_opcode, &ignored, &ignored) ||
-        x().XIQueryVersion(display, &major, &minor) != 0)
-        xinput_opcode = 0;
-    has_gestures = major > 2 || minor >= 4;
+    int ignored;
     x().XRRQueryExtension(display, &randr_events, &ignored);
     x().XkbQueryExtension(display, &ignored, &xkb_events, &ignored, nullptr, nullptr);
 }
@@ -111,6 +107,15 @@ bool connection::has_gone() {
     if (is_lost || !xskia::window_display()) return is_lost;
     pollfd socket{ConnectionNumber(display), 0, 0};
     return is_lost = poll(&socket, 1, 0) > 0 && (socket.revents & (POLLHUP | POLLERR));
+}
+
+void connection::find_xinput() {
+    int ignored, major = 2, minor = 4;
+    knows_xinput = true;
+    if (!x().XQueryExtension(display, "XInputExtension", &xinput_opcode, &ignored, &ignored) ||
+        x().XIQueryVersion(display, &major, &minor) != 0)
+        xinput_opcode = 0;
+    has_gestures = major > 2 || minor >= 4;
 }
 
 bool connection::can_shape() {

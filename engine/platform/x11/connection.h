@@ -51,7 +51,10 @@ public:
     } atoms;
     // 0 where the server has none: remote ones lack any of them, also XInput 2.
     int xinput_opcode = 0, randr_events = 0, xkb_events = 0;
-    bool has_gestures = false;       // of touchpads: XInput 2.4
+    bool has_gestures = false;  // of touchpads: XInput 2.4
+    // That takes eight questions, one after another. Until then the core protocol tells of mouse and keys.
+    void find_xinput();
+    bool knows_xinput = false;
     int fixes_events = 0;            // known once somebody watches a selection
     std::optional<bool> has_shapes;  // known once somebody asks
     bool can_shape();                // windows other than as rectangles

@@ -37,6 +37,7 @@ void select_input(const connection& c, Window w) {
         for (int e : {XI_GesturePinchBegin, XI_GesturePinchUpdate, XI_GesturePinchEnd}) XISetMask(wanted.bits, e);
     }
     x().XISelectEvents(c.display, w, &wanted.mask, 1);
+    x().XSelectInput(c.display, w, window_events);  // the core protocol has told it of input until now
 }
 
 void select_device_changes(const connection& c) {

@@ -21,7 +21,6 @@ platform::platform(std::unique_ptr<connection> c)
     if (server->randr_events)
         x().XRRSelectInput(server->display, server->root, RRScreenChangeNotifyMask | RROutputChangeNotifyMask);
     look_for_compositor();
-    select_device_changes(*server);
     look_for_manager();
 }
 
@@ -166,10 +165,23 @@ void platform::follow_focus() {
     is_new_to_user_ = focused;
 }
 
+// In place of the core protocol.
+void platform::use_xinput() {
+    server->find_xinput();
+    if (!server->xinput_opcode) return;
+    select_device_changes(*server);
+    if (watches_presses_) select_presses(*server, true);
+    for (const window* w : windows) {
+        select_input(*server, w->id());
+        if (w->is_hovered()) pointer.read_devices();
+    }
+}
+
 // What the desktop offers beyond windows is looked for when the user first comes to one of ours, and has seen it: over
 // a slow line, each question takes its time.
 void platform::look_around() {
     if (!is_seen_) return;
+    if (!server->knows_xinput) use_xinput();
     if (!std::exchange(watches_compositor_, true)) {
         server->watch_selection(server->root, server->atoms.NET_WM_CM_S0);
         look_for_compositor();  // it may have come or gone meanwhile
@@ -218,7 +230,8 @@ void platform::add_descriptors(std::vector<pollfd>& list) {
 int platform::next_due_ms() {
     if (server->is_lost) return windows.empty() ? -1 : 0;
     // This sends our requests, too. Doing that later would also read events, and the thread would sleep over them.
-    if (x().XEventsQueued(server->display, QueuedAfterFlush) || (is_seen_ && is_new_to_user_)) return 0;
+    if (x().XEventsQueued(server->display, QueuedAfterFlush) || (is_seen_ && (is_new_to_user_ || !server->knows_xinput)))
+        return 0;
     int64_t soonest = 0;
     auto add = [&soonest](int64_t due) { soonest = due && (!soonest || due < soonest) ? due : soonest; };
     add(focus.answer_due());
@@ -261,13 +274,13 @@ void platform::pump() {
 }
 
 void platform::handle(XEvent& e) {
-    if (!server->xinput_opcode) {
-        if (core_input input(*server, e); input.is_input()) return handle_input(input.cookie());
-    } else if (e.type == GenericEvent && e.xcookie.extension == server->xinput_opcode) {
+    if (e.type == GenericEvent && server->xinput_opcode && e.xcookie.extension == server->xinput_opcode) {
         if (x().XGetEventData(server->display, &e.xcookie)) handle_input(e.xcookie);
         x().XFreeEventData(server->display, &e.xcookie);
         return;
     }
+    // A button that has gone down before XInput was there also goes up by the core protocol.
+    if (core_input input(*server, e); input.is_input()) return handle_input(input.cookie());
     if (e.type == server->xkb_events) return keyboard.on_layout_event(reinterpret_cast<XkbEvent&>(e));
     if (e.type == MappingNotify && !server->xkb_events) return void(x().XRefreshKeyboardMapping(&e.xmapping));
     if (e.type == server->randr_events + RRScreenChangeNotify || e.type == server->randr_events + RRNotify) {

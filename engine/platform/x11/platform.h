@@ -72,6 +72,7 @@ private:
     void desktop_changed();
     void follow_focus();
     void look_around();
+    void use_xinput();
 
     std::vector<unsigned long> supported_;  // by the window manager
     monitor_list monitors_;
