@@ -1,6 +1,7 @@
 // Windows on a real desktop, with a user at mouse and keyboard.
 #include "foundation/dispatch.h"
 #include "platform/wing/keys.h"
+#include "platform/wing/library_state.h"
 #include "platform/x11/connection.h"
 #include "tests/platform/event_log.h"
 #include "tests/platform/x11_desktop.h"
@@ -196,6 +197,26 @@ TEST_F(X11Window, FillsTheWindowOfAnotherProgram) {
     XDestroyWindow(theirs, host);
     XFlush(theirs);
     EXPECT_TRUE(wait_until([&] { return inside->contains("detached"); }));
+}
+
+// The start asks all at once, and in other words.
+TEST_F(X11Window, FindsTheSameMonitorsAtTheStartAndLater) {
+    ASSERT_EQ(std::system("xrandr --setmonitor left 640/160x800/200+0+0 screen"
+                          " --setmonitor '*right' 600/150x800/200+680+0 none >/dev/null"),
+              0);
+    terminate();
+    const tool::array<tool::handle<monitor>> first = get_monitors();
+    ASSERT_EQ(first.size(), 2);
+    EXPECT_EQ(first[0]->name(), "right");
+    EXPECT_TRUE(get_platform_table()->has_frames());
+    const auto describe = [](const monitor& m) { return std::tuple(m.rectangle, m.work_area, m.millimeters); };
+    const auto before = describe(*first[0]);
+    EXPECT_EQ(std::get<0>(before), (gool::rect{680, 0, 1280, 800}));
+    EXPECT_EQ(std::get<2>(before), (gool::size{150, 200}));
+    refresh_monitors();
+    EXPECT_EQ(get_monitors(), first);
+    EXPECT_EQ(describe(*first[0]), before);
+    ASSERT_EQ(std::system("xrandr --delmonitor left --delmonitor right"), 0);
 }
 
 TEST_F(X11Window, LeavesAMonitorThatGoes) {

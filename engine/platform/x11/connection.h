@@ -3,7 +3,7 @@
 
 #include "foundation/array.h"
 #include "foundation/text.h"
-#include "platform/x11/libraries.h"
+#include "platform/x11/early_answers.h"
 
 #include <functional>
 #include <memory>
@@ -16,7 +16,7 @@ namespace x11 {
 // clang-format off
 #define FENLOW_ATOMS(A) \
     A(ATOM_PAIR) A(CLIPBOARD) A(INCR) A(MULTIPLE) A(TARGETS) A(TIMESTAMP) A(WM_CHANGE_STATE) \
-    A(WM_CLIENT_LEADER) A(WM_DELETE_WINDOW) A(WM_PROTOCOLS) A(WM_STATE) A(WM_TAKE_FOCUS) \
+    A(WM_CLIENT_LEADER) A(WM_DELETE_WINDOW) A(WM_PROTOCOLS) A(WM_S0) A(WM_STATE) A(WM_TAKE_FOCUS) \
     A(RESOURCE_MANAGER) A(UTF8_STRING) A(XdndActionCopy) A(XdndActionList) A(XdndActionMove) A(XdndAware) \
     A(XdndDrop) A(XdndEnter) A(XdndFinished) A(XdndLeave) A(XdndPosition) A(XdndProxy) A(XdndSelection) \
     A(XdndStatus) A(XdndTypeList)
@@ -59,6 +59,9 @@ public:
     std::optional<bool> has_shapes;  // known once somebody asks
     bool can_shape();                // windows other than as rectangles
 
+    // Of the start, until the first window opens; null where they were asked one by one.
+    std::unique_ptr<early_answers> early;
+
     Atom atom(const char* name) const { return x().XInternAtom(display, name, false); }
 
     // From now on, this window is told (XFixesSelectionNotify) when a selection has another owner.
@@ -66,6 +69,7 @@ public:
 
     // Of 32-bit items; empty when there is none of that type.
     std::vector<unsigned long> get_property(Window, Atom name, Atom type) const;
+    Window selection_owner(Atom) const;
     // Whether it has changed within this time; for what another program is to write.
     bool await_property(Window, Atom name, int milliseconds) const;
     tool::string get_text_property(Window, Atom name, Atom type) const;

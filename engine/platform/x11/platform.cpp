@@ -18,8 +18,7 @@ platform::platform(std::unique_ptr<connection> c)
       drags(*this),
       monitors_(*server) {
     x().XSelectInput(server->display, server->root, StructureNotifyMask | PropertyChangeMask);
-    if (server->randr_events)
-        x().XRRSelectInput(server->display, server->root, RRScreenChangeNotifyMask | RROutputChangeNotifyMask);
+    if (server->early) server->early->ask(*server);
     look_for_compositor();
     look_for_manager();
 }
@@ -138,13 +137,18 @@ void platform::start_drag(wing::window& w, tool::handle<wing::drag> drag) {
 
 // ---- The desktop
 
-tool::array<tool::handle<wing::monitor>> platform::find_monitors() { return monitors_.read(); }
+tool::array<tool::handle<wing::monitor>> platform::find_monitors() {
+    const auto all = monitors_.read();
+    server->early = nullptr;  // from now on, what it has answered may change
+    return all;
+}
 
 void platform::look_for_manager() {
     const auto& a = server->atoms;
     auto check = server->get_property(server->root, a.NET_SUPPORTING_WM_CHECK, XA_WINDOW);
     // A dead one leaves its mark behind: only a living window names itself.
-    has_manager = !check.empty() && server->get_property(check[0], a.NET_SUPPORTING_WM_CHECK, XA_WINDOW) == check;
+    has_manager = !check.empty() && ((server->early && server->early->is_of_manager(check[0])) ||
+                                     server->get_property(check[0], a.NET_SUPPORTING_WM_CHECK, XA_WINDOW) == check);
     supported_ =
         has_manager ? server->get_property(server->root, a.NET_SUPPORTED, XA_ATOM) : std::vector<unsigned long>();
     if (std::exchange(manager_, has_manager ? check[0] : none) == (has_manager ? check[0] : none)) return;
@@ -154,7 +158,7 @@ void platform::look_for_manager() {
 }
 
 void platform::look_for_compositor() {
-    const bool is_there = x().XGetSelectionOwner(server->display, server->atoms.NET_WM_CM_S0) != none;
+    const bool is_there = server->selection_owner(server->atoms.NET_WM_CM_S0) != none;
     if (std::exchange(has_compositor, is_there) != is_there && !windows.empty()) desktop_is_old_ = true;
 }
 
@@ -182,7 +186,9 @@ void platform::use_xinput() {
 void platform::look_around() {
     if (!is_seen_) return;
     if (!server->knows_xinput) use_xinput();
-    if (!std::exchange(watches_compositor_, true)) {
+    if (!std::exchange(watches_desktop_, true)) {
+        if (server->randr_events)
+            x().XRRSelectInput(server->display, server->root, RRScreenChangeNotifyMask | RROutputChangeNotifyMask);
         server->watch_selection(server->root, server->atoms.NET_WM_CM_S0);
         look_for_compositor();  // it may have come or gone meanwhile
     }

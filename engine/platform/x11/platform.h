@@ -79,7 +79,7 @@ private:
     Window manager_ = none;  // by which it is known
     bool had_manager_ = false;
     bool is_seen_ = false, is_new_to_user_ = false;
-    bool watches_presses_ = false, watches_compositor_ = false;
+    bool watches_presses_ = false, watches_desktop_ = false;
     bool desktop_is_old_ = false;  // what the layer knows of it
     bool is_other_desktop_ = false;
     std::optional<x11::session> session_;
