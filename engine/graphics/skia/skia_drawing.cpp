@@ -150,9 +150,15 @@ gool::point graphics::set_offset(gool::point offset) {
     return std::exchange(offset_, offset);
 }
 
+// What two areas have in common may be nothing, and then nothing is seen.
+template <class Rect>
+static SkRect to_clip(const Rect& r) {
+    return r.is_empty() ? SkRect::MakeEmpty() : to_sk(r);
+}
+
 bool graphics::push_clip_rect(const gool::rect& r) {
     canvas_->save();
-    canvas_->clipRect(to_sk(r));
+    canvas_->clipRect(to_clip(r));
     return true;
 }
 bool graphics::push_clip_path(const gool::path& p) {
@@ -161,7 +167,7 @@ bool graphics::push_clip_path(const gool::path& p) {
     return true;
 }
 void graphics::pop_clip() { canvas_->restore(); }
-void graphics::clip_rect(const gool::rectf& r) { canvas_->clipRect(to_sk(r.to_rectf()), is_turned()); }
+void graphics::clip_rect(const gool::rectf& r) { canvas_->clipRect(to_clip(r), is_turned()); }
 void graphics::clip_path(const gool::path& p) { canvas_->clipPath(sk_path(p), true); }
 
 sk_sp<SkImageFilter> graphics::affordable(const gool::filter_graph_builder& asked) {
