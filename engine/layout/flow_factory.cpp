@@ -8,6 +8,7 @@
 #include "layout/flows/missing_table_parts.h"
 #include "layout/flows/table_structure.h"
 #include "layout/layout_flow.h"
+#include "layout/out_of_flow_list.h"
 #include "style/change_needs.h"
 #include "view/view.h"
 
@@ -352,6 +353,7 @@ void layout_builder::release(element& container, tool::array<tool::handle<elemen
             continue;
         // Those that editors have put in the tree keep their own children.
         if (item->has_children() && item->children()[0]->parent() == item) continue;
+        if (there.out_of_flow) there.out_of_flow->hand_over(container);
         if (item->tag != tag::text) release_items(*item);
         child_list nodes;
         nodes.swap(item->child_list_);

@@ -19,9 +19,13 @@ void out_of_flow_list::remove(const element& box) {
     entries_.remove_if([&](const entry& e) { return e.box == &box; });
 }
 
-void out_of_flow_list::clear() {
-    for (entry& e : entries_) e.box->extras().positioned_container.reset();
-    entries_.clear();
+void out_of_flow_list::hand_over(element& container) {
+    layout_record& l = container.layout();
+    if (!l.out_of_flow) l.out_of_flow = tool::make_owned<out_of_flow_list>();
+    for (const entry& e : std::exchange(entries_, {})) {
+        e.box->extras().positioned_container = &container;
+        l.out_of_flow->add(*e.box);
+    }
 }
 
 out_of_flow_list::entry* out_of_flow_list::find(const element& box) {

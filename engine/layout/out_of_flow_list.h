@@ -20,7 +20,8 @@ public:
 
     void add(element&);
     void remove(const element&);
-    void clear();
+    // The container goes, and another one has them until they are asked for again.
+    void hand_over(element& container);
     bool is_empty() const { return entries_.is_empty(); }
     entry* find(const element&);
 

@@ -57,8 +57,11 @@ TEST(ChangedPictures, ShowWhatThePageIsNow) {
         {"<html id=t |><p>text</p></html>", "style", "background:tan;padding:9px;opacity:0.5"},
         {"<div id=t |>" + badge + "</div>after", "style", "visibility:collapse"},
         {"<html id=t |><p>text</p></html>", "style", "translate:20px"},
+        {"<div style='columns:2'>a<b id=t |>b</b><div><div style='position:relative'>c</div></div></div>", "style",
+         "font-size:20px"},
         // What stands askew has no seams.
-        {"<div style='rotate:10deg;margin:40px 20px;width:150px'><p id=t |>a</p><p style='outline:1px solid'>b</p></div>",
+        {"<div style='rotate:10deg;margin:40px 20px;width:150px'><p id=t |>a</p><p style='outline:1px "
+         "solid'>b</p></div>",
          "style", "background:tan"},
         // Text in child boxes and beside them.
         {"<div id=t |>a<div>b</div></div>", "style", "text-decoration:underline"},
@@ -69,6 +72,10 @@ TEST(ChangedPictures, ShowWhatThePageIsNow) {
          "color:red"},
         {"<style>#t{display:contents}</style><div>a<div id=t |>b</div></div>", "style", "text-shadow:1px 1px red"},
         {"<p id=t |><img alt='missing' src='data:image/png,'></p>", "style", "color:red;font-weight:bold"},
+        {"a <a id=t |>link <i style='display:inline-block'>with a badge</i></a>", "style", "text-decoration:underline"},
+        // The border of a text that is broken in two has nothing to do with what stands beside it.
+        {"<table><td style='width:90px'><a style='border:1px solid'>some words that wrap</a><td id=t |>b</table>",
+         "style", "background:tan"},
         // Also where a part of the text looks otherwise.
         {"<style>p::first-letter{font-size:2em} p::first-line{font-weight:bold}</style><div id=t |><p>abc</p></div>",
          "style", "color:red"},
