@@ -51,14 +51,15 @@ gool::size get_room(view& v, const element& block) {
 
 // Boxes are whole pixels wide. A line of text that nobody sees the box of stands as if it were in the text around it:
 // how much of its last pixel it doesn't need.
-float unneeded_width(element& box) {
+float unneeded_width(view& v, element& box) {
     const style& s = box.used_style();
-    const layout_record& l = box.layout();
-    if (!l.text || !l.text->paragraph || !s.width.is_undefined_or_auto() || !s.background_color.is_transparent() ||
+    if (!box.is_text_block() || !s.width.is_undefined_or_auto() || !s.background_color.is_transparent() ||
         has_frame(s) || has_outline(s))
         return 0;
-    const tool::array<placed_line>& lines = l.text->paragraph->lines();
-    const float spare = lines.size() == 1 ? float(l.width) - lines[0].width : 0;
+    const text_flow* flow = ensure_lines(v, box);
+    if (!flow || !flow->paragraph) return 0;
+    const tool::array<placed_line>& lines = flow->paragraph->lines();
+    const float spare = lines.size() == 1 ? float(box.layout().width) - lines[0].width : 0;
     return spare > 0 && spare < 1 ? spare : 0;
 }
 
@@ -70,7 +71,7 @@ void lay_out_object(view& v, element& block, shaped_text& text, int index, gool:
     e.set_width(v, e.layout().width);
     e.set_height(v, layout::get_used_height(v, e, room));
     const gool::insets outside = outside_of(e);
-    const float height = float(e.layout().height + outside.vertical()), unneeded = unneeded_width(e);
+    const float height = float(e.layout().height + outside.vertical()), unneeded = unneeded_width(v, e);
     o.is_seamless = unneeded > 0;
     text.resize_object(index, float(e.layout().width + outside.horizontal()) - unneeded, height,
                        height_above_baseline(v, block, o, height));
