@@ -88,6 +88,13 @@ bool style_prop_list::add_declaration(int property, value v, bool important) {
     return true;
 }
 
+bool style_prop_list::set_variable(int name, value v, bool important) {
+    references_ = -1;
+    const bool was_other = (important ? variables : important_variables).remove(name);
+    named_value_list& list = important ? important_variables : variables;
+    return (v.is_undefined() ? list.remove(name) : list.set(name, std::move(v))) || was_other;
+}
+
 bool style_prop_list::add_parsed(int property, tool::slice<value> values, uint32_t list_kind, bool important) {
     return add_declaration(property, values.size() == 1 ? values[0] : value::make_array(values, list_kind), important);
 }
@@ -164,6 +171,21 @@ void style_prop_map::forget_text(int property, bool important) {
 void style_prop_map::keep_text(int property, tool::wchars text, bool important) {
     if (property >= 0) forget_text(property, important);
     if (!text.trim().is_empty()) texts_.push({property, important, text.trim()});
+}
+
+bool style_prop_map::set_variable(int name, value v, tool::wchars text, bool important) {
+    const bool is_removed = v.is_undefined();
+    if (!style_prop_list::set_variable(name, std::move(v), important)) return false;
+    part_text();
+    whole_text_ = {};
+    const tool::ustring written = tool::wformat("--%s", attr::name_of_id(name));
+    texts_.remove_if([&](const written_value& w) {
+        const tool::wchars all = w.text;
+        return w.property < 0 && all.starts_with(written) && all.skip(written.length()).trim().starts_with(tool::wchars(u":"));
+    });
+    if (!is_removed)
+        texts_.push({-1, false, tool::wformat("%S: %S%s", written, text.trim(), important ? " !important" : "")});
+    return true;
 }
 
 // Programs declare values without a text.

@@ -43,6 +43,8 @@ public:
     bool add_declaration(css_property_id property, tool::value v) {
         return add_declaration(int(property), std::move(v));
     }
+    // An undefined value removes the variable.
+    bool set_variable(int name, tool::value, bool important = false);
     // Several values become one list of that kind.
     bool add_parsed(int property, tool::slice<tool::value>, uint32_t list_kind, bool important);
 
@@ -81,6 +83,7 @@ public:
     // Of all that was just read.
     void keep_whole_text(tool::ustring text) { whole_text_ = std::move(text); }
     void keep_text(int property, tool::wchars, bool important = false) override;
+    bool set_variable(int name, tool::value, tool::wchars text, bool important = false);
     tool::ustring text_of(const declaration&, bool important = false) const;
     tool::ustring to_css_text() const;
 

@@ -20,6 +20,13 @@ bool named_value_list::set(int name, tool::value v) {
     return true;
 }
 
+bool named_value_list::remove(int name) {
+    const int count = items_.size();
+    items_.remove_if([name](const item& i) { return i.name == name; });
+    hash_ = 0;
+    return items_.size() < count;
+}
+
 void named_value_list::merge(const named_value_list& other) {
     for (const item& i : other.items_) set(i.name, i.value);
 }

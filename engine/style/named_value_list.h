@@ -17,6 +17,7 @@ public:
     const tool::value* find(int name) const;
     // False when an equal value is there already.
     bool set(int name, tool::value);
+    bool remove(int name);  // false when it isn't there
     void merge(const named_value_list&);
     void clear() { items_.clear(), hash_ = 0; }
     uint32_t hash() const;

@@ -61,6 +61,10 @@ bool element::get_variable(element_context& context, int name, tool::value& out,
             if (v && c->get_variable(*v, *e, name, out)) return true;
         }
         if (e->extras_ && take(e->extras_->variables.find(name))) return true;
+        // Outside of a page, nothing but its declarations tells how it looks.
+        if (const style_prop_map* own = e->is_connected() ? nullptr : e->runtime_style();
+            own && (take(own->important_variables.find(name)) || take(own->variables.find(name))))
+            return true;
         if (e == this && being_computed && take_from(*being_computed)) return true;
         if (e->has_flag(resolving_style)) continue;  // it still has the old one
         if (take_from(e == this || !v ? e->used_style() : e->used_style(*v))) return true;

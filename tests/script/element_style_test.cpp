@@ -90,6 +90,11 @@ TEST(ScriptStyles, HaveVariables) {
         {"s.setProperty('--x', '9px'); [s.width, s.getPropertyValue('--x'), "
          "Object.keys(s.variables()).join()].join('|')",
          "9px|9px|x,y"},
+        {"document.$('#a').outerHTML.match(/style=.*?>/)[0] + s.cssText.includes('--x: 9px')",
+         "style=\"color: red; --x: 9px; \">true"},
+        {"s.cssText = '--x: 1px; color: red'; s.setProperty('--x', '2px', 'important'); s.setProperty('--xy', '3px');"
+         "s.removeProperty('--xy'); s.cssText",
+         "color: red; --x: 2px !important; "},
         {"s.removeProperty('--x'); s.variables({q: '1px', r: 2}); [s.width, s.variable('q'), "
          "s.variable('r')].join('|')",
          "5px|1px|2"},

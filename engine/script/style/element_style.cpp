@@ -117,16 +117,18 @@ void set_variable(const xcontext& c, element& e, const tool::string& name, value
     e.set_variable(c.view(), html::attr::id_of_name(name), std::move(v));
 }
 
-void remove_variable(const xcontext& c, element& e, const tool::string& name) {
-    const int id = html::attr::find_id(name);
-    html::named_value_list& own = e.extras().variables;
-    if (!own.find(id)) return;
-    e.set_variable(c.view(), id, value());
-    html::named_value_list others;
-    for (const html::named_value_list::item& item : own.items()) {
-        if (item.name != id) others.set(item.name, item.value);
+// Among the declarations of the element, as if its "style" attribute said it. What "variable" has set has no text, and
+// goes: the last word counts.
+void declare_variable(const xcontext& c, element& e, const tool::string& name, value v, tool::wchars text,
+                      bool is_important = false) {
+    const int id = html::attr::id_of_name(name);
+    if (e.extras().variables.find(id)) {
+        e.set_variable(c.view(), id, value());
+        e.extras().variables.remove(id);
     }
-    own = others;
+    e.edit_runtime_style(
+        c.view(), [&](style_prop_map& own) { return own.set_variable(id, std::move(v), text, is_important); },
+        v.is_undefined());
 }
 
 // ---- Members
@@ -138,8 +140,8 @@ tool::ustring get_property_value(element& e, tool::string name) {
 bool set_property(const xcontext& c, element& e, tool::string name, JSValueConst text, JSValueConst priority) {
     if (is_variable(name)) {
         const tool::ustring said = declared_text(c, text);
-        said.is_empty() ? remove_variable(c, e, variable_name(name))
-                        : set_variable(c, e, variable_name(name), variable_value(c, e, text));
+        declare_variable(c, e, variable_name(name), said.is_empty() ? value() : variable_value(c, e, text), said,
+                         to_bool(c, priority));
         return true;
     }
     const int property = style_property(name);
@@ -174,7 +176,7 @@ bool remove_properties(const xcontext& c, element& e) {
 tool::ustring remove_property(const xcontext& c, element& e, tool::string name) {
     const tool::ustring old = get_property_value(e, name);
     if (is_variable(name))
-        remove_variable(c, e, variable_name(name));
+        declare_variable(c, e, variable_name(name), {}, {});
     else if (const int property = style_property(name); property >= 0)
         declare(c, e, property, {});
     return old;
