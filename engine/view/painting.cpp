@@ -5,11 +5,11 @@
 #include "graphics/filter_work.h"
 #include "layout/flows/column_sheets.h"
 #include "layout/layout_flow.h"
-#include "layout/paint/backdrop_filters.h"
 #include "layout/paint/paint_box.h"
 #include "layout/paint/painted_boxes.h"
 #include "layout/paint/pending_outlines.h"
 #include "layout/paint/transform_painting.h"
+#include "layout/paint/whole_areas.h"
 #include "platform/application.h"
 #include "style/computed_style.h"
 #include "view/host_callback.h"
@@ -23,7 +23,7 @@ namespace html {
 void view::invalidate(gool::rect area) {
     gool::rect all = gool::rect::at({}, parts_->client_size);
     gool::rect& dirty = parts_->updates.dirty_area;
-    const gool::rect added = area.is_empty() ? all : include_backdrops(*this, area).intersect(all);
+    const gool::rect added = area.is_empty() ? all : include_whole_areas(*this, area).intersect(all);
     dirty = dirty.unite(added);
     if (const tool::handle<host_callback> told = host_of(*this); told && !added.is_empty())
         told->invalidated(*this, added);
@@ -41,18 +41,6 @@ bool is_turned(const element& e) {
         if (at->has_style() && at->used_style().transform) return true;
     }
     return false;
-}
-
-// The outermost one that stands at an angle. How its edges are smoothed depends on what is painted with them, so a part
-// of it that was painted alone would show.
-element* find_askew(view& v, element& e) {
-    element* found = nullptr;
-    for (element* at = &e; at; at = above(*at)) {
-        gool::affine_t m;
-        if (!at->has_box() || !at->has_style() || !get_transform(v, *at, {}, m)) continue;
-        if ((m.b || m.c) && (m.a || m.d)) found = at;
-    }
-    return found;
 }
 
 // What lies deep in a hidden panel keeps the box that it had.
@@ -79,13 +67,8 @@ void view::refresh_element(element& e, gool::rect area) {
     forget_paint_boxes(e);
     if (area.is_empty()) area = get_paint_box(*this, e).unite(before);
     const bool turned = is_turned(e);
-    if (turned) {
+    if (turned)
         area = gool::enclosing_rect(get_view_transform(*this, e).map_box(area.to_rectf()));
-        if (element* askew = find_askew(*this, e)) {
-            const gool::rectf painted = askew->layout().paint_box.to_rectf();
-            area = area.unite(gool::enclosing_rect(get_view_transform(*this, *askew).map_box(painted)));
-        }
-    }
     else
         area = area.translated(e.position_in_view(*this));
     // Only what containers on the way up show of it is damaged.
@@ -138,7 +121,7 @@ void view::render(gool::graphics& g, gool::rect area) {
     flush_updates();
     tool::handle<document> page = root();
     parts_->updates.dirty_area = {};
-    forget_backdrops(*this, area);
+    forget_whole_areas(*this, area);
     if (!page) return;
     {
         const replaced_parts replaced;

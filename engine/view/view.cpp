@@ -2,7 +2,7 @@
 
 #include "dom/element_walker.h"
 #include "foundation/thread_calls.h"
-#include "layout/paint/backdrop_filters.h"
+#include "layout/paint/whole_areas.h"
 #include "net/request.h"
 #include "platform/application.h"
 #include "platform/engine_options.h"
@@ -123,7 +123,7 @@ void view::tear_down() {
     tool::handle<view> keep(this);
     while (ctl* behavior = window_behaviors()) detach_window_behavior(*behavior);
     unload_document(true);
-    forget_backdrops(*this, {});
+    forget_whole_areas(*this, {});
     set_host(*this, nullptr);
     parts_->posted->close();
     parts_->dispatch->close();

@@ -22,6 +22,7 @@
 #include "layout/paint/painting_patience.h"
 #include "layout/paint/pending_outlines.h"
 #include "layout/paint/transform_painting.h"
+#include "layout/paint/whole_areas.h"
 #include "layout/positioned_elements.h"
 #include "layout/text/text_inks.h"
 #include "platform/application.h"
@@ -270,6 +271,7 @@ void element::draw(html::view& v, gool::graphics& g, gool::point at) {
     if (gool::affine_t matrix, back; get_transform(v, *this, at, matrix)) {
         if (!matrix.invert(back)) return;
         g.multiply_transform(matrix);
+        if (&g == v.current_graphics()) note_if_askew(v, g.transform(), get_paint_box(v, *this).translated(at));
         g.clip_box = gool::enclosing_rect(back.map_box(g.clip_box.to_rectf()));
     }
     if (const tool::handle<gool::path> shape = get_clip_shape(v, *this, at)) g.clip_path(*shape);

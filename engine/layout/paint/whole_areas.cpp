@@ -1,0 +1,48 @@
+#include "layout/paint/whole_areas.h"
+
+#include <algorithm>
+#include <cmath>
+#include <vector>
+
+namespace html {
+
+namespace {
+
+struct whole_area {
+    const view* in;
+    gool::rect area;
+    friend bool operator==(const whole_area&, const whole_area&) = default;
+};
+thread_local std::vector<whole_area> areas;  // a page has few of them
+
+}  // namespace
+
+void note_whole_area(const view& v, const gool::rect& area) {
+    const whole_area noted{&v, area};
+    if (std::find(areas.begin(), areas.end(), noted) == areas.end()) areas.push_back(noted);
+}
+
+void note_if_askew(const view& v, const gool::affine_t& transform, const gool::rect& box) {
+    constexpr size_t most = 32;  // where there are hundreds, nobody sees the seams
+    auto counts = [](float n) { return std::abs(n) > 1e-5f; };
+    const gool::affine_t& m = transform;
+    const bool is_askew = (counts(m.b) || counts(m.c)) && (counts(m.a) || counts(m.d));
+    if (is_askew && areas.size() < most) note_whole_area(v, gool::enclosing_rect(m.map_box(box.to_rectf())));
+}
+
+gool::rect include_whole_areas(const view& v, gool::rect area) {
+    for (bool grows = !area.is_empty(); grows;) {
+        grows = false;
+        for (const whole_area& w : areas) {
+            if (w.in != &v || !w.area.overlaps(area) || area.unite(w.area) == area) continue;
+            area = area.unite(w.area), grows = true;
+        }
+    }
+    return area;
+}
+
+void forget_whole_areas(const view& v, const gool::rect& area) {
+    std::erase_if(areas, [&](const whole_area& w) { return w.in == &v && (area.is_empty() || w.area.overlaps(area)); });
+}
+
+}  // namespace html
