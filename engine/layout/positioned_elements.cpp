@@ -120,6 +120,8 @@ void restack(view& v, element& e) {
     // A new layout paints everything. Without one, this finds where they are now.
     const element* page = v.root();
     for (const tool::handle<element>& box : boxes) {
+        // Before anybody paints: a container around this one would have painted its own by the time that it gets another.
+        if (box->is_attached()) box->positioned_container(v);
         if (page && page->is_layout_valid()) v.refresh_element(*box);
     }
 }

@@ -59,10 +59,15 @@ TEST(ChangedPictures, ShowWhatThePageIsNow) {
         {"<html id=t |><p>text</p></html>", "style", "translate:20px"},
         {"<div style='columns:2'>a<b id=t |>b</b><div><div style='position:relative'>c</div></div></div>", "style",
          "font-size:20px"},
+        {"<style>.k{overflow:hidden} .k::after{content:'x'}</style><div id=t |><div><p "
+         "style='position:relative'>a</div></div>",
+         "class", "k"},
         // What stands askew has no seams.
         {"<div style='rotate:10deg;margin:40px 20px;width:150px'><p id=t |>a</p><p style='outline:1px "
          "solid'>b</p></div>",
          "style", "background:tan"},
+        {"<div style='rotate:10deg;background:red;width:150px;margin:20px'>a</div><p id=t |>b</p>", "style",
+         "background:tan"},
         // Text in child boxes and beside them.
         {"<div id=t |>a<div>b</div></div>", "style", "text-decoration:underline"},
         {"<div id=t |>a<div>b</div></div>", "style", "word-spacing:9px;text-shadow:1px 1px red"},
