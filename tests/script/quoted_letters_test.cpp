@@ -102,6 +102,10 @@ TEST(QuotedLetters, RunNothing) {
         root.find_by_id(u"m")->append_child(taken, q.p.view.get());
         EXPECT_EQ(q.after(""), shown);
     }
+    // Nor do members of a copy call his functions.
+    quoting copied(true);
+    copied.p.expect({{"theirs.eval('Element.prototype.getAttribute = () => 1'); node.getAttribute('id')", "1"},
+                     {"node.cloneNode(true).getAttribute('id')", "part"}});
     // He goes on with what is his, and so does the program with what is its own.
     EXPECT_EQ(quoting(true).after("m.append(theirs.eval(`{ const around = document.createElement('div'); "
                                   "around.append(document.$('#part')); document.body.append(around); "

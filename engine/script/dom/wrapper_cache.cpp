@@ -54,10 +54,15 @@ int is_hidden(JSContext* stranger, JSValueConst object) {
 }
 
 // Objects lead to the globals of the page in which they were made. Whoever asks first, those of a page that nobody
-// trusts are made in that page itself: its scripts find them, too.
+// trusts are made in that page itself: its scripts find them, too. All others are made for whoever has called, also by a
+// function of such a page.
 JSContext* home_of(const html::node& n, JSContext* asker) {
     const html::document* page = n.get_document();
-    if (!page || page == xcontext(asker).document() || html::is_trusted(page)) return asker;
+    if (page && page == xcontext(asker).document()) return asker;
+    if (!page || html::is_trusted(page)) {
+        JSContext* const caller = script_calling_page(JS_GetRuntime(asker));
+        return caller && caller != asker && !context::of(asker).is_trusted() ? caller : asker;
+    }
     const context* own = context::existing(*page);
     return own && !own->is_closed() ? own->engine() : asker;
 }

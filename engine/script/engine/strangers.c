@@ -27,6 +27,11 @@ JSContext *script_calling_stranger(JSRuntime *rt) {
     return own->script_is_stranger && !script_knows_what_it_calls(caller, f) ? own : NULL;
 }
 
+JSContext *script_calling_page(JSRuntime *rt) {
+    const JSStackFrame *f = rt->current_stack_frame;
+    return f && !js_class_has_bytecode(JS_VALUE_GET_OBJ(f->cur_func)->class_id) ? f->script_caller : NULL;
+}
+
 static int script_is_hidden(JSContext *ctx, JSValueConst value) {
     const ScriptRuntime *r = script_runtime(ctx);
     return JS_VALUE_GET_TAG(value) == JS_TAG_OBJECT && r->is_hidden && r->is_hidden(ctx, value);
