@@ -80,9 +80,9 @@ public:
     static tool::handle<element> create_synthetic(int tag);
 
     int tag;  // it stays, but for elements that are made before their content says what they are
-    // Strangers are pages that nobody trusts, and their scripts. What comes into such a page becomes its own, too
-    // (dom/given_markup.h).
-    enum class made_by : uint8_t { its_page, copying_strangers, strangers } maker = made_by::its_page;
+    // Strangers are pages that nobody trusts, and their scripts. What comes into such a page becomes theirs; copies of it
+    // are so in part, and so is what their scripts have held (dom/given_markup.h).
+    enum class made_by : uint8_t { its_page, partly_strangers, strangers } maker = made_by::its_page;
 
     // ---- dom/element.cpp: identity
     std::string_view class_name() const override;

@@ -89,6 +89,9 @@ TEST(QuotedLetters, RunNothing) {
         {"node.remove(); m.popup(node)", "||"},
         {"m.popup(<menu>{node}</menu>)", refused},
         {"m.append(...new Range([node, 0], [node, 5]).nodes())", refused},
+        {"theirs.eval('Element.prototype.append = e => { e.style.aspect = `by_style` }'); "
+         "const own = document.createElement('b'); node.append(own); own.textContent = 'tea'; m.append(own)",
+         shown},
         {"m.append(theirs.eval('make')())", refused},
         {"m.append(theirs.eval('make')().cloneNode(true))", shown},
     };

@@ -39,6 +39,14 @@ bool is_made_in(JSContext* page, JSValueConst object) {
     return JS_IsObject(at.get());
 }
 
+// Who holds an element that stands nowhere, as one that the program was about to put into his page, may have given it
+// something to run.
+void note_stranger(html::node& n) {
+    html::element* e = n.as_element();
+    if (e && e->maker == html::element::made_by::its_page && !e->get_document())
+        e->maker = html::element::made_by::partly_strangers;
+}
+
 // Asked of all that a stranger's scripts hand to native functions. Windows that they have opened are theirs, whatever
 // page shows there.
 int is_hidden(JSContext* stranger, JSValueConst object) {
@@ -49,7 +57,8 @@ int is_hidden(JSContext* stranger, JSValueConst object) {
         xview* v = native<xview>::find(link);
         return v && !may_reach(c, *v) && !is_made_in(stranger, object);
     }
-    const html::node* n = native<html::node>::held_as(link.type) ? native<html::node>::find(link) : nullptr;
+    html::node* n = native<html::node>::held_as(link.type) ? native<html::node>::find(link) : nullptr;
+    if (n) note_stranger(*n);
     return n && n->get_document() != c.document() && !is_seen_by(c, *n);
 }
 
