@@ -33,6 +33,7 @@ public:
     bool is_bootstrap() const { return is_bootstrap_; }
     // Functions may outlive their page, and keep its rights.
     bool is_trusted() const;
+    bool is_strangers() const { return is_stranger_; }  // not trusted when it was made: the same answer, at once
     bool is_sandboxed() const;
     // Throws om::type_error in the functions of a stranger whose page has gone: what they open would seem to be the
     // program's.

@@ -24,6 +24,7 @@ constexpr const char* letter = R"js(
             late.className = "late"; made.append(late); frame.setAttribute("srcdoc", document.$("iframe").srcdoc);
             made.append(frame, <reactor title="{by_component()}"/>, <style>{"p { aspect: by_sheet }"}</style>);
             return change(made) };
+        class Bad extends Element { render() { return <p style="aspect: by_style">tea</p> } };
         change(document.$("#part")); change(document.$("template").content)</` + `script>`;
 )js";
 
@@ -94,6 +95,10 @@ TEST(QuotedLetters, RunNothing) {
          shown},
         {"m.append(theirs.eval('make')())", refused},
         {"m.append(theirs.eval('make')().cloneNode(true))", shown},
+        {"m.append(theirs.eval('Element.create(<Bad/>)'))", refused},
+        {"m.append(theirs.eval('Element.create(<Bad/>)').cloneNode(true))", shown},
+        {"m.content(<p>{theirs.eval('<reactor title=\"{by_component()}\"/>')}</p>)", "||"},
+        {"m.content(<p>{theirs.eval('<iframe srcdoc={document.$(`iframe`).getAttribute(`srcdoc`)}/>')}</p>)", "||"},
     };
     for (const auto& row : rows) EXPECT_EQ(quoting(true).after(row.way), row.gives) << row.way;
     // Hosts do the same without scripts.

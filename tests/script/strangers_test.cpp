@@ -59,6 +59,20 @@ TEST(Strangers, AreTheirFrameForItsListeners) {
     p.expect({{"heard.join()", "iframe,iframe,iframe"}});
 }
 
+// A text that the program reads may turn out to be something else.
+TEST(Strangers, HearNothingOfFieldsThatShowTheirValues) {
+    tests::script_page p(R"(<input><iframe sandbox srcdoc="<h1>Ann</h1><script>const name = Reactor.signal('Ann');
+        Object.defineProperty(document.$('h1'), 'textContent', {get: () => name})</script>"></iframe>)");
+    p.settle(10);
+    p.eval(
+        "const his = document.$('iframe').frame.document, field = document.$('input'); "
+        "field.value = his.$('h1').textContent");
+    p.settle(10);
+    p.expect({{"field.value", "Ann"},
+              {"field.value = 'secret'; field.dispatchEvent(new Event('change')); his.globalThis.eval('name.value')",
+               "Ann"}});
+}
+
 // The program goes on, and catches what its own scripts meet there.
 TEST(Strangers, DontHoldTheProgramUp) {
     const tool::auto_state soon(qjs::longest_work_ms, 200);

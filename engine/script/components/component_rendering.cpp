@@ -6,6 +6,7 @@
 #include "script/dom/element_stay.h"
 #include "script/dom/element_upgrade.h"
 #include "script/dom/kept_values.h"
+#include "script/dom/new_nodes.h"
 #include "script/dom/wrapper_cache.h"
 #include "script/script_runtime.h"
 
@@ -75,7 +76,7 @@ private:
     }
 
     element& own_element() {
-        if (!element_) element_ = new element(html::tag::object);
+        if (!element_) element_ = new_element(html::tag::object);
         return *element_;
     }
 

@@ -8,6 +8,7 @@
 #include "script/dom/wrapper_cache.h"
 #include "script/script_runtime.h"
 #include "script/value_conversion.h"
+#include "view/page_rights.h"
 #include "view/view.h"
 
 #include <algorithm>
@@ -32,6 +33,9 @@ private:
 };
 
 }  // namespace
+
+signal::signal(kind k, hvalue value, hvalue function)
+    : is_strangers(html::is_strangers_doing()), kind_(k), value_(std::move(value)), function_(std::move(function)) {}
 
 hvalue signal::read(const xcontext& c) {
     const reactive_state& state = state_of(c);
@@ -202,6 +206,11 @@ static signal* bound_to(const xcontext& c, html::element& e) {
 }
 
 void bind_value(const xcontext& c, html::element& e, signal* s) {
+    // A stranger would hear by it what people write in a trusted page.
+    if (s && s->is_strangers && !c.page().is_strangers()) {
+        bind_value(c, e, nullptr);
+        return show_value(e, js_to_value(c, s->peek().get()));
+    }
     const tool::handle<signal> before = bound_to(c, e);
     if (before != s) {
         if (before) before->remove_value_element(e);

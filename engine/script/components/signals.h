@@ -20,8 +20,7 @@ class signal final : public tool::resource_x<signal>, public tool::weakable {
 public:
     enum class kind : uint8_t { source, computed, effect };
 
-    explicit signal(kind k, hvalue value = {}, hvalue function = {})
-        : kind_(k), value_(std::move(value)), function_(std::move(function)) {}
+    explicit signal(kind, hvalue value = {}, hvalue function = {});
     std::string_view class_name() const override { return "qjs.signal"; }
 
     // From now on whoever runs or renders hears of changes.
@@ -44,6 +43,7 @@ public:
     void mark(JSRuntime*, JS_MarkFunc*) const;
 
     void* object = nullptr;  // its script object
+    const bool is_strangers;
 
 private:
     bool store(const xcontext&, hvalue);

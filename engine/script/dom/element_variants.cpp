@@ -57,7 +57,10 @@ constinit const script_class fragment_class{.name = "DocumentFragment",
                                             .finalizer = finalize_node};
 
 tool::handle<html::element> new_element(const tool::string& tag_name) {
-    tool::handle<element> made = new element(html::tag::id_of_name(tag_name.to_lower()));
+    return new_element(html::tag::id_of_name(tag_name.to_lower()));
+}
+tool::handle<html::element> new_element(int tag) {
+    tool::handle<element> made = new element(tag);
     if (html::is_strangers_doing()) made->maker = element::made_by::strangers;
     if (made->tag == html::tag::template_) html::set_template_content(*made);
     return made;
