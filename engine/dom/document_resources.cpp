@@ -253,8 +253,11 @@ void tell_once(const std::vector<tool::weak_handle<element>>& waiting, view& v, 
 void document::image_arrived(html::view& v, request& r) {
     if (!may_read(r)) keep_pixels_from(*this);
     tool::handle<gool::image> whole;
-    if (r.get_progress() == request::progress::succeeded) whole = gool::photo::read(r.data, r.url);
-    if (r.get_progress() == request::progress::succeeded && !whole) whole = gool::decode_image(r.data, r.url);
+    if (r.get_progress() == request::progress::succeeded) {
+        tool::array<tool::byte> file = r.take_data();
+        whole = gool::photo::read(std::move(file), r.url);
+        if (!whole) whole = gool::decode_image(file, r.url);
+    }
     tool::array<tool::handle<image_rec>> filled = {&image_record(r.url).record()};
     for (const auto& part : tables_->image_parts) {
         if (whole_image(part->url) == r.url) filled.push(part);

@@ -140,6 +140,12 @@ public:
         }
         while (this->size() > size) items()[--block_->size].~T();
     }
+    // For whoever writes all new items himself: they have any value.
+    void resize_unset(int size) {
+        static_assert(std::is_trivially_copyable_v<T>);
+        if (size > capacity()) grow(size);
+        if (block_) block_->size = size;
+    }
     void resize_fill(int size, const T& item) {
         int before = this->size();
         resize(size);

@@ -38,8 +38,8 @@ bitmap* changeable_pixels(image&);
 
 class photo final : public tool::resource_x<photo, image> {
 public:
-    // Null for everything else, which is decoded at once.
-    static tool::handle<photo> read(tool::bytes file, const tool::string& url);
+    // Takes the file. Null for everything else, which is decoded at once, and left to the caller.
+    static tool::handle<photo> read(tool::array<tool::byte>&& file, const tool::string& url);
     ~photo() override;
 
     gool::size get_size() const override { return size_; }

@@ -109,6 +109,11 @@ void request::withhold() {
     ok_ = false;
 }
 
+tool::array<tool::byte> request::take_data() {
+    const bool is_only_delivered = ref_count() == 1;
+    return is_only_delivered ? std::move(data) : data;
+}
+
 void request::append_data(tool::bytes more) {
     data.push_range(more);
     report_progress(data.size(), expected_length);

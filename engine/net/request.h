@@ -59,6 +59,8 @@ public:
     tool::string get_final_url() const;
     progress get_progress() const;
     tool::array<tool::byte> data;  // before it is sent, what it sends
+    // For whom it is delivered to: a copy only where somebody else has the request, as scripts and hosts may.
+    tool::array<tool::byte> take_data();
     tool::string content_url;      // after a redirect
     int redirect_count = 0;
     tool::string mime_type, encoding;  // before it is sent, the type is that of what it sends

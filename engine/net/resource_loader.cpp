@@ -44,10 +44,12 @@ tool::handle<network_client> network() {
 int read_file(const tool::string& path, tool::array<tool::byte>& out, tool::readable what) {
     const auto resize = [&](size_t size) -> tool::byte* {
         if (size > INT_MAX / 2) return nullptr;
-        out.resize(int(size));
+        out.resize_unset(int(size));
         return out.data();
     };
-    return tool::read_file(path, resize, what).error;
+    const int error = tool::read_file(path, resize, what).error;
+    if (error) out.release();  // the rest was never written
+    return error;
 }
 
 // "style.css?v=2" beside a local page may be a file of that name; mostly it is one without the tail.

@@ -146,10 +146,10 @@ void view::load_resource(request& r) {
     above ? above->load_resource(r) : html::load_resource(r);
 }
 
+// The caller holds the request, so that whoever gets its data knows whether others have it.
 void view::request_completed(request& r) {
     if (!r.begin_delivery() || is_closing()) return;
     tool::handle<view> keep(this);
-    tool::handle<request> keep_request(&r);
     current_view_scope scope(*this);
     tool::handle<element> asked_by = r.initiator.get();
     tool::handle<document> page = r.page.get();

@@ -39,7 +39,7 @@ TEST(Photo, HasAsManyPixelsAsItShows) {
 TEST(Photo, IsNoFileThatEndsTooEarly) {
     for (auto format : {image::file_format::png, image::file_format::webp}) {
         const tool::array<tool::byte> file = file_of({801, 400}, format);
-        EXPECT_FALSE(photo::read(file.to_slice().sub_range(0, file.size() - 20), "cut"));
+        EXPECT_FALSE(photo::read(tool::array<tool::byte>(file.to_slice().sub_range(0, file.size() - 20)), "cut"));
     }
 }
 
@@ -49,9 +49,9 @@ TEST(Photo, ShowsWhatADamagedFileHasOfIt) {
     for (uint32_t i = 0, n = 1; i < 400 * 400; ++i) pixels[i] = 0xFF000000 | (n = n * 1103515245 + 12345) >> 8;
     for (auto format : {image::file_format::png, image::file_format::webp}) {
         tool::array<tool::byte> file = encode_image(*noise, format, 100);
-        const uint32_t whole = photo::read(file, "whole")->decode(1)->row(10)[10];
+        const uint32_t whole = photo::read(tool::array<tool::byte>(file), "whole")->decode(1)->row(10)[10];
         std::fill_n(file.begin() + file.size() / 2, 2000, 0xFF);
-        const tool::handle<bitmap> damaged = photo::read(file, "damaged")->decode(1);
+        const tool::handle<bitmap> damaged = photo::read(tool::array<tool::byte>(file), "damaged")->decode(1);
         ASSERT_TRUE(damaged);
         EXPECT_EQ(damaged->row(10)[10], whole);
     }
@@ -61,12 +61,13 @@ TEST(Photo, GivesPixelsBackWhenOthersNeedTheRoom) {
     const tool::array<tool::byte> file = file_of({2000, 2000});
     const canvas c({2000, 2000});
     auto paint = [&](photo& p) { c->draw_image(p, {0, 0, 2000, 2000}); };
-    const tool::handle<photo> first = photo::read(file, "1"), changed = photo::read(file, "2");
+    const tool::handle<photo> first = photo::read(tool::array<tool::byte>(file), "1"),
+                              changed = photo::read(tool::array<tool::byte>(file), "2");
     changed->fill({0, 255, 0});
     paint(*first);
     const int64_t with_pixels = first->memory_size();
     std::vector<tool::handle<photo>> others;
-    for (int i = 0; i < 10; ++i) paint(*others.emplace_back(photo::read(file, "other")));
+    for (int i = 0; i < 10; ++i) paint(*others.emplace_back(photo::read(tool::array<tool::byte>(file), "other")));
     EXPECT_LT(first->memory_size(), with_pixels / 10);
     paint(*first);
     EXPECT_EQ(c.at(10, 10), red);

@@ -140,6 +140,18 @@ TEST(Requests, WaitForOtherThreadsAndAreDeliveredOnce) {
     set_network_client(nullptr);
 }
 
+TEST(Requests, GiveTheirDataAwayOnceNobodyElseHasThem) {
+    const tool::handle<request> r = new request("file:///a.png", request::data_type::image);
+    r->data = {1, 2, 3};
+    const tool::byte* const bytes = r->data.data();
+    {
+        const tool::handle<request> of_a_script = r;
+        EXPECT_NE(r->take_data().data(), bytes);
+        EXPECT_EQ(r->data.size(), 3);
+    }
+    EXPECT_EQ(r->take_data().data(), bytes);
+}
+
 TEST(Requests, ForSheetsDelayThePageUntilTheLastOneIsThere) {
     struct client final : network_client {
         void send(request& r) override {

@@ -106,7 +106,7 @@ bitmap* changeable_pixels(image& i) {
     return p ? p->changeable_pixels() : tool::as<bitmap>(&i);
 }
 
-tool::handle<photo> photo::read(tool::bytes file, const tool::string& url) {
+tool::handle<photo> photo::read(tool::array<tool::byte>&& file, const tool::string& url) {
     constexpr int64_t few_pixels = 128 * 128;
     const std::optional<still_picture> about = find_still_picture(file);
     if (!about || int64_t(about->size.width) * about->size.height <= few_pixels) return nullptr;
@@ -114,7 +114,7 @@ tool::handle<photo> photo::read(tool::bytes file, const tool::string& url) {
     gool::size size = about->size;
     if (orientation >= 5) std::swap(size.width, size.height);
     tool::handle<photo> made = new photo(size, about->has_alpha);
-    made->file_bytes = tool::array<tool::byte>(file);
+    made->file_bytes = std::move(file);
     made->format = about->format;
     made->url = url;
     return made;

@@ -34,6 +34,12 @@ private:
     std::vector<sk_sp<SkTypeface>> typefaces_;
 };
 
+sk_sp<SkData> keep(tool::array<tool::byte> file) {
+    auto* kept = new tool::array<tool::byte>(std::move(file));
+    const auto free = [](const void*, void* all) { delete static_cast<tool::array<tool::byte>*>(all); };
+    return SkData::MakeWithProc(kept->data(), size_t(kept->size()), free, kept);
+}
+
 // Whether "u+20-7e, u+a0" names the space.
 bool has_space(std::string_view ranges) {
     for (size_t at; (at = ranges.find("u+")) != ranges.npos;) {
@@ -137,7 +143,7 @@ void font_assets::request_family(const std::string& family, html::view& v) {
 void font_assets::arrived(const std::string& family, size_t index, html::request& r, html::view* asker) {
     sk_sp<SkTypeface> typeface;
     if (r.get_progress() == html::request::progress::succeeded)
-        typeface = system_fonts()->makeFromData(SkData::MakeWithCopy(r.data.data(), size_t(r.data.size())));
+        typeface = system_fonts()->makeFromData(keep(r.take_data()));
     bool has_others = false;
     {
         std::lock_guard guard(mutex_);
