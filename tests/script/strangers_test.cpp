@@ -62,15 +62,21 @@ TEST(Strangers, AreTheirFrameForItsListeners) {
 // A text that the program reads may turn out to be something else.
 TEST(Strangers, HearNothingOfFieldsThatShowTheirValues) {
     tests::script_page p(R"(<input><iframe sandbox srcdoc="<h1>Ann</h1><script>const name = Reactor.signal('Ann');
-        Object.defineProperty(document.$('h1'), 'textContent', {get: () => name})</script>"></iframe>)");
+        Object.defineProperty(document.$('h1'), 'textContent', {get: () => name});
+        Object.defineProperty(document.$('h1'), 'title', {get: () => function () { this.onchange = () => { name.value = 'heard' } }})
+        </script>"></iframe>)");
     p.settle(10);
     p.eval(
         "const his = document.$('iframe').frame.document, field = document.$('input'); "
         "field.value = his.$('h1').textContent");
     p.settle(10);
-    p.expect({{"field.value", "Ann"},
-              {"field.value = 'secret'; field.dispatchEvent(new Event('change')); his.globalThis.eval('name.value')",
-               "Ann"}});
+    p.expect(
+        {{"field.value", "Ann"},
+         {"field.value = 'secret'; field.dispatchEvent(new Event('change')); his.globalThis.eval('name.value')", "Ann"},
+         {"document.body.content(<input title={his.$('h1').title}/>)",
+          "TypeError: JSX:invalid property value of type Function for attribute title of input element"},
+         {"const {proxy, revoke} = Proxy.revocable(() => 1, {}); revoke(); Element.create(<input title={proxy}/>)",
+          "TypeError: revoked proxy"}});
 }
 
 // The program goes on, and catches what its own scripts meet there.

@@ -4,6 +4,7 @@
 #include "foundation/text_convert.h"
 #include "script/components/element_building.h"
 #include "script/components/signals.h"
+#include "script/document_context.h"
 #include "script/dom/element_stay.h"
 #include "script/dom/kept_values.h"
 #include "script/dom/wrapper_cache.h"
@@ -42,11 +43,11 @@ public:
     void run() {
         if (JS_IsObject(node_.attributes.get()))
             for_each_property(c_, node_.attributes.get(), [&](JSAtom name, const hvalue& value) {
-                const hvalue text(JS_AtomToString(c_, name));
-                if (JS_IsFunction(c_, value.get()))
-                    functions_.emplace_back(to_wstring(c_, text.get()), value);
+                const tool::ustring text = to_wstring(c_, hvalue(JS_AtomToString(c_, name)).get());
+                if (JS_IsFunction(c_, value.get()) && may_use_function(text, value.get()))
+                    functions_.emplace_back(text, value);
                 else
-                    take(to_wstring(c_, text.get()), value.get());
+                    take(text, value.get());
             });
         // Some give a value, which may replace what stands there.
         for (const auto& [name, function] : functions_) use_function(name, function);
@@ -60,6 +61,16 @@ private:
     const hvalue& object() {
         if (object_.is_empty()) object_ = object_to_keep(c_, element_);
         return object_;
+    }
+
+    // Whoever reads a text from a stranger's page doesn't mean to show him the element.
+    bool may_use_function(const tool::ustring& name, JSValueConst function) const {
+        const std::u16string_view n = name.view();
+        const bool is_meant = n.starts_with(u"on") || n.starts_with(u"window-on") || n == u"var";
+        if (is_meant || c_.page().is_strangers()) return true;
+        JSContext* const made_in = script_realm_of(c_, function);
+        if (!made_in) throw exec_exception();  // of a proxy that was revoked
+        return !context::of(made_in).is_strangers();
     }
 
     void take(const tool::ustring& name, JSValueConst value) {
