@@ -93,7 +93,10 @@ const std::map<std::string, use> uses{
       "<div id=chart></div><p id=article>Tea</p><canvas id=canvas></canvas>"
       "<script>const file = {write: bytes => 1}</script>"}},
     {"Windows", {"1", "1", "<script>setTimeout(() => Window.all.at(-1).close('yes'), 50)</script>"}},
-    {"Files, programs, sockets", {"1", "1", "<script>const files = ['notes.txt'], reload = () => {}</script>"}},
+    {"Files, programs, sockets",
+     {"typeof listed", "string",
+      "<script>const files = ['notes.txt'], reload = () => {}; let listed; console.log = name => { listed = name }"
+      "</script>"}},
     {"Classes by style sheets",
      {"$('.clock').constructor.name", "Clock",
       "<style>.clock { prototype: Clock url(clock.js); }</style><p class=clock></p>", "clock.js"}},
