@@ -6,6 +6,8 @@
 #include "modules/skottie/include/Skottie.h"
 #include "modules/skshaper/utils/FactoryHelpers.h"
 
+#include <charconv>
+
 namespace xskia {
 
 namespace {
@@ -40,6 +42,25 @@ public:
     std::vector<gool::vector_animation::marker> found;
 };
 
+// What is no number to JSON, or beyond what anybody draws, would keep the reader busy for ever.
+bool has_usable_numbers(std::string_view json) {
+    constexpr double largest = 1e12;
+    const auto is_part = [](unsigned char c) { return std::isalnum(c) || c == '+' || c == '-' || c == '.'; };
+    for (size_t i = 0; i < json.size(); ++i) {
+        if (json[i] == '"') {
+            while (++i < json.size() && json[i] != '"') i += json[i] == '\\';
+        } else if (is_part(json[i])) {
+            const char *from = &json[i], *end = std::find_if_not(from, json.data() + json.size(), is_part);
+            const std::string_view word(from, end);
+            double number = 0;
+            const bool is_number = std::from_chars(from, end, number).ptr == end && std::abs(number) < largest;
+            if (!is_number && word != "true" && word != "false" && word != "null") return false;
+            i += word.size() - 1;
+        }
+    }
+    return true;
+}
+
 class lottie_file final : public gool::vector_animation {
 public:
     explicit lottie_file(sk_sp<skottie::Animation> animation) : animation_(std::move(animation)) {
@@ -64,13 +85,15 @@ private:
 namespace gool {
 
 tool::handle<vector_animation> vector_animation::read(tool::bytes json, const image_finder& find) {
+    const std::string_view text(reinterpret_cast<const char*>(json.data()), json.size());
+    if (!xskia::has_usable_numbers(text)) return nullptr;
     const sk_sp<xskia::marker_list> markers = sk_make_sp<xskia::marker_list>();
     const sk_sp<skottie::Animation> animation = skottie::Animation::Builder()
                                                     .setFontManager(xskia::system_fonts())
                                                     .setTextShapingFactory(SkShapers::BestAvailable())
                                                     .setResourceProvider(sk_make_sp<xskia::picture_finder>(find))
                                                     .setMarkerObserver(markers)
-                                                    .make(reinterpret_cast<const char*>(json.data()), json.size());
+                                                    .make(text.data(), text.size());
     if (!animation) return nullptr;
     const tool::handle<vector_animation> made = new xskia::lottie_file(animation);
     made->markers = std::move(markers->found);

@@ -64,4 +64,14 @@ TEST_F(Lottie, IsDrawnSharplyAtAnySize) {
     EXPECT_EQ(color_at(29).first, color_at(29).second);
 }
 
+// The reader of gradients would never come to an end.
+TEST_F(Lottie, RefusesNumbersThatNobodyDraws) {
+    for (const char* number : {"NaN", "-nan", "Infinity", "1e999", "-1e20"}) {
+        std::string text = animation;
+        text.replace(text.find("60"), 2, number);
+        EXPECT_FALSE(gool::vector_animation::read({reinterpret_cast<const tool::byte*>(text.data()), text.size()}, {}))
+            << number;
+    }
+}
+
 }  // namespace
