@@ -315,6 +315,15 @@ TEST(PageRights, LeaveTheUsersInputToAll) {
     // Where he has gone, its scripts may follow.
     a.p.expect({{"theirs.frame.document.globalThis.eval('$(`input`).focus(); $(`input`).state.focus')", "true"},
                 {"document.$('#own').focus(); document.$('#own').state.focus", "true"}});
+    // They have the mouse for as long as he holds it there.
+    const char* capture = "theirs.frame.document.globalThis.eval('document.body.state.capture(true)')";
+    a.p.eval(capture);
+    EXPECT_FALSE(a.p.view->capture_element());
+    a.p.view->on_mouse(mouse_code::down, 1, 0, at);
+    a.p.eval(capture);
+    EXPECT_TRUE(a.p.view->capture_element());
+    a.p.view->on_mouse(mouse_code::up, 1, 0, at);
+    EXPECT_FALSE(a.p.view->capture_element());
 }
 
 // What people drag on to somewhere else is none of its business.

@@ -245,7 +245,8 @@ bool mouse_input::is_on_frame(const event_mouse& e) {
 }
 
 void mouse_input::set_capture(element* e, bool strict) {
-    if (!may_take_input(view_)) return;
+    const bool is_held = pressed() || !is_strangers_doing();  // who isn't trusted has the mouse until it is released
+    if (!may_take_input(view_) || (e && !is_held)) return;
     e = in_page(view_, e);
     capture_ = e;
     is_strict_ = e && strict;
