@@ -1,6 +1,8 @@
 // Drawings in pages, and SVG files as pictures.
+#include "foundation/scope.h"
 #include "graphics/decoded_image.h"
 #include "graphics/fit_transform.h"
+#include "layout/svg/svg_copies.h"
 #include "tests/layout/picture.h"
 
 #include <gtest/gtest.h>
@@ -46,6 +48,15 @@ TEST(Svg, PaintsShapesAndGroups) {
     EXPECT_EQ(page.at(50, 90), green);
     EXPECT_EQ(page.at(90, 10), red);
     EXPECT_EQ(page.at(80, 60), white);
+}
+
+TEST(Svg, CopiesOnlySoMuch) {
+    const tool::auto_state few(html::svg::most_copied_elements, 3);
+    picture page(
+        "<svg width=100 height=100 fill=red><g id=a><rect width=20 height=20 /></g><g id=b><use href='#a' x=20 /></g>"
+        "<use href='#b' y=50 /></svg>");
+    EXPECT_EQ(page.at(30, 10), red);
+    EXPECT_EQ(page.at(30, 60), white);
 }
 
 TEST(Svg, PaintsWhatHasChanged) {

@@ -1,5 +1,7 @@
 #include "layout/svg/svg_copies.h"
 
+#include "dom/document.h"
+#include "dom/element_extras.h"
 #include "dom/element_walker.h"
 #include "dom/vocabulary.h"
 #include "graphics/fit_transform.h"
@@ -28,6 +30,32 @@ bool may_be_copied(const element& use, const element& referenced) {
     return copies <= deepest;
 }
 
+class copied_elements final : public tool::resource_x<copied_elements> {
+public:
+    int count = 0;
+
+    static copied_elements& of(document& page) {
+        tool::array<tool::handle<tool::resource>>& all = page.extras().resources;
+        for (const tool::handle<tool::resource>& r : all) {
+            if (auto* found = tool::as<copied_elements>(r.get())) return *found;
+        }
+        const tool::handle<copied_elements> made = new copied_elements;
+        all.push(made);
+        return *made;
+    }
+};
+
+// Goes with its copy.
+class share_of_copied final : public tool::resource {
+public:
+    share_of_copied(copied_elements& all, int count) : all_(&all), count_(count) { all.count += count; }
+    ~share_of_copied() override { all_->count -= count_; }
+
+private:
+    const tool::handle<copied_elements> all_;
+    const int count_;
+};
+
 }  // namespace
 
 tool::handle<element> copy_referenced(view& v, element& use) {
@@ -35,7 +63,10 @@ tool::handle<element> copy_referenced(view& v, element& use) {
     if (!referenced || !may_be_copied(use, *referenced)) return nullptr;
     // What is only shown by copies tells of its changes, too.
     element_walker walk(*referenced);
-    for (element* e = referenced; e; e = walk.next()) e->ensure_layout(v);
+    int count = 0;
+    for (element* e = referenced; e; e = walk.next(), ++count) e->ensure_layout(v);
+    copied_elements& all = copied_elements::of(*use.get_document());
+    if (all.count + count > most_copied_elements) return nullptr;
     tool::handle<element> copy = referenced->clone_element(true, true);
     if (!has_own_plane(*copy)) {
         tool::handle<element> group = element::create_synthetic(tag::g);
@@ -43,6 +74,7 @@ tool::handle<element> copy_referenced(view& v, element& use) {
         copy = group;
     }
     copy->set_owner(&use);
+    copy->extras().resources.push(new share_of_copied(all, count));
     return copy;
 }
 
