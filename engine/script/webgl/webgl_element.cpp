@@ -6,6 +6,7 @@
 #include "script/value_conversion.h"
 #include "script/webgl/host_drawing_area.h"
 #include "script/webgl/method_table.h"
+#include "view/page_rights.h"
 #include "view/view.h"
 
 namespace qjs {
@@ -54,7 +55,7 @@ void declare_webgl(JSContext* c) {
 tool::value webgl_element::context_value(view& v, element& e) {
     const html::document* around = e.get_document() ? e.get_document() : v.root();
     context* page = around ? context::existing(*around) : nullptr;
-    if (!page) return {};
+    if (!page || html::is_strangers_doing()) return {};
     declare_webgl(*page);
     if (!context_) e.extras().drawing = context_ = new webgl_context(v, e);
     context_->size = picture_size(e);
@@ -66,7 +67,7 @@ tool::value webgl_element::context_value(view& v, element& e) {
 static bool is_webgl(const tool::ustring& type) { return type == u"webgl" || type == u"webgl2"; }
 
 bool begin_webgl(view& v, element& canvas, const tool::ustring& type, tool::value& out) {
-    if (!is_webgl(type)) return false;
+    if (!is_webgl(type) || html::is_strangers_doing()) return false;
     canvas.extras().drawing = new webgl_context(v, canvas);
     canvas.detach_behavior_by_name(&v, "graphics");
     canvas.attach_behavior_by_name(v, "graphics");  // which is that of WebGL now
