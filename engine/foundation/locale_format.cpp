@@ -34,6 +34,7 @@ ustring from_icu(const icu::UnicodeString& text) {
 
 icu::Locale open_locale(const ustring& name) {
     icu::Locale locale(string(utf8::from_wchars(name)).c_str());
+    if (locale.isBogus()) locale = icu::Locale::getRoot();  // whatever somebody has called a language
     UErrorCode status = U_ZERO_ERROR;
     locale.setKeywordValue("numbers", "latn", status);
     locale.setKeywordValue("calendar", "gregorian", status);

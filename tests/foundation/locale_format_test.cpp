@@ -59,6 +59,8 @@ TEST(Locale, WritesDates) {
     EXPECT_EQ(text(german.month_name(3, length::full) + u" " + english.month_name(12, length::brief)), "März Dec");
     EXPECT_EQ(english.first_day_of_week(), 6);
     EXPECT_EQ(german.first_day_of_week(), 0);
+    const ustring nobodys = u"aaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaa";
+    EXPECT_EQ(text(locale(nobodys).format_time(midnight, length::brief)).substr(2, 3), ":00");
 }
 
 TEST(Locale, ComparesAsItsPeopleDo) {
