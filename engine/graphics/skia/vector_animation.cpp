@@ -45,15 +45,16 @@ public:
 // What is no number to JSON, or beyond what anybody draws, would keep the reader busy for ever.
 bool has_usable_numbers(std::string_view json) {
     constexpr double largest = 1e12;
-    const auto is_part = [](unsigned char c) { return std::isalnum(c) || c == '+' || c == '-' || c == '.'; };
+    constexpr std::string_view between = ",:[]{}\" \t\r\n";
     for (size_t i = 0; i < json.size(); ++i) {
         if (json[i] == '"') {
             while (++i < json.size() && json[i] != '"') i += json[i] == '\\';
-        } else if (is_part(json[i])) {
-            const char *from = &json[i], *end = std::find_if_not(from, json.data() + json.size(), is_part);
-            const std::string_view word(from, end);
+        } else if (between.find(json[i]) == between.npos) {
+            const std::string_view word = json.substr(i, json.find_first_of(between, i) - i);
+            const char* end = word.data() + word.size();
             double number = 0;
-            const bool is_number = std::from_chars(from, end, number).ptr == end && std::abs(number) < largest;
+            const bool is_number =
+                std::from_chars(word.data(), end, number).ptr == end && std::abs(number) < largest;
             if (!is_number && word != "true" && word != "false" && word != "null") return false;
             i += word.size() - 1;
         }
