@@ -2,6 +2,7 @@
 
 #include "foundation/text_format.h"
 #include "net/trusted_authorities.h"
+#include "view/page_rights.h"
 
 #include <algorithm>
 #include <climits>
@@ -125,8 +126,10 @@ bool curl_transfer::set_up(CURLSH* cookies) {
     if (question_.method == "HEAD") set(CURLOPT_NOBODY, 1L);
     set(CURLOPT_CUSTOMREQUEST, question_.method.c_str());
 
-    set(CURLOPT_SHARE, cookies);
-    set(CURLOPT_COOKIEFILE, "");  // keeps cookies, from nowhere at first
+    if (may_carry_cookies(*request_, question_.address())) {
+        set(CURLOPT_SHARE, cookies);
+        set(CURLOPT_COOKIEFILE, "");  // keeps cookies, from nowhere at first
+    }
     set(CURLOPT_CONNECTTIMEOUT_MS, long(options_.connect_timeout));
     set(CURLOPT_LOW_SPEED_LIMIT, 1L);
     set(CURLOPT_LOW_SPEED_TIME, std::max(1L, long(options_.silence_timeout) / 1000));

@@ -134,16 +134,11 @@ bool may_take_input(const view& v) {
     return may_act_on(at ? at->get_document() : v.root());
 }
 
-bool may_open_windows(const view& v) {
-    const std::optional<const document*> stranger = acting_stranger();
-    return !stranger || (*stranger && may_take_input(v) && v.focus().was_just_pressed(**stranger));
-}
-
 bool may_write_clipboard() {
     const std::optional<const document*> stranger = acting_stranger();
     if (!stranger) return true;
     const view* v = *stranger ? (*stranger)->view() : nullptr;
-    return v && !is_in_sandbox(*stranger) && may_open_windows(*v);
+    return v && !is_in_sandbox(*stranger) && may_take_input(*v) && v->focus().was_just_pressed(**stranger);
 }
 
 thread_local std::optional<const document*> put_off_by::now;
@@ -275,6 +270,10 @@ bool is_what_it_claims(const request& r) {
 }
 
 bool may_import(const request& r) { return !tool::url(r.get_final_url()).is_remote() || may_read(r); }
+
+bool may_carry_cookies(const request& r, const tool::string& address) {
+    return !r.asked_by || r.asked_by->is_trusted || r.asked_by->server == tool::url(address).compose_origin();
+}
 
 bool may_read_pixels(const document& page) {
     return is_trusted(&page) || !page.extras_if_any() || !page.extras_if_any()->shows_what_it_may_not_read;

@@ -53,9 +53,8 @@ bool is_open_to_caller(const document&);
 bool may_use_window(const view&);
 // and gets keys and mouse where people have come to a page that it may see: they press it, or it has the focus.
 bool may_take_input(const view&);
+// It fills the clipboard just after they have asked for something there: by a key, or the mouse.
 bool may_write_clipboard();
-// Nor does it open windows before they have asked for something there: by a key, or the mouse.
-bool may_open_windows(const view&);
 // What was put off is still the doing of the stranger whose script has led there: around it, with his page, or null
 // once that has gone.
 class put_off_by {
@@ -88,6 +87,8 @@ bool may_read(const request&);
 bool is_what_it_claims(const request&);
 // and import modules only where they may read them.
 bool may_import(const request&);
+// The cookies of that server, whose user they name: strangers ask in their own name, but at their own server.
+bool may_carry_cookies(const request&, const tool::string& address);
 // Of elements and canvases: a stranger's page may show such pictures.
 bool may_read_pixels(const document&);
 // It shows what its scripts may not read. Neither do those of the pages around it, by way of the frame.

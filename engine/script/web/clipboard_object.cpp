@@ -70,6 +70,9 @@ tool::handle<item> image_in(JSValueConst value) {
 }
 
 tool::handle<item> item_in(call& c, clipboard_format format, JSValueConst value) {
+    // Who pastes or drops files has chosen them, and no stranger.
+    const bool names_files = format == clipboard_format::file || format == clipboard_format::link;
+    if (names_files && html::is_strangers_doing()) return nullptr;
     switch (format) {
         case clipboard_format::text: return new text_item(to_wstring(c.context, value));
         case clipboard_format::html: return markup_item(c, value);

@@ -58,12 +58,6 @@ bool update(const xcontext& c, xview& v) {
     return true;
 }
 
-bool activate(xview& v) {
-    xwing::window_host* host = xwing::window_host::of(v);
-    if (host) host->activate();
-    return host;
-}
-
 // A stranger gets a copy: nothing in it leads back to the page that has opened the window, unless that is one of its
 // own.
 hvalue parameters(const xcontext& c, xview& v) {
@@ -79,7 +73,7 @@ html::document* document_of(xview& v) { return v.root(); }
 constexpr uint8_t shown = JS_PROP_CONFIGURABLE | JS_PROP_ENUMERABLE;
 
 constinit const auto life_rows =
-    members(method<close>("close", 1), getter<parameters>("parameters", shown), method<activate>("activate", 1),
+    members(method<close>("close", 1), getter<parameters>("parameters", shown),
             method<load>("load", 1), getter<is_alive>("isAlive", shown), getter<document_of>("document", shown),
             getter<parent_window>("parent", shown), method<update>("update", 0));
 
@@ -117,9 +111,13 @@ constinit const script_class window_class{.name = "Window",
 void declare_window_class(JSContext* context) {
     declare(context, window_class);
     const hvalue prototype(JS_GetClassProto(context, window_class.id));
-    for (const member_rows* group : {&window_geometry_members, &window_appearance_members, &window_dialog_members,
-                                     &window_input_members, &window_media_members})
-        install(context, prototype.get(), *group);
+    install(context, prototype.get(), window_input_members);
+    // A page that nobody trusts hears of its window. Where that stands, and what it asks or looks like, is up to others.
+    const bool is_strangers = !context::of(context).is_trusted();
+    for (const member_rows* group :
+         {&window_geometry_members, &window_appearance_members, &window_dialog_members, &window_media_members}) {
+        if (!is_strangers) install(context, prototype.get(), *group);
+    }
     const hvalue constructor = xcontext(context).get(prototype.get(), name::constructor);
     for (const member_rows* group : {&window_geometry_statics, &window_input_statics, &window_media_statics})
         install(context, constructor.get(), *group);

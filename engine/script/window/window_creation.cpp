@@ -83,11 +83,9 @@ JSValue construct_window(JSContext* context, JSValueConst new_target, int count,
         call c{context, new_target, count, arguments};
         const JSValueConst options = c.argument(0);
         if (!JS_IsObject(options)) throw om::type_error("invalid window creation parameters");
-        // Strangers open none above what people are doing elsewhere.
-        if (const html::view* here = c.context.view(); here && !html::may_open_windows(*here))
-            throw om::type_error("operation disabled");
         const tool::handle<xview> parent = option(c, options, "parent", tool::as<xview>(c.context.view()));
         wanted_window wanted = read_window(c, options, window_kind::frame, parent.get());
+        if (html::is_strangers_doing()) throw om::type_error("operation disabled");  // it would look like the program's
         const tool::handle<xwing::view<xview>> v = new xwing::view<xview>;
         hvalue object(construct(context, new_target, class_id, stored_form(window_link{v.get()})));
         v->window_object = object;

@@ -178,10 +178,9 @@ TEST_F(ScriptWindow, LeadsStrangersNowhere) {
              "0,0,0 1null1"},
             {"w.on('hello', function () { seen.push(this === w) }); w.dispatchEvent(new Event('hello')); seen + ''",
              "true"},
-            {"its.eval('new Window({html: `<p>`})')", "TypeError: operation disabled"}});
-    // A window that they open is theirs, whatever shows there, and people have asked for it.
+            {"its.eval('typeof Window.this.activate + typeof Window.this.modal')", "undefinedundefined"}});
     xwing::application::instance().open_windows().back()->view().on_key(html::event_key::down, 'A', 0);
-    expect({{"its.eval('new Window({url: `http://127.0.0.1/`, html: `<p>`}).close()')", "true"}});
+    expect({{"its.eval('new Window({html: `<p>`})')", "TypeError: operation disabled"}});
 }
 
 TEST_F(ScriptWindow, AsksAboutServersThatNobodyVouchesFor) {
