@@ -99,6 +99,7 @@ TEST(Strangers, DontHoldTheProgramUp) {
               {"theirs.eval('/^(a|aa|a*)*$/.test(`a`.repeat(60) + `b`)')",
                "InternalError: out of memory in regexp execution"},
               {"theirs.eval('7n ** 100000000n')", "InternalError: out of memory"},
+              {"theirs.eval('const bytes = new Uint8Array(3e7); for (;;) bytes.fill(1)')", ended},
               {"String(theirs.eval('document.createElement(`canvas`).getContext(`webgl`)'))", "null"},
               {"(7n ** 1000000n).toString().length", "845099"},
               {"var own = 0; for (const end = Date.now() + 100; Date.now() < end;) ++own; own > 1000", "true"}});

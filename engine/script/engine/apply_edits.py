@@ -37,6 +37,14 @@ EDITS = {
              '    StackInt *stack_buf;\n\n    if (script_regexp_ends(s->opaque))\n        return -1;\n'
              '    if (unlikely((s->state_stack_len + 1) > s->state_stack_size)) {\n'),
     ],
+    'libunicode.c': [
+        # Marks are sorted and joined by looking at all before them. No letter has so many.
+        edit('static void sort_cc(int *buf, int len)\n', BEFORE, 'enum { SCRIPT_MOST_MARKS = 1000 };\n'),
+        edit('                if (cc1 == 0)\n                    break;\n                k = j - 1;\n', INSTEAD,
+             '                if (cc1 == 0 || j - start > SCRIPT_MOST_MARKS)\n                    break;\n                k = j - 1;\n'),
+        edit('            if (cc >= last_cc)\n                goto next;\n', INSTEAD,
+             '            if (cc >= last_cc || out_len - starter_pos > SCRIPT_MOST_MARKS)\n                goto next;\n'),
+    ],
     'quickjs.c': [
         # ---- What is called from below, and the records that grow
         edit('static JSValue JS_CallInternal(JSContext *ctx, JSValueConst func_obj,', BEFORE,
@@ -197,7 +205,7 @@ EDITS = {
 
         # ---- What strangers get hold of lends them no rights (strangers.c)
         edit('    /* when the counter reaches zero, JSRutime.interrupt_handler is called */\n', BEFORE,
-             '    int script_is_stranger;\n'),
+             '    int script_is_stranger;\n    long script_tick; /* of the clock, when it last called a native function */\n'),
         edit('    prev_sf = rt->current_stack_frame;\n    sf->prev_frame = prev_sf;\n    rt->current_stack_frame = sf;\n'
              '    ctx = p->u.cfunc.realm; /* change the current realm */\n', INSTEAD,
              '    sf->script_caller = ctx;\n    sf->script_is_named = !(flags & JS_CALL_FLAG_COPY_ARGV);\n'
@@ -235,6 +243,19 @@ EDITS = {
              '            JS_ThrowInternalError(ctx, "ended, as it took too much");\n'),
         edit('    if (!JS_IsUncatchableError(ctx, rt->current_exception)) {\n', INSTEAD,
              '    if (!ctx->script_is_stranger || !JS_IsUncatchableError(ctx, rt->current_exception)) {\n'),
+
+        # Long texts are found in a time that they can't stretch (text_search.c).
+        edit('    ret = -1;\n    if (len >= v_len && inc * (stop - start) >= 0) {\n', INSTEAD,
+             '    ret = -1;\n    if (len >= v_len && inc * (stop - start) >= 0 && v_len > SCRIPT_SHORT_NEEDLE) {\n'
+             '        ret = script_find_text(p, p1, start, stop, inc);\n'
+             '    } else if (len >= v_len && inc * (stop - start) >= 0) {\n'),
+        edit('    if (start >= 0 && start <= stop) {\n        for (i = start;; i++) {\n', INSTEAD,
+             '    if (start >= 0 && start < stop && v_len > SCRIPT_SHORT_NEEDLE) {\n'
+             '        ret = script_find_text(p, p1, start, stop, 1) >= 0;\n'
+             '    } else if (start >= 0 && start <= stop) {\n        for (i = start;; i++) {\n'),
+        edit('    for (i = from, c = string_get(p2, 0); i + len2 <= len1; i = j + 1) {\n', BEFORE,
+             '    if (len2 > SCRIPT_SHORT_NEEDLE)\n'
+             '        return from + len2 <= len1 ? script_find_text(p1, p2, from, len1 - len2, 1) : -1;\n'),
 
         # What works in the engine alone asks, too: on lists that say to be endless, in numbers of millions of digits.
         edit('    JSValue val = JS_UNDEFINED;\n    JSAtom prop;\n    int present;\n\n', AFTER,

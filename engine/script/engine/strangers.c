@@ -37,9 +37,18 @@ static int script_is_hidden(JSContext *ctx, JSValueConst value) {
     return JS_VALUE_GET_TAG(value) == JS_TAG_OBJECT && r->is_hidden && r->is_hidden(ctx, value);
 }
 
+/* Few native calls may take long. Whoever ends scripts is asked at the next step when the clock has gone on. */
+static void script_look_at_clock(JSContext *ctx) {
+    struct timespec now;
+    clock_gettime(CLOCK_MONOTONIC_COARSE, &now);
+    if (now.tv_nsec != ctx->script_tick) ctx->interrupt_counter = 0;
+    ctx->script_tick = now.tv_nsec;
+}
+
 /* The page in whose name a native function works when a stranger calls it; null with an exception. */
 static JSContext *script_realm_for_stranger(JSContext *ctx, JSContext *own, JSValueConst self, int count,
                                             JSValueConst *arguments) {
+    script_look_at_clock(ctx);
     int hidden = script_is_hidden(ctx, self);
     for (int i = 0; i < count && !hidden; i++) hidden = script_is_hidden(ctx, arguments[i]);
     if (hidden) return JS_ThrowTypeError(ctx, "the object belongs to another page"), NULL;
