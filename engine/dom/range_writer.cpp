@@ -1,7 +1,9 @@
 #include "dom/range_writer.h"
 
+#include "dom/document.h"
 #include "dom/markup_writer.h"
 #include "style/computed_style.h"
+#include "view/page_rights.h"
 
 #include <vector>
 
@@ -100,7 +102,7 @@ public:
     void write(const node& n, const limits& l) {
         const element* e = n.as_element();
         if (!e) return n.is_text() ? write_text(part_of(n, l)) : void();
-        if (!e->is_visible(view_)) return;
+        if (!e->is_visible(view_) || (e->is_document() && !is_open_to_caller(*e->get_document()))) return;
         if (e->tag == tag::br) return write_break();
         if (e->tag == tag::img) return write_text(e->get_attribute(attr::alt));
 

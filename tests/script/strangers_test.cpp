@@ -4,6 +4,7 @@
 #include "script/endless_scripts.h"
 #include "tests/dom/framed_pages.h"
 #include "tests/graphics/canvas.h"
+#include "tests/net/served_pages.h"
 #include "tests/script/script_page.h"
 #include "view/input/key_codes.h"
 #include "view/input/mouse.h"
@@ -180,6 +181,33 @@ TEST(Strangers, TakeNoKeysFromThePageAround) {
     for (const char* key : {"ShiftLeft", "F2", "Enter"}) p.view->on_key(event_key::down, key_code_of_name(key), 0);
     p.view->on_key(event_key::down, key_code_of_name("KeyE"), key_modifier::ctrl);
     p.expect({{"document.$('#own').state.focus + heard", "true"}});
+}
+
+// A letter may show somebody's bank, and nothing of what people read and write there is for it.
+TEST(Strangers, LearnNothingOfEachOther) {
+    tests::server bank([](const std::string&) {
+        return tests::answer("<body style='margin:0'><input style='display:block; height:50px'>5000 EUR",
+                             "Content-Type: text/html\r\n");
+    });
+    tests::script_page p("<body style='margin:0'><iframe sandbox></iframe>");
+    p.settle(10);
+    p.eval(("letter = document.$('iframe').frame; letter.loadHtml(`<body style='margin:0' selectable>Dear Ann,<iframe "
+            "style='display:block' src='" +
+            bank.address("/") +
+            "'></iframe><script>heard = []; for (const name of ['keypress', '~keypress', 'mousedown', '~change'])"
+            "document.on(name, () => { heard.push(name) })</` + `script>`); its = letter.document.globalThis")
+               .c_str());
+    const html::element* field = nullptr;
+    tests::update_until(*p.view, [&] { return (field = tests::find_in_frames(*p.view->root(), u"iframe iframe input")); });
+    const gool::point at = const_cast<html::element*>(field)->position_in_view(*p.view) + gool::point{5, 5};
+    p.view->on_mouse(html::mouse_code::move, 0, 0, at);
+    p.view->on_mouse(html::mouse_code::down, 1, 0, at);
+    p.view->on_mouse(html::mouse_code::up, 1, 0, at);
+    p.view->on_key(html::event_key::character, 'x', 0);
+    p.expect({{"its.eval('heard.join()')", ""},
+              {"its.eval('const t = new Tokenizer(document.$(`iframe`), `text/html`); String(t.nextToken())')", "null"},
+              {"its.eval('const s = document.body.selection; s.selectAllChildren(document.body); s.toString()').trim()",
+               "Dear Ann,"}});
 }
 
 }  // namespace

@@ -67,6 +67,11 @@ bool is_of_people(const event& e) {
     }
 }
 
+bool is_input(const event& e) {
+    constexpr unsigned input = event_group::mouse | event_group::key | event_group::gesture | event_group::exchange;
+    return e.group() & input || (e.group() == event_group::behavior && is_of_people(e));
+}
+
 }  // namespace
 
 element* last_to_hear(const event& e) {
@@ -171,6 +176,8 @@ bool has_bars(const element& e) {
 // Few elements ask where they are hit: those with behaviors, scroll bars or listeners.
 void event_way::give(event& e, element& to, element* frame, bool is_around, step* known) {
     const data_from_stranger data(is_around, e, plain_data);
+    // A stranger may frame the page of another one, and hears nothing of what people type or choose there.
+    if (is_around && is_input(e) && !is_trusted(to.get_document())) e.skips_scripts = true;
     const bool has_place = e.group() & (event_group::mouse | event_group::gesture | event_group::exchange);
     const bool listens = to.behaviors() || is_for_scripts(view_, e) || (has_place && has_bars(to));
     // A move alone changes nothing of an element that it only passes.
