@@ -3,6 +3,7 @@
 
 #include "dom/document_tables.h"
 #include "dom/element_walker.h"
+#include "dom/edited_text.h"
 #include "dom/given_markup.h"
 #include "dom/markup.h"
 #include "dom/script_links.h"
@@ -19,8 +20,10 @@ bool is_called(const element& e, tool::wchars name) {
     return e.get_attribute(attr::id) == name || e.get_attribute(attr::name) == name;
 }
 
-// People paste by keys and menus. What stands in a stranger's page itself may be clicked by its scripts.
+// People paste by keys and menus. What stands in a stranger's page itself may be clicked by its scripts. Buttons in a
+// text that is edited are a part of it.
 bool may_run(const document& page, const element& target, const tool::ustring& command) {
+    if (is_edited_markup(target)) return false;
     return is_trusted(&page) || !target.is_connected() || !command.to_slice().starts_with(u"edit:paste");
 }
 

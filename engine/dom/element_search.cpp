@@ -114,7 +114,8 @@ element* element::find_by_tag(int tag_id, bool include_self) const {
 
 namespace {
 
-// The nearest element that the test accepts, first below, then ever further outwards.
+// The nearest element that the test accepts, first below, then ever further outwards. A text that is edited names
+// nothing outside of it.
 template <class Test>
 element* find_outwards(const element& e, const element* exclude, Test&& test) {
     if (test(e)) return const_cast<element*>(&e);
@@ -124,7 +125,9 @@ element* find_outwards(const element& e, const element* exclude, Test&& test) {
         // Going down, it never comes back up.
         if (element* found = find_outwards(*below, below, test)) return found;
     }
-    return e.parent() && &e != exclude && !is_search_border(e) ? find_outwards(*e.parent(), &e, test) : nullptr;
+    const bool is_from_text = e.tag == tag::htmlarea && exclude && exclude->parent() == &e;
+    const bool leads_out = e.parent() && &e != exclude && !is_from_text && !is_search_border(e);
+    return leads_out ? find_outwards(*e.parent(), &e, test) : nullptr;
 }
 
 }  // namespace

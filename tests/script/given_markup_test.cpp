@@ -2,6 +2,8 @@
 #include "dom/document.h"
 #include "tests/net/served_pages.h"
 #include "tests/script/script_page.h"
+#include "view/input/key_codes.h"
+#include "view/input/mouse.h"
 
 namespace {
 
@@ -114,6 +116,26 @@ TEST(GivenMarkup, IncludesNoFiles) {
           ""},
          {"document.$('htmlarea').value = `<include src='file.js'></include>`; document.$('htmlarea').value",
           "<include src=\"file.js\"></include>"}});
+}
+
+// Who answers a letter clicks on its text, and uses the keys of the program.
+TEST(GivenMarkup, PressesNothingAroundItsEditor) {
+    tests::script_page p(
+        "<body style='margin:0'><htmlarea style='display:block; padding:0; border:none'></htmlarea>"
+        "<button id=all accesskey='^S'>Delete</button>");
+    p.settle();
+    p.eval(
+        "const said = []; document.on('click', '#all', () => { said.push('deleted') });"
+        "document.on('click', 'htmlarea a', () => { said.push('left') });"
+        "document.$('htmlarea').value = `<label for=all>Dear Ann</label> <a accesskey='^S' href='#x'>x</a>`");
+    p.settle();
+    const gool::point at = p.view->root()->select_first(u"label")->position_in_view(*p.view) + gool::point{5, 5};
+    p.view->on_mouse(html::mouse_code::move, 0, 0, at);
+    p.view->on_mouse(html::mouse_code::down, 1, 0, at);
+    p.view->on_mouse(html::mouse_code::up, 1, 0, at);
+    p.expect({{"said.join()", ""}});
+    p.view->on_key(html::event_key::down, html::key_code_of_name("KeyS"), html::key_modifier::ctrl);
+    p.expect({{"said.join()", "deleted"}});
 }
 
 // Whoever cleans a letter tells nobody that it was opened.
