@@ -2,8 +2,8 @@
 #include "dom/document_events.h"
 
 #include "dom/document_tables.h"
-#include "dom/element_walker.h"
 #include "dom/edited_text.h"
+#include "dom/element_walker.h"
 #include "dom/given_markup.h"
 #include "dom/markup.h"
 #include "dom/script_links.h"

@@ -157,10 +157,11 @@ std::function<void()> in_his_name(std::function<void()> step) {
 
 namespace {
 
-// A link in somebody's letter leads to his pages, also where these lie on this machine or in the link itself.
+// A link in somebody's letter leads to his pages, also where these lie on this machine or in the link itself. Only what
+// a program writes itself may name the pages beside it.
 bool is_anybodys_link(const element& e, const request& r) {
     return r.type == request::data_type::html && is_given_as_text(e) && !tool::url(r.url).is_remote() &&
-           !lies_beside(*e.get_document(), r.url);
+           (is_taken_from_stranger(e) || !lies_beside(*e.get_document(), r.url));
 }
 
 }  // namespace

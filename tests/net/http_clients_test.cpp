@@ -231,10 +231,6 @@ TEST(SystemClient, KeepsCookies) {
     for (int i = 0; i < 2; ++i) v->issue_request(make(s.address()), true);
     EXPECT_EQ(s.requests().at(0).find("Cookie: "), std::string::npos);
     EXPECT_NE(s.requests().at(1).find("Cookie: taste=sweet\r\n"), std::string::npos) << s.requests().at(1);
-    const tool::handle<request> letters = make(s.address());  // which don't ask in the user's name
-    letters->asked_by = page_origin{{}, false};
-    v->issue_request(letters, true);
-    EXPECT_EQ(s.requests().at(2).find("Cookie: "), std::string::npos);
 }
 
 TEST(SystemClient, EndsWhatIsTooLong) {

@@ -187,10 +187,15 @@ TEST(Strangers, TakeNoKeysFromThePageAround) {
 TEST(Strangers, LearnNothingOfEachOther) {
     tests::server bank([](const std::string&) {
         return tests::answer("<body style='margin:0'><input style='display:block; height:50px'>5000 EUR",
-                             "Content-Type: text/html\r\n");
+                             "Content-Type: text/html\r\nSet-Cookie: customer=Ann\r\n");
     });
     tests::script_page p("<body style='margin:0'><iframe sandbox></iframe>");
     p.settle(10);
+    for (size_t i = 1; i < 3; ++i) {
+        p.eval(("fetch('" + bank.address("/") + "').then(r => r.text())").c_str());
+        tests::update_until(*p.view, [&] { return bank.requests().size() == i; });
+        p.settle(10);
+    }
     p.eval(("letter = document.$('iframe').frame; letter.loadHtml(`<body style='margin:0' selectable>Dear Ann,<iframe "
             "style='display:block' src='" +
             bank.address("/") +
@@ -198,7 +203,12 @@ TEST(Strangers, LearnNothingOfEachOther) {
             "document.on(name, () => { heard.push(name) })</` + `script>`); its = letter.document.globalThis")
                .c_str());
     const html::element* field = nullptr;
-    tests::update_until(*p.view, [&] { return (field = tests::find_in_frames(*p.view->root(), u"iframe iframe input")); });
+    tests::update_until(*p.view,
+                        [&] { return (field = tests::find_in_frames(*p.view->root(), u"iframe iframe input")); });
+    const auto is_known = [&](size_t request) {
+        return bank.requests().at(request).find("Cookie: customer=Ann") != std::string::npos;
+    };
+    EXPECT_TRUE(is_known(1) && !is_known(2)) << "the letter asks in its own name";
     const gool::point at = const_cast<html::element*>(field)->position_in_view(*p.view) + gool::point{5, 5};
     p.view->on_mouse(html::mouse_code::move, 0, 0, at);
     p.view->on_mouse(html::mouse_code::down, 1, 0, at);

@@ -53,8 +53,7 @@ bool has_usable_numbers(std::string_view json) {
             const std::string_view word = json.substr(i, json.find_first_of(between, i) - i);
             const char* end = word.data() + word.size();
             double number = 0;
-            const bool is_number =
-                std::from_chars(word.data(), end, number).ptr == end && std::abs(number) < largest;
+            const bool is_number = std::from_chars(word.data(), end, number).ptr == end && std::abs(number) < largest;
             if (!is_number && word != "true" && word != "false" && word != "null") return false;
             i += word.size() - 1;
         }

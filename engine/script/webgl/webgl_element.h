@@ -49,8 +49,8 @@ private:
 
 void register_webgl();  // and the drawing areas of hosts
 
-// The answer to getContext() of a canvas that nobody has drawn on yet. False for any other type, and to pages that nobody
-// trusts: what they have the card draw couldn't be ended.
+// The answer to getContext() of a canvas that nobody has drawn on yet. False for any other type, and to pages that
+// nobody trusts: what they have the card draw couldn't be ended.
 bool begin_webgl(html::view&, html::element& canvas, const tool::ustring& type, tool::value& out);
 
 }  // namespace qjs

@@ -73,8 +73,8 @@ html::document* document_of(xview& v) { return v.root(); }
 constexpr uint8_t shown = JS_PROP_CONFIGURABLE | JS_PROP_ENUMERABLE;
 
 constinit const auto life_rows =
-    members(method<close>("close", 1), getter<parameters>("parameters", shown),
-            method<load>("load", 1), getter<is_alive>("isAlive", shown), getter<document_of>("document", shown),
+    members(method<close>("close", 1), getter<parameters>("parameters", shown), method<load>("load", 1),
+            getter<is_alive>("isAlive", shown), getter<document_of>("document", shown),
             getter<parent_window>("parent", shown), method<update>("update", 0));
 
 constinit const auto life_statics =
@@ -112,7 +112,8 @@ void declare_window_class(JSContext* context) {
     declare(context, window_class);
     const hvalue prototype(JS_GetClassProto(context, window_class.id));
     install(context, prototype.get(), window_input_members);
-    // A page that nobody trusts hears of its window. Where that stands, and what it asks or looks like, is up to others.
+    // A page that nobody trusts hears of its window. Where that stands, and what it asks or looks like, is up to
+    // others.
     const bool is_strangers = !context::of(context).is_trusted();
     for (const member_rows* group :
          {&window_geometry_members, &window_appearance_members, &window_dialog_members, &window_media_members}) {

@@ -187,7 +187,8 @@ constinit const auto rows =
             method<cursor_position>("cursorPos", 0), accessor<state, set_state>("state", shown),
             accessor<limit<&html::iwindow::min_size>, set_limit<&html::iwindow::min_size>>("minSize", shown),
             accessor<limit<&html::iwindow::max_size>, set_limit<&html::iwindow::max_size>>("maxSize", shown),
-            method<activate>("activate", 1), getter<is_active>("isActive", shown), getter<is_on_active_space>("isOnActiveSpace", shown),
+            method<activate>("activate", 1), getter<is_active>("isActive", shown),
+            getter<is_on_active_space>("isOnActiveSpace", shown),
             accessor<aspect_ratio, set_aspect_ratio>("aspectRatio", shown), method<screen_box>("screenBox", 3),
             getter<screen_of>("screen", shown), getter<screen_of>("monitor", shown));
 
