@@ -30,8 +30,11 @@ tool::handle<tool::memory_blob> new_pixels(size_t count, uint32_t word = 0) {
 
 }  // namespace
 
+constinit std::atomic<int64_t> bitmap::pixels_of_all_ = 0;
+
 bitmap::bitmap(gool::size size, bool has_alpha, argb background)
     : serial(++last_serial), size_{std::max(size.width, 0), std::max(size.height, 0)}, has_alpha_(has_alpha) {
+    pixels_of_all_ += int64_t(count());
     if (background != argb::none) pixels_ = new_pixels(count(), uint32_t(color(background).premultiplied().to_argb()));
 }
 
@@ -40,7 +43,9 @@ bitmap::bitmap(const bitmap& other)
       serial(++last_serial),
       size_(other.size_),
       has_alpha_(other.has_alpha_),
-      pixels_(other.pixels_) {}
+      pixels_(other.pixels_) {
+    pixels_of_all_ += int64_t(count());
+}
 
 bitmap::bitmap(const image_data& data) : bitmap(gool::size{data.width, data.height}, true) {
     if (set_pixels(data.pixels)) {
@@ -49,7 +54,7 @@ bitmap::bitmap(const image_data& data) : bitmap(gool::size{data.width, data.heig
     }
 }
 
-bitmap::~bitmap() = default;
+bitmap::~bitmap() { pixels_of_all_ -= int64_t(count()); }
 
 const tool::handle<tool::blob>& bitmap::get_store() const {
     if (!pixels_) pixels_ = new_pixels(count(), has_alpha_ ? 0 : opaque_black);

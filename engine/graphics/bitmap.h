@@ -38,6 +38,7 @@ public:
     tool::handle<image> mirrored() override;
     tool::handle<image> transposed() override;
     void drop_caches() override;
+    static int64_t pixels_of_all() { return pixels_of_all_.load(std::memory_order_relaxed); }
     int64_t memory_size() const override { return image::memory_size() + int64_t(count()) * (backend_image ? 8 : 4); }
 
     const uint32_t* row(int y) const { return pixels().data() + ptrdiff_t(y) * size_.width; }
@@ -71,6 +72,7 @@ public:
     mutable tool::handle<tool::resource> backend_image;
 
 private:
+    static std::atomic<int64_t> pixels_of_all_;
     struct filtered_copy {
         tool::handle<image_filter> filter;
         tool::handle<bitmap> result;

@@ -2,6 +2,7 @@
 #include "foundation/scope.h"
 #include "layout/paint/painting_patience.h"
 #include "script/endless_scripts.h"
+#include "script/graphics/element_snapshot.h"
 #include "tests/dom/framed_pages.h"
 #include "tests/graphics/canvas.h"
 #include "tests/net/served_pages.h"
@@ -146,6 +147,17 @@ TEST(Strangers, DontHoldABusyProgramUpEither) {
     const busy_machine beside;
     p.expect({{"theirs.eval('for (const end = Date.now() + 10000; Date.now() < end;); `never`')",
                "InternalError: ended, as it took too much"}});
+}
+
+// Nor do their pictures fill the memory.
+TEST(Strangers, HaveNoRoomForEndlessPictures) {
+    const tool::auto_state most(qjs::most_pixels_beside_strangers, gool::bitmap::pixels_of_all() + 100'000);
+    tests::script_page p("<iframe sandbox srcdoc='<script>1</script>'></iframe>");
+    p.settle(10);
+    p.eval("theirs = document.$('iframe').frame.document.globalThis");
+    const char* text = "[1, 2, 3].map(() => new Graphics.Image(200, 200, () => 1)).length";
+    p.expect(
+        {{text, "3"}, {("theirs.eval(`" + std::string(text) + "`)").c_str(), "RangeError: dimensions are too large"}});
 }
 
 // Nor when it takes long to paint: the rest of the program is there.

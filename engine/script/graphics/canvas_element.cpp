@@ -2,13 +2,13 @@
 
 #include "dom/element_extras.h"
 #include "foundation/text_scan.h"
-#include "graphics/decoded_image.h"
 #include "graphics/skia/skia_drawing.h"
 #include "layout/paint/box_shape.h"
 #include "platform/application.h"
 #include "script/document_context.h"
 #include "script/dom/wrapper_cache.h"
 #include "script/graphics/drawing_context.h"
+#include "script/graphics/element_snapshot.h"
 #include "script/graphics/script_painting.h"
 #include "script/value_conversion.h"
 #include "script/webgl/webgl_element.h"
@@ -132,7 +132,7 @@ void canvas_context::open_surface() {
     if (size.width < 1 || size.height < 1) size = usual_size;
     size = {std::floor(size.width), std::floor(size.height)};
     const gool::pointf extent = v->dips_to_pixels_f(size.width, size.height);
-    if (!gool::is_possible_size(int64_t(extent.x), int64_t(extent.y))) return;
+    if (!has_room_for_picture(int64_t(extent.x), int64_t(extent.y))) return;
     pixels_ = new gool::bitmap({int(std::lround(extent.x)), int(std::lround(extent.y))}, true);
     surface_ = v->application().create_graphics_for_image(*pixels_, gool::application::keep_pixels);
     static_cast<xskia::graphics&>(*surface_).is_own_picture = true;

@@ -3,6 +3,7 @@
 #include "dom/given_markup.h"
 #include "dom/script_picture.h"
 #include "foundation/text_convert.h"
+#include "graphics/decoded_image.h"
 #include "graphics/drawing_interface.h"
 #include "layout/layout_flow.h"
 #include "layout/layout_record.h"
@@ -11,6 +12,7 @@
 #include "script/graphics/canvas_element.h"
 #include "script/script_errors.h"
 #include "script/webgl/gl_element.h"
+#include "view/page_rights.h"
 #include "view/view.h"
 
 namespace qjs {
@@ -69,6 +71,12 @@ void shown_picture::draw(gool::graphics& g, gool::rectf to, gool::rectf part, in
                  gool::rect{to_pixel(part.left * x), to_pixel(part.top * y), to_pixel(part.right * x),
                             to_pixel(part.bottom * y)},
                  opacity);
+}
+
+bool has_room_for_picture(int64_t width, int64_t height) {
+    if (!gool::is_possible_size(width, height)) return false;
+    return gool::bitmap::pixels_of_all() + width * height <= most_pixels_beside_strangers ||
+           !html::is_strangers_doing();
 }
 
 gool::size shown_size(view& v, element& e) {

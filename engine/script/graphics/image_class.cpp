@@ -1,6 +1,5 @@
 #include "script/graphics/image_class.h"
 
-#include "graphics/decoded_image.h"
 #include "graphics/drawing_interface.h"
 #include "graphics/image_codec.h"
 #include "graphics/photo.h"
@@ -77,7 +76,7 @@ image_side measure(const xcontext& c, const html::size_v& length, bool is_width)
 
 void check_size(gool::size s) {
     if (s.width < 1 || s.height < 1) throw om::range_error("dimensions are less or equal to zero");
-    if (!gool::is_possible_size(s.width, s.height)) throw om::range_error("dimensions are too large");
+    if (!has_room_for_picture(s.width, s.height)) throw om::range_error("dimensions are too large");
 }
 
 // On a picture that may be a reduced one. A unit is one pixel of the page where the script has named no other.

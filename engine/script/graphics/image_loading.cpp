@@ -47,6 +47,7 @@ tool::handle<image> image_of(html::element& e) {
     const shown_picture shown = picture_of(e);
     if (!shown.goes_on) return shown.image;
     const gool::size size{int(shown.size.width), int(shown.size.height)};
+    if (!has_room_for_picture(size.width, size.height)) throw om::range_error("dimensions are too large");
     tool::handle<bitmap> copy = new bitmap(size, true);
     const gool::rectf all = gool::rectf::at({}, shown.size);
     const auto g = html::application::instance().create_graphics_for_image(*copy, gool::application::keep_pixels);
@@ -59,7 +60,7 @@ tool::handle<image> image_of(html::element& e) {
 tool::handle<bitmap> from_image_data(call& c, JSValueConst record) {
     const int width = option(c, record, "width", 0), height = option(c, record, "height", 0);
     if (width < 1 || height < 1) return nullptr;
-    if (!gool::is_possible_size(width, height)) throw om::range_error("dimensions are too large");
+    if (!has_room_for_picture(width, height)) throw om::range_error("dimensions are too large");
     const hvalue data = c.context.get(record, "data");
     gool::image_data pixels;
     pixels.width = width, pixels.height = height;
