@@ -144,6 +144,14 @@ TEST(TextBlock, AreShapedOnce) {
     EXPECT_EQ(text_of(page).paragraph.get(), shaped);
 }
 
+// Painting them all would never end.
+TEST(TextBlock, HaveNoMoreWavesThanAScreen) {
+    tests::laid_out_page page("<p style='text-decoration:underline wavy red;letter-spacing:1e7px'>abc def");
+    const tests::canvas canvas({100, 50});
+    page.view->render(*canvas.graphics, {});
+    EXPECT_GT(page.find(u"p")->get_border_box(*page.view).width(), 0);
+}
+
 TEST(TextBlock, FindAGlyphForEveryScript) {
     // Latin, Greek, Cyrillic, Arabic, Hebrew, Devanagari, Thai, Chinese, Japanese, Korean, emoji.
     tests::laid_out_page page("<p class=t>Dog Σκύλος собака كلب כלב कुत्ता สุนัข 狗 いぬ 개 🐕");
