@@ -1,4 +1,5 @@
 // What pages of strangers can't do to the program around them, by searches, keys and endless work.
+#include "controls/frames/document_replacement.h"
 #include "foundation/scope.h"
 #include "layout/paint/painting_patience.h"
 #include "script/endless_scripts.h"
@@ -147,6 +148,17 @@ TEST(Strangers, DontHoldABusyProgramUpEither) {
     const busy_machine beside;
     p.expect({{"theirs.eval('for (const end = Date.now() + 10000; Date.now() < end;); `never`')",
                "InternalError: ended, as it took too much"}});
+}
+
+// Nor do pages that frame others, which frame others again.
+TEST(Strangers, HaveOnlySoManyFrames) {
+    const tool::auto_state most(html::behavior::most_frames_of_strangers, 2);
+    const std::string three = "<iframe srcdoc=x></iframe><iframe srcdoc=x></iframe><iframe srcdoc=x></iframe>";
+    tests::script_page p(three + "<iframe id=f sandbox srcdoc='" + three + "'></iframe>");
+    p.settle(50);
+    const char* shown = ".filter(f => f.frame.document).length";
+    p.expect({{("[...document.$('#f').frame.document.$$('iframe')]" + std::string(shown)).c_str(), "2"},
+              {("[...document.$$('iframe')]" + std::string(shown)).c_str(), "4"}});
 }
 
 // Nor do their pictures fill the memory.

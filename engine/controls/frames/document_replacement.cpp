@@ -2,6 +2,7 @@
 
 #include "controls/shared/settings.h"
 #include "dom/edited_text.h"
+#include "dom/element_extras.h"
 #include "dom/given_markup.h"
 #include "foundation/text_convert.h"
 #include "view/events/event_way.h"
@@ -22,10 +23,23 @@ bool refuse(const tool::string& address, const char* reason) {
     return false;
 }
 
-bool is_too_deep(const element& frame) {
+// Lives with a page that a stranger's page frames. Each of them may frame others.
+class framed_by_stranger final : public tool::resource_x<framed_by_stranger> {
+public:
+    framed_by_stranger() { ++count; }
+    ~framed_by_stranger() override { --count; }
+    std::string_view class_name() const override { return "html.framed_by_stranger"; }
+    static thread_local int count;
+};
+thread_local int framed_by_stranger::count = 0;
+
+// Why the frame shows nothing, whatever it is; null where it may.
+const char* find_limit(const element& frame) {
     int level = 0;
     for (const document* page = frame.get_document(); page; page = page_around(*page)) ++level;
-    return level > greatest_level;
+    if (level > greatest_level) return "there are too many frames around it";
+    const bool is_another = framed_by_stranger::count >= most_frames_of_strangers && !page_of(frame);
+    return is_another && !is_trusted(frame.get_document()) ? "other pages have too many frames already" : nullptr;
 }
 
 // As the frame's attributes want it.
@@ -36,6 +50,7 @@ tool::handle<document> make_page_for(element& frame, request& r, const page_sett
         r.asked_by->is_trusted &= !is_in_sandbox(frame.get_document());
     }
     const tool::handle<document> page = make_document(r);
+    if (!is_trusted(frame.get_document())) page->extras().resources.push(new framed_by_stranger);
     // The sheets of a pager have a frame of their own: it stands for the pager.
     const element* pager = frame.view() ? frame.view()->printed_for() : nullptr;
     page->sandboxed = flag_setting(frame, attr::sandbox) || (pager && flag_setting(*pager, attr::sandbox));
@@ -69,7 +84,7 @@ document* page_of(const element& frame) {
 }
 
 bool may_show(const element& frame, const tool::string& address) {
-    if (is_too_deep(frame)) return refuse(address, "there are too many frames around it");
+    if (const char* limit = find_limit(frame)) return refuse(address, limit);
     const tool::string wanted = tool::url(address).compose(false, true);
     for (const document* page = frame.get_document(); page; page = page_around(*page)) {
         if (page->url().compose(false, true) == wanted) return refuse(address, "it would frame itself");
@@ -87,7 +102,7 @@ void unload_page(view& v, element& frame) {
 void show_page(view& v, element& frame, request& r, const page_settings& settings) {
     const tool::handle<element> keep(&frame);
     const tool::handle<document> before = page_of(frame);
-    if (r.data.is_empty() || (is_too_deep(frame) && !may_show(frame, r.url))) return;
+    if (r.data.is_empty() || (find_limit(frame) && !may_show(frame, r.url))) return;
     const bool had_focus = v.focus_element() && is_inside_in_view(*v.focus_element(), frame);
     const bool was_at_frame = v.focus_element() == &frame;
     if (before && !v.may_close(*before) && !frame_of_stranger(*before)) return;  // others keep no frame

@@ -34,7 +34,8 @@ private:
 };
 
 // Whether the frame may show this address: neither a page that is around it, which would frame itself without end, nor
-// anything too far down. Says so if not.
+// anything too far down, nor one more than all strangers together may have. Says so if not.
+inline int most_frames_of_strangers = 500;
 bool may_show(const element& frame, const tool::string& address);
 
 }  // namespace html::behavior
