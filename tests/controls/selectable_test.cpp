@@ -5,6 +5,7 @@
 #include "platform/exchange/system_clipboard.h"
 #include "tests/controls/control_page.h"
 #include "view/input/mouse.h"
+#include "view/scrolling/scroll_context.h"
 
 #include <gtest/gtest.h>
 
@@ -66,6 +67,20 @@ TEST(Selectable, SelectsText) {
     page.find(u"#b")->remove(true, page.view.get());
     page.view->update();
     EXPECT_EQ(page.selection.kind(*page.view), selection_kind::none);
+}
+
+// Three clicks select a paragraph that ends out of sight.
+TEST(Selectable, StaysWhereItIsClicked) {
+    article page(
+        "<div id=box style='width:100px;height:50px;overflow:auto'><article selectable><p id=a style='margin:0'>one "
+        "two "
+        "three four five six seven eight nine ten eleven twelve thirteen fourteen fifteen</p></article></div>");
+    const gool::point first = page.place_of(u"#a", 1);
+    for (int i = 0; i < 3; ++i) page.click_at(first);
+    EXPECT_TRUE(page.selected().ends_with("fifteen"));
+    EXPECT_EQ(get_scroll_position(*page.find(u"#box")).y, 0);
+    page.write(u"{Shift+ArrowLeft}");
+    EXPECT_GT(get_scroll_position(*page.find(u"#box")).y, 0);
 }
 
 TEST(Selectable, SelectsCellsAndPictures) {

@@ -115,7 +115,7 @@ bool html_selection_ctl::select(view& v, const bookmark& to, const bookmark& fro
     kind(v);
     if (caret.is_valid()) {
         element* around = caret.node->as_element() ? caret.node->as_element() : caret.node->parent();
-        v.bring_into_view(*around, html::get_caret_rect(v, caret));
+        if (!is_clicked_) v.bring_into_view(*around, html::get_caret_rect(v, caret));
         show_caret(v, true);
     }
     v.post_event(event_behavior(element_, element_, behavior_code::state_change));
@@ -332,6 +332,8 @@ void html_selection_ctl::release(view& v, const event_mouse& m) {
 
 bool html_selection_ctl::handle_mouse(view& v, element& e, event_mouse& m) {
     const bool is_main = m.buttons & main_button;
+    const tool::handle<ctl> keep(this);
+    const tool::auto_state clicked(is_clicked_, m.code_word == mouse_code::down || m.code_word == mouse_code::up);
     switch (m.code_word) {
         case mouse_code::down:
             v.set_focus(&e, focus_cause::mouse);

@@ -177,7 +177,7 @@ public:
             if (e.down) focus_dialog();
             return {true};
         }
-        send({.kind = event_kind::mouse_button, .button = {e.button, e.down, library_.input.modifiers}});
+        send({.kind = event_kind::mouse_button, .button = {e.button, e.down, library_.input.modifiers, e.time}});
         return {true};
     }
 

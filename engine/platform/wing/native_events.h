@@ -70,6 +70,7 @@ struct pointer_left {};
 struct button {
     mouse_button button;
     bool down;
+    unsigned time = 0;  // by the system's clock, in milliseconds; 0 where nobody says it
 };
 struct pressed_elsewhere {};  // than in our windows
 struct wheel {

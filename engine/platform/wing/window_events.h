@@ -131,6 +131,7 @@ struct window_event {
             mouse_button button;
             bool down;
             int modifiers;
+            unsigned time;  // when it happened, in milliseconds; 0 if nobody knows
         } button;
         struct {
             double x, y;  // notches: 1 is up, and to the left

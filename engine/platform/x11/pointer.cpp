@@ -91,7 +91,7 @@ void pointer::on_button(wing::window& w, const XIDeviceEvent& e) {
     }
     const std::optional<wing::mouse_button> button = button_of(e.detail);
     if (!button) return;
-    wing::handle_native_event(w, native::button{*button, down});
+    wing::handle_native_event(w, native::button{*button, down, unsigned(e.time)});
     if (!down && button == wing::mouse_button::right)
         wing::handle_native_event(w, native::context_menu{e.event_x, e.event_y});
 }

@@ -14,7 +14,11 @@ constexpr int largest_click = 5;  // dips between the presses, and from a press 
 
 // A press elsewhere, or of another button, ends the row before it begins its own.
 void mouse_input::count_press(element* e, unsigned buttons) {
-    if (clicks_ && (buttons != click_buttons_ || has_moved(pressed_at_, position_, largest_click))) tell_clicks();
+    const unsigned time = std::exchange(time_, 0);
+    const bool is_late = time && clicks_began_ && time - clicks_began_ > unsigned(platform::system().double_click_ms());
+    if (clicks_ && (is_late || buttons != click_buttons_ || has_moved(pressed_at_, position_, largest_click)))
+        tell_clicks();
+    if (!clicks_) clicks_began_ = time;
     clicked_ = e;
     click_buttons_ = buttons;
     if (clicks_++) return;

@@ -19,6 +19,8 @@ public:
 
     // What the window or the host reports, by its mouse_code. For the wheel, the buttons are its deltas.
     bool take(int kind, unsigned buttons, unsigned modifiers, gool::point);
+    // When the next press has happened, in milliseconds, if somebody knows: it may have waited for a busy program.
+    void note_time(unsigned ms) { time_ = ms; }
     bool on_timer(int id);  // of the view; whether it goes on
 
     element* hover() const { return hover_.get(); }
@@ -92,6 +94,7 @@ private:
     gool::point wheel_rest_;
 
     int clicks_ = 0;
+    unsigned time_ = 0, clicks_began_ = 0;
     bool is_click_time_over_ = false;
     unsigned click_buttons_ = 0;
     tool::weak_handle<element> clicked_;

@@ -39,6 +39,7 @@ bool take_mouse(view& v, const window_event& e, gool::point window) {
     const gool::point at = window + (e.window ? whole(e.window->cursor_position()) : gool::point());
     switch (e.kind) {
         case event_kind::mouse_button:
+            v.mouse().note_time(e.button.time);
             v.on_mouse(e.button.down ? mouse_code::down : mouse_code::up, 1u << int(e.button.button),
                        unsigned(e.button.modifiers), at);
             return true;

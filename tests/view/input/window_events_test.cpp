@@ -5,6 +5,7 @@
 #include "view/focus/focus.h"
 #include "view/input/frame_areas.h"
 #include "view/input/key_codes.h"
+#include "view/input/mouse.h"
 #include "view/input/window_events.h"
 
 #include <gtest/gtest.h>
@@ -64,6 +65,23 @@ TEST(WindowEvents, ReachThePage) {
 
     page.send(event_kind::context_menu, [](auto& e) { e.position = {5, 5}; });
     EXPECT_FALSE(page.is_taken) << "nobody has a menu";
+}
+
+// A program that was busy gets them all at once.
+TEST(WindowEvents, PressesAreOneClickByTheTimeThatTheyHappened) {
+    const struct {
+        unsigned second;
+        int count;
+    } rows[] = {{1200, 2}, {3000, 1}, {0, 2}};
+    for (const auto& row : rows) {
+        window_page page("<p>");
+        for (const unsigned time : {1000u, row.second}) {
+            for (const bool down : {true, false})
+                page.send(event_kind::mouse_button,
+                          [&](auto& e) { e.button = {wing::mouse_button::left, down, 0, time}; });
+        }
+        EXPECT_EQ(page.view->mouse().press_count(), row.count) << row.second;
+    }
 }
 
 TEST(WindowEvents, AskThePageForItsFrame) {
