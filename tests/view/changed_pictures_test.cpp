@@ -62,6 +62,9 @@ TEST(ChangedPictures, ShowWhatThePageIsNow) {
         {"<style>.k{overflow:hidden} .k::after{content:'x'}</style><div id=t |><div><p "
          "style='position:relative'>a</div></div>",
          "class", "k"},
+        {"<style>body{font:12px Arial;margin:4px}</style><input value=abc style='filter:blur(2px)'><div id=t "
+         "|>Some<p>b</p></div>",
+         "style", "color:red"},
         // What stands askew has no seams.
         {"<div style='rotate:10deg;margin:40px 20px;width:150px'><p id=t |>a</p><p style='outline:1px "
          "solid'>b</p></div>",
@@ -81,6 +84,8 @@ TEST(ChangedPictures, ShowWhatThePageIsNow) {
         // The border of a text that is broken in two has nothing to do with what stands beside it.
         {"<table><td style='width:90px'><a style='border:1px solid'>some words that wrap</a><td id=t |>b</table>",
          "style", "background:tan"},
+        {"<div style='overflow:scroll;width:60px'>three and some a<b id=t |>longer</b>and</div>", "style",
+         "text-decoration:underline"},
         // Also where a part of the text looks otherwise.
         {"<style>p::first-letter{font-size:2em} p::first-line{font-weight:bold}</style><div id=t |><p>abc</p></div>",
          "style", "color:red"},

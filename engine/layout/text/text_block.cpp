@@ -133,7 +133,7 @@ public:
             // Measuring it forgets what its container has given it.
             tool::auto_state padding(l.padding, gool::insets(l.padding)), margins(l.margins, gool::insets(l.margins)),
                 inner(l.inner_padding, gool::insets(l.inner_padding));
-            compute_intrinsic_widths(v, e);
+            layout::get_min_content_width(v, e);
         }
         const int shares = layout::get_horizontal_inner_shares(v, e);
         // Text that doesn't wrap makes its own room, and so do boxes that grow with their content.
