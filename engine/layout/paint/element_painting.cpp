@@ -286,7 +286,9 @@ void element::draw(html::view& v, gool::graphics& g, gool::point at) {
     element_painter painter(v, *this, g, at);
     const bool is_masked = has_mask(*keep);
     if (!filter && !is_masked && opacity == 255) return painter.paint_layers(has_background);
-    const gool::rectf area = get_paint_box(v, *this).translated(at).to_rectf();
+    const gool::rect all = get_paint_box(v, *this).translated(at);
+    if (filter) g.clip_box = g.clip_box.unite(all);  // what isn't seen itself may spread into what is
+    const gool::rectf area = all.to_rectf();
     const gool::layer layer(g, area, opacity, filter.get());
     painter.paint_layers();
     if (is_masked) cut_to_mask(v, *this, g, box, area);
