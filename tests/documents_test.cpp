@@ -30,11 +30,18 @@ const std::map<std::string, use> uses{
     {"Ask a question",
      {"setTimeout(() => Window.all.at(-1).close('yes'), 20), $('#remove')?.click(), $('p').textContent",
       "It is gone."}},
+    {"Edit something in a dialog",
+     {"setTimeout(() => Window.all.at(-1).document.$('[type=submit]').click(), 100), $('#edit').click(), "
+      "$('#told').textContent.slice(0, 5)",
+      "Tea, "}},
+    {"Edit something in a dialog 2", {.file = "task.html"}},
     {"Ask before the window closes", {"$('#text').value", ""}},
     {"Give commands a menu bar and keys",
      {"$('#save').dispatchEvent(new Event('click', {bubbles: true})), $('#told').textContent", "save"}},
     {"Show a record in a form, and save it",
      {"$('[name=name]').value = 'Bob', $('[type=submit]').click(), $('form').value.name", "Bob"}},
+    {"Keep appointments, and find those of a week", {"$('#week').childElementCount", "1"}},
+    {"Remind people", {"Window.all.length > 1 && Window.all.at(-1).document.$('b').textContent", "Tea"}},
     {"Check what people fill in",
      {"$('[name=what]').value = 'Tea', $('button').click(), [...document.querySelectorAll('small')].map(e => "
       "e.textContent).join('|')",
@@ -51,6 +58,10 @@ const std::map<std::string, use> uses{
      {"$('li').dispatchEvent(new Event('mousedown', {bubbles: true})),"
       "$('li:last-child').dispatchEvent(new Event('mousemove', {bubbles: true})), $('#list').textContent",
       "BreadMilkTea"}},
+    {"Move boxes by the mouse, and resize them",
+     {"tasks.value = tasks.value.map(task => ({...task, day: 2})), Window.this.update(), "
+      "$('.day:last-child').textContent",
+      "TeaWalk"}},
     {"Open a second window, and keep both in step",
      {"details || $('#open').click(), follow('Cake'), details.document.$('input').dispatchEvent(new Event('change')), "
       "$('#told').textContent",

@@ -1,4 +1,4 @@
-// docs/reference.md names all members that controls and classes have, and no others.
+// docs/reference.md names all members that controls and classes have, all events, and no others.
 #include "foundation/scope.h"
 #include "platform/engine_options.h"
 #include "tests/script/script_page.h"
@@ -16,12 +16,13 @@ namespace {
 
 using name_set = std::set<std::string>;
 
-// By their headings. Each line of a list begins with the members that it tells of: "- `size`, `move(x, y)`: …".
+// By their headings. Each line of a list begins with the names that it tells of: "- `size`, `move(x, y)`: …".
 std::map<std::string, name_set> documented_members() {
     std::map<std::string, name_set> all;
     std::ifstream page(SOURCE_FOLDER "/docs/reference.md");
     name_set* section = nullptr;
     for (std::string line; std::getline(page, line);) {
+        if (line.starts_with("## ")) section = line == "## Events" ? &all["Events"] : nullptr;
         if (line.starts_with("### ")) section = &all[line.substr(4)];
         if (!section || !line.starts_with("- ")) continue;
         const std::string members = line.substr(0, line.find("`: "));
@@ -54,6 +55,30 @@ std::map<std::string, name_set> members_of_controls() {
             all[std::string(members->class_name)].insert(std::string(row.name));
     }
     return all;
+}
+
+// Those of the table, and those that somebody names where he sends them.
+name_set known_events() {
+    name_set all;
+    const std::regex row("\\{\"(\\w+)\", \"[\\w-]+\", event_group"), named("u\"([a-z-]+)\"");
+    const std::regex sends("\\.custom_name = |\\bannounce\\(|case session_notice::");
+    for (const auto& file : std::filesystem::recursive_directory_iterator(SOURCE_FOLDER "/engine")) {
+        if (file.path().extension() != ".cpp") continue;
+        const bool is_table = file.path().filename() == "event_table.cpp";
+        std::ifstream source(file.path());
+        for (std::string line; std::getline(source, line);) {
+            if (!is_table && !std::regex_search(line, sends)) continue;
+            for (std::sregex_iterator m(line.begin(), line.end(), is_table ? row : named), end; m != end; ++m)
+                all.insert((*m)[1]);
+        }
+    }
+    return all;
+}
+
+TEST(Reference, NamesAllEvents) {
+    name_set documented = documented_members()["Events"];
+    documented.erase("change");  // another name of "input"
+    EXPECT_EQ(text_of(documented), text_of(known_events()));
 }
 
 TEST(Reference, NamesWhatThereIs) {
@@ -92,6 +117,7 @@ TEST(Reference, NamesWhatThereIs) {
 
     const std::map<std::string, name_set> controls = members_of_controls();
     std::map<std::string, name_set> documented = documented_members();
+    documented.erase("Events");
     EXPECT_GT(controls.size(), 10u);
     for (const auto& [control, members] : controls)
         EXPECT_EQ(text_of(documented[control]), text_of(members)) << control;
