@@ -210,6 +210,30 @@ TEST_F(EngineWindow, HoldsUpItsParentWhileItIsModal) {
     parent->host().close(true);
 }
 
+// The mouse lies elsewhere, so that only the focus leads keys to a window.
+TEST_F(EngineWindow, WhatIsTypedAfterADialogIsForTheWindowBehind) {
+    const tool::handle<page_view> parent = open("<input id=field autofocus>");
+    auto typed = [&] {
+        tool::value text;
+        parent->root()->select_first(u"#field")->get_value(parent.get(), text);
+        return text.get_string();
+    };
+    ASSERT_TRUE(run_until([&] { return has_keyboard(*parent); }));
+    desktop.move_mouse(700, 500);
+    const tool::handle<page_view> dialog = make(
+        "<input autofocus><script>document.on('keydown', event => { if (event.code == 'Enter') "
+        "Window.this.close(1); })</script>",
+        {500, 100}, {.kind = html::window_kind::dialog, .parent = parent});
+    play(*parent, {{[&] { return has_keyboard(*dialog); },
+                    [&] {
+                        for (const char* key : {"Return", "a", "b"}) desktop.type(key);
+                    }}});
+    EXPECT_TRUE(dialog->host().run_modal());
+    desktop.type("c");
+    EXPECT_TRUE(run_until([&] { return typed() == u"abc"; })) << typed().length();
+    parent->host().close(true);
+}
+
 // It lies on two monitors, and mostly on the second one.
 TEST_F(EngineWindow, FillsTheMonitorThatHoldsMostOfIt) {
     const tool::handle<page_view> view = open("<body>page", {600, 100});

@@ -4,6 +4,8 @@
 #include "platform/gamepad/joystick.h"
 #include "platform/wing/library_state.h"
 
+#include <algorithm>
+
 namespace wing {
 
 class event_loop {
@@ -28,6 +30,11 @@ public:
         each_window([now](window& w) {
             if (w.next_refresh_ <= now) w.update_now();
         });
+    }
+
+    static bool is_closing_due() {
+        return std::any_of(all_windows().begin(), all_windows().end(),
+                           [](const tool::handle<window>& w) { return w->close_requested_.has_value(); });
     }
 
     // Milliseconds until the next of them; -1 when there is none.
@@ -57,6 +64,7 @@ public:
 
 }  // namespace
 
+bool is_closing_due() { return event_loop::is_closing_due(); }
 void start_event_loop() { tool::async::add_wake_source(source); }
 void stop_event_loop() { tool::async::remove_wake_source(source); }
 

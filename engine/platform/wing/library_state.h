@@ -34,6 +34,8 @@ struct library_state {
 // Finds out which monitors have come and gone.
 void refresh_monitors();
 void send_activations();
+// Somebody has asked a window to close. Keys wait until that is decided: they are for those who stay.
+bool is_closing_due();
 void start_event_loop();
 void stop_event_loop();
 

@@ -152,11 +152,12 @@ void window::show(bool take_focus) {
 void window::hide() {
     if (!visible_) return;
     tool::handle<window> keep(this), above = owner();
-    const bool had_focus = is_focused();
     if (above && kind_ == window_kind::dialog) --above->open_dialogs_;
+    const bool has_heir = above && is_focused();
+    if (has_heir && !above->open_dialogs_) hand_keys_to(*above);
     change_state({false, minimized_, maximized_});
     handle_native_event(*this, native::focus_changed{false});
-    if (above && kind_ == window_kind::dialog && had_focus) above->focus();
+    if (has_heir) above->focus();
 }
 
 void window::minimize() {

@@ -111,6 +111,8 @@ protected:
     virtual void apply_size_limits() {}
     virtual void apply_state(const native::state_changed& /*wanted*/) {}  // monitor_ is set already
     virtual void apply_focus() {}
+    // Before it goes: what people type while the desktop looks for the next window is for that one.
+    virtual void hand_keys_to(window&) {}
     virtual void apply_cursor() {}  // by cursor_ and active_cursor_mode
     virtual void close_native() {}
 

@@ -1,6 +1,7 @@
 #include "platform/x11/input_method.h"
 
 #include "foundation/dispatch.h"
+#include "platform/wing/library_state.h"
 
 namespace x11 {
 namespace {
@@ -35,11 +36,12 @@ void input_method::answered(int id, bool taken) {
 }
 
 void input_method::deliver_answered() {
-    while (!waiting_.empty() && waiting_.front().answered) {
+    while (!waiting_.empty() && waiting_.front().answered && !wing::is_closing_due()) {
         const waiting_key k = waiting_.front();
         waiting_.pop_front();
         flush();
         tool::handle<wing::window> w = k.window.lock();
+        if (!w) w = wing::library_state::instance().focused.lock();  // it has closed meanwhile
         if (w && !k.taken) keyboard_.deliver(*w, k.stroke);
     }
 }

@@ -40,7 +40,8 @@ public:
     void flush();
 
     void check_answer(int64_t now);
-    int64_t answer_due() const { return waiting_.empty() ? 0 : waiting_.front().due; }
+    // 0 when none waits, 1 for one that only waits for a window to close.
+    int64_t answer_due() const { return waiting_.empty() ? 0 : waiting_.front().answered ? 1 : waiting_.front().due; }
 
 private:
     struct waiting_key {

@@ -236,7 +236,8 @@ void platform::add_descriptors(std::vector<pollfd>& list) {
 int platform::next_due_ms() {
     if (server->is_lost) return windows.empty() ? -1 : 0;
     // This sends our requests, too. Doing that later would also read events, and the thread would sleep over them.
-    if (x().XEventsQueued(server->display, QueuedAfterFlush) || (is_seen_ && (is_new_to_user_ || !server->knows_xinput)))
+    if (x().XEventsQueued(server->display, QueuedAfterFlush) ||
+        (is_seen_ && (is_new_to_user_ || !server->knows_xinput)))
         return 0;
     int64_t soonest = 0;
     auto add = [&soonest](int64_t due) { soonest = due && (!soonest || due < soonest) ? due : soonest; };
@@ -252,7 +253,10 @@ void platform::pump() {
     look_around();
     pointer.follow_devices();
     // What comes while these are handled waits for the next round, so that painting gets its turn.
-    for (int waiting = x().XEventsQueued(server->display, QueuedAfterFlush); waiting > 0 && !server->is_lost;
+    // Whoever handles them may pump, too.
+    for (int waiting = x().XEventsQueued(server->display, QueuedAfterFlush);
+         waiting > 0 && !server->is_lost && !wing::is_closing_due() &&
+         x().XEventsQueued(server->display, QueuedAlready);
          --waiting) {
         XEvent e;
         x().XNextEvent(server->display, &e);
@@ -358,7 +362,11 @@ void platform::handle_input(XGenericEventCookie& cookie) {
     }
     // All others begin alike, up to their window.
     auto& e = *static_cast<XIDeviceEvent*>(cookie.data);
-    tool::handle<window> w = find_window(e.event);
+    tool::handle<wing::window> target = find_window(e.event);
+    // Typed before the server heard that its window has closed: it is for the next one.
+    const bool is_key = cookie.evtype == XI_KeyPress || cookie.evtype == XI_KeyRelease;
+    if (!target && is_key) target = wing::library_state::instance().focused.lock();
+    const tool::handle<window> w = static_cast<window*>(target.get());
     if (!w) return;
     if (e.time) server->last_time = e.time;
     switch (cookie.evtype) {

@@ -256,6 +256,12 @@ void window::apply_focus() {
     if (is_viewable_) x().XSetInputFocus(server(), id_, RevertToParent, CurrentTime);
 }
 
+// The window manager learns of it as of any other change. Whoever has got the keyboard since the last key keeps it.
+void window::hand_keys_to(wing::window& heir) {
+    const auto& next = static_cast<const window&>(heir);
+    if (next.is_viewable_) x().XSetInputFocus(server(), next.id_, RevertToParent, connection_.last_time);
+}
+
 void window::request_attention(attention wanted) {
     switch_state(wanted != attention::none, connection_.atoms.NET_WM_STATE_DEMANDS_ATTENTION);
 }

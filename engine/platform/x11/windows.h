@@ -70,6 +70,7 @@ private:
     void apply_size_limits() override;
     void apply_state(const wing::native::state_changed& wanted) override;
     void apply_focus() override;
+    void hand_keys_to(wing::window&) override;
     void apply_cursor() override;
     void close_native() override;
 
