@@ -109,6 +109,19 @@ namespace {
 
 thread_local tool::array<tool::weak_handle<element>> restacked;
 
+// Before anybody paints: the container may be around the last one, and have painted its own by the time that it gets
+// another. What returns to the flow counts there.
+void find_place_in_stack(view& v, element& box) {
+    if (box.is_positioned(v) || is_raised(box.used_style())) {
+        box.positioned_container(v);
+        return;
+    }
+    const element* last = box.extras().positioned_container.get();
+    if (last && last->layout().out_of_flow) last->layout().out_of_flow->remove(box);
+    box.extras().positioned_container.reset();
+    forget_paint_boxes(box);
+}
+
 void restack(view& v, element& e) {
     note_raised(v, e);
     tool::array<tool::handle<element>> boxes;
@@ -120,8 +133,7 @@ void restack(view& v, element& e) {
     // A new layout paints everything. Without one, this finds where they are now.
     const element* page = v.root();
     for (const tool::handle<element>& box : boxes) {
-        // Before anybody paints: a container around this one would have painted its own by the time that it gets another.
-        if (box->is_attached()) box->positioned_container(v);
+        if (box->is_attached()) find_place_in_stack(v, *box);
         if (page && page->is_layout_valid()) v.refresh_element(*box);
     }
 }

@@ -65,6 +65,9 @@ TEST(ChangedPictures, ShowWhatThePageIsNow) {
         {"<style>body{font:12px Arial;margin:4px}</style><input value=abc style='filter:blur(2px)'><div id=t "
          "|>Some<p>b</p></div>",
          "style", "color:red"},
+        {"<style>.k p{opacity:0.5}</style><div id=t | style='opacity:0.6'><p style='margin:9px 0 0;outline:2px "
+         "solid'>a</div>",
+         "class", "k"},
         // What stands askew has no seams.
         {"<div style='rotate:10deg;margin:40px 20px;width:150px'><p id=t |>a</p><p style='outline:1px "
          "solid'>b</p></div>",
