@@ -42,6 +42,7 @@ const std::map<std::string, use> uses{
      {"$('[name=name]').value = 'Bob', $('[type=submit]').click(), $('form').value.name", "Bob"}},
     {"Keep appointments, and find those of a week", {"$('#week').childElementCount", "1"}},
     {"Remind people", {"Window.all.length > 1 && Window.all.at(-1).document.$('b').textContent", "Tea"}},
+    {"Remind people 2", {"1", "1", "<script>const isToEnd = true</script>"}},
     {"Check what people fill in",
      {"$('[name=what]').value = 'Tea', $('button').click(), [...document.querySelectorAll('small')].map(e => "
       "e.textContent).join('|')",

@@ -61,13 +61,13 @@ std::map<std::string, name_set> members_of_controls() {
 name_set known_events() {
     name_set all;
     const std::regex row("\\{\"(\\w+)\", \"[\\w-]+\", event_group"), named("u\"([a-z-]+)\"");
-    const std::regex sends("\\.custom_name = |\\bannounce\\(|case session_notice::");
     for (const auto& file : std::filesystem::recursive_directory_iterator(SOURCE_FOLDER "/engine")) {
         if (file.path().extension() != ".cpp") continue;
         const bool is_table = file.path().filename() == "event_table.cpp";
         std::ifstream source(file.path());
         for (std::string line; std::getline(source, line);) {
-            if (!is_table && !std::regex_search(line, sends)) continue;
+            const auto has = [&line](const char* text) { return line.find(text) != line.npos; };
+            if (!is_table && !has(".custom_name = ") && !has("announce(") && !has("case session_notice::")) continue;
             for (std::sregex_iterator m(line.begin(), line.end(), is_table ? row : named), end; m != end; ++m)
                 all.insert((*m)[1]);
         }
