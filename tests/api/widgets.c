@@ -10,6 +10,9 @@ static void twice(void* tag, uint32_t count, const fenlow_value* arguments, fenl
     fenlow->ValueIntDataSet(out, 2 * number, FENLOW_TYPE_INT, 0);
 }
 
+// Hosts have names of their own, also those of other libraries.
+FENLOW_EXPORT unsigned crc32(const void* data, size_t size) { return data ? (unsigned)size : 0; }
+
 FENLOW_EXPORT void FenlowLibraryInit(const struct api_table* table, fenlow_value* out) {
     fenlow = table;
     fenlow->ValueNativeFunctorSet(out, twice, NULL, NULL);

@@ -9,6 +9,8 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <cstdlib>
+#include <filesystem>
 #include <random>
 #include <string>
 #include <vector>
@@ -165,6 +167,17 @@ TEST(ImageFiles, FlatPicturesKeepEachPixel) {
         ASSERT_TRUE(read) << size.width;
         EXPECT_TRUE(std::ranges::equal(read->get_bitmap(nullptr, {})->pixels(), pixels)) << size.width;
     }
+}
+
+// The host's stands before that of zlib, as this one does.
+TEST(ImageFiles, AreReadInProgramsWithAFunctionCrc32) {
+#if __has_feature(address_sanitizer) || __has_feature(thread_sanitizer)
+    GTEST_SKIP() << "it wants to be loaded first";
+#endif
+    const std::filesystem::path self = std::filesystem::read_symlink("/proc/self/exe");
+    const std::string command = "LD_PRELOAD=" + (self.parent_path() / "widgets.so").string() + " " + self.string() +
+                                " --gtest_filter=ImageFiles.FlatPicturesKeepEachPixel >/dev/null 2>&1";
+    EXPECT_EQ(std::system(command.c_str()), 0);
 }
 
 TEST(ImageFiles, PhotographsStandUpright) {

@@ -1,12 +1,11 @@
 #include "graphics/images/flat_png.h"
 
+#include "foundation/digests.h"
 #include "graphics/images/prefix_codes.h"
 
 #include <bit>
 #include <string_view>
 #include <vector>
-
-#include <zlib.h>
 
 namespace gool {
 
@@ -194,7 +193,7 @@ void add_part(tool::array<byte>& file, std::string_view kind, F&& add_content) {
     add_content();
     const auto length = uint32_t(file.size() - start);
     put_number(file.data() + start - 4, length - 4);
-    add_number(file, uint32_t(crc32(0, file.data() + start, length)));
+    add_number(file, tool::crc32({file.data() + start, length}));
 }
 
 }  // namespace

@@ -1,5 +1,6 @@
 // PNG, and its animations. libpng knows nothing of these: each frame is handed to it as a file of its own.
 #include "foundation/debug_output.h"
+#include "foundation/digests.h"
 #include "graphics/animated_image.h"
 #include "graphics/images/image_readers.h"
 
@@ -15,25 +16,53 @@ namespace {
 
 constexpr tool::byte signature[] = {0x89, 'P', 'N', 'G', '\r', '\n', 0x1A, '\n'};
 
+struct png_functions {
+    decltype(&png_image_begin_read_from_memory) begin;
+    decltype(&png_image_finish_read) finish;
+    decltype(&png_image_free) free;
+};
+
+// Programs for devices often have a crc32() of their own, and libpng would take it for that of zlib. They get a libpng
+// that sees nothing of the program.
+const png_functions& png() {
+    static const png_functions found = [] {
+        const png_functions usual{png_image_begin_read_from_memory, png_image_finish_read, png_image_free};
+        void* const zlib = dlopen("libz.so.1", RTLD_LAZY | RTLD_NOLOAD);
+        if (!zlib || dlsym(zlib, "crc32") == reinterpret_cast<void*>(&::crc32)) return usual;
+        void* const apart = dlmopen(LM_ID_NEWLM, "libpng16.so.16", RTLD_LAZY);
+        if (!apart) {
+            html::debug_printf(html::debug_subsystem::markup, html::debug_severity::rejected,
+                               "No PNG can be read: the program has a function crc32() of its own. Make it static.\n");
+            return png_functions{};
+        }
+        const auto find = [&]<class Function>(Function*, const char* name) {
+            return reinterpret_cast<Function*>(dlsym(apart, name));
+        };
+        return png_functions{find(usual.begin, "png_image_begin_read_from_memory"),
+                             find(usual.finish, "png_image_finish_read"), find(usual.free, "png_image_free")};
+    }();
+    return found;
+}
+
 // libpng's simple interface keeps its errors to itself.
 tool::handle<bitmap> read_still(tool::bytes file, decoding_budget& budget) {
     png_image header{};
     header.version = PNG_IMAGE_VERSION;
-    if (!png_image_begin_read_from_memory(&header, file.data(), file.size())) return nullptr;
+    if (!png().begin(&header, file.data(), file.size())) return nullptr;
     tool::handle<bitmap> result;
     if (budget.take_pixels(header.width, header.height)) {
         bool has_alpha = header.format & PNG_FORMAT_FLAG_ALPHA;
         result = make_bitmap(header.width, header.height, has_alpha);
         header.format = PNG_FORMAT_BGRA;
         header.flags |= PNG_IMAGE_FLAG_16BIT_sRGB;
-        const bool is_whole = png_image_finish_read(&header, nullptr, result->mutable_pixels(), 0, nullptr);
+        const bool is_whole = png().finish(&header, nullptr, result->mutable_pixels(), 0, nullptr);
         if (!is_whole) result->set_has_alpha(has_alpha = true);
         if (!is_whole && !budget.takes_parts)
             result = nullptr;
         else if (has_alpha)
             result->premultiply_or_opaque();
     }
-    png_image_free(&header);
+    png().free(&header);
     return result;
 }
 
@@ -86,7 +115,7 @@ public:
         int start = bytes_.size();
         bytes_.push_range({reinterpret_cast<const tool::byte*>(type.data()), type.size()});
         bytes_.push_range(data);
-        push_number(uint32_t(crc32(0, bytes_.data() + start, uInt(bytes_.size() - start))));
+        push_number(tool::crc32(bytes_.to_slice().skip(size_t(start))));
     }
     const tool::array<tool::byte>& bytes() const { return bytes_; }
 
@@ -203,20 +232,8 @@ std::optional<still_picture> find_still_png(tool::bytes file) {
     return {};
 }
 
-// Programs for devices often have a crc32() of their own. libpng would take it for that of zlib.
-static bool finds_its_checksums() {
-    static const bool does = [] {
-        void* zlib = dlopen("libz.so.1", RTLD_LAZY | RTLD_NOLOAD);
-        if (!zlib || dlsym(zlib, "crc32") == reinterpret_cast<void*>(&::crc32)) return true;
-        html::debug_printf(html::debug_subsystem::markup, html::debug_severity::rejected,
-                           "No PNG can be read: the program has a function crc32() of its own. Make it static.\n");
-        return false;
-    }();
-    return does;
-}
-
 tool::handle<image> read_png(tool::bytes file, decoding_budget& budget) {
-    if (!is_png(file) || !finds_its_checksums()) return nullptr;
+    if (!is_png(file) || !png().free) return nullptr;
     file_writer pixels_only(file.size());
     chunk_reader chunks(file);
     bool has_pixels = false;
