@@ -69,8 +69,7 @@ TEST(DropDowns, FollowTheMouse) {
     EXPECT_FALSE(page.is_open());
     EXPECT_EQ(page.view->focus_element(), page.d);
 
-    // The press that closes the list doesn't open it again.
-    page.wait_for_next_click();
+    // Who has chosen may open it at once. The press that closes the list doesn't open it again.
     page.click(u"#d");
     page.view->update();
     ASSERT_TRUE(page.is_open());

@@ -164,6 +164,7 @@ void dd_select_ctl::close_list(view& v, element& e) {
     const tool::handle<element> popup = popup_list_.lock(), back = is_typed_in() ? caption_ : tool::handle<element>(&e);
     if (!is_open()) return;
     v.popups().close(*popup);
+    closed_at_.reset();  // no press has closed it that would open it again
     v.set_focus(back.get(), focus_cause::code, true);
 }
 
