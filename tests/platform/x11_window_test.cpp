@@ -275,5 +275,43 @@ TEST_F(X11Window, TheOwnersFrameMovesAndSizesIt) {
     EXPECT_TRUE(wait_until([&] { return !is_button_down(mouse_button::left); }));
 }
 
+// As by "ssh -X", where the server drops what is sent to the window manager.
+TEST_F(X11Window, GetsItsPlacesWhereTheWindowManagerHearsNothing) {
+    x11::connection& server = *x11::connection::current();
+    server.randr_events = server.xkb_events = 0;
+    server.has_shapes = false;
+    server.atoms.NET_WM_STATE = server.atoms.NET_WM_MOVERESIZE = server.atom("UNHEARD");
+    const gool::rect before = place_of(*window);
+    const auto comes_to = [&](const gool::rect& wanted, window_state state) {
+        const bool is_there = wait_until([&] { return place_of(*window) == wanted; });
+        tests::pump_for(600);  // until the desktop would have answered
+        return is_there && place_of(*window) == wanted && window->state() == state;
+    };
+    window->maximize();
+    EXPECT_TRUE(comes_to(get_primary_monitor().work_area.deflated(window->frame_insets()), window_state::maximized));
+    window->restore();
+    EXPECT_TRUE(comes_to(before, window_state::shown));
+    window->set_monitor(&get_primary_monitor());
+    EXPECT_TRUE(comes_to(get_primary_monitor().rectangle, window_state::full_screen));
+    window->set_monitor(nullptr);
+    EXPECT_TRUE(comes_to(before, window_state::shown));
+
+    log->answer = [](window_event& e) {
+        if (e.kind == event_kind::hit_test) e.hit_test.area = frame_area::caption;
+        return e.kind == event_kind::hit_test;
+    };
+    window->set_attributes({.custom_frame = true});
+    tests::pump_for(400);
+    const gool::rect bare = place_of(*window);
+    desktop->move_mouse(bare.left + 50, bare.top + 10);
+    desktop->press(1, true);
+    for (int step = 1; step <= 5; ++step) {
+        desktop->move_mouse(bare.left + 50 + step * 10, bare.top + 10);
+        tests::pump_for(30);
+    }
+    desktop->press(1, false);
+    EXPECT_TRUE(wait_until([&] { return place_of(*window).left == bare.left + 50; }));
+}
+
 }  // namespace
 }  // namespace wing

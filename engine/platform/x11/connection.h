@@ -58,6 +58,8 @@ public:
     int fixes_events = 0;            // known once somebody watches a selection
     std::optional<bool> has_shapes;  // known once somebody asks
     bool can_shape();                // windows other than as rectangles
+    // By "ssh -X" a program may get none of them. What it sends to others is dropped then, also to the window manager.
+    bool is_trusted() { return randr_events || xkb_events || can_shape(); }
 
     // Of the start, until the first window opens; null where they were asked one by one.
     std::unique_ptr<early_answers> early;

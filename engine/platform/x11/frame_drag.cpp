@@ -48,7 +48,7 @@ bool frame_drag::on_motion(window& w, const XIDeviceEvent& e) {
     }
     const gool::point by = on_screen(e) - start_;
     if (std::abs(by.x) + std::abs(by.y) < 3) return false;
-    if (!platform_.has_manager) return moves_ = true;
+    if (!platform_.has_manager || !platform_.server->is_trusted()) return moves_ = true;
     dragged_ = nullptr;
     // The window manager can take the pointer only when it is free.
     release_pointer(*platform_.server);

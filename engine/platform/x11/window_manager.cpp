@@ -126,6 +126,7 @@ void window::apply_state(const wing::native::state_changed& wanted) {
         ask_to_show();
         return;
     }
+    fills_alone_ = !connection_.is_trusted() && (wanted.maximized || is_full_screen_);
     if (is_elsewhere && !was_full_screen) {
         XWindowChanges place{.x = monitor_->rectangle.left, .y = monitor_->rectangle.top};
         x().XConfigureWindow(display, id_, CWX | CWY, &place);
@@ -220,7 +221,8 @@ void window::read_state() {
         const std::vector<unsigned long> state = connection_.get_property(id_, a.WM_STATE, a.WM_STATE);
         now.minimized = !state.empty() && state[0] == IconicState;
     }
-    const bool full_screen = has(a.NET_WM_STATE_FULLSCREEN);
+    const bool full_screen = has(a.NET_WM_STATE_FULLSCREEN) || (fills_alone_ && is_full_screen_);
+    now.maximized = now.maximized || (fills_alone_ && maximized_);
     const bool granted = now.minimized == minimized_ && now.maximized == maximized_ && full_screen == is_full_screen_;
     if (granted && is_taken_) answer_due_ = 0;
     if (answer_due_) return;

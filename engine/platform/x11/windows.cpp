@@ -101,7 +101,7 @@ void window::apply_place(const gool::rect& client) {
     if (is_managed()) {
         // A hidden window is placed when it shows, and the window manager knows where maximised ones lie.
         if (!visible_) return;
-        if (maximized_ || monitor_) {
+        if ((maximized_ || monitor_) && !fills_alone_) {
             if (!answer_due_) place_.doubt();
             return;
         }

@@ -101,6 +101,7 @@ private:
     bool is_taken_ = false;  // the window manager has taken care of it since it was to show
     bool is_viewable_ = false, had_focus_ = false, focus_waits_ = false;
     bool fills_ = false;  // its monitor, or what panels leave of it: also a window whose size is fixed may do that
+    bool fills_alone_ = false;  // by its size, as the window manager doesn't hear us
     window_place place_;
     int64_t answer_due_ = 0;  // 0 when no answer is awaited
     mutable gool::insets frame_;
