@@ -60,33 +60,62 @@ TEST(WindowManager, TakesOverWindowsThatWereThereBefore) {
     view->host().close(true);
 }
 
-TEST(WindowManager, IsAskedAgainForAWindowThatItMissedWhileItWasStarting) {
-    wing::terminate();
-    tests::x11_desktop desktop(false);
-    Display* const manager = desktop.user();
-    const Window root = DefaultRootWindow(manager), mark = XCreateSimpleWindow(manager, root, 0, 0, 1, 1, 0, 0, 0);
-    const Atom check = XInternAtom(manager, "_NET_SUPPORTING_WM_CHECK", false);
-    for (Window w : {root, mark})
-        XChangeProperty(manager, w, check, XA_WINDOW, 32, PropModeReplace, reinterpret_cast<const tool::byte*>(&mark), 1);
-    XSelectInput(manager, root, SubstructureRedirectMask);
-    XSync(manager, false);
+// One that is just starting, and does only what a test has it do.
+class StartingManager : public testing::Test {
+protected:
+    StartingManager() {
+        wing::terminate();
+        const Window mark = XCreateSimpleWindow(manager, root, 0, 0, 1, 1, 0, 0, 0);
+        for (Window w : {root, mark}) write(w, "_NET_SUPPORTING_WM_CHECK", XA_WINDOW, {mark});
+        XSelectInput(manager, root, SubstructureRedirectMask);
+        XSync(manager, false);
+        constexpr tool::byte page[] = {'<', 'p', '>'};
+        EXPECT_TRUE(view->host().open({.url = "file:///page.html", .markup = page}));
+        view->host().show();
+    }
+    ~StartingManager() override { view->host().close(true); }
 
+    void write(Window w, const char* name, Atom type, std::vector<unsigned long> items) {
+        XChangeProperty(manager, w, XInternAtom(manager, name, false), type, 32, PropModeReplace,
+                        reinterpret_cast<const tool::byte*>(items.data()), int(items.size()));
+        XFlush(manager);
+    }
+    void take_care_of(Window w) { write(w, "WM_STATE", XInternAtom(manager, "WM_STATE", false), {NormalState, 0}); }
+    int count_requests() {
+        XEvent e;
+        while (XCheckTypedEvent(manager, MapRequest, &e)) ++requests_;
+        return requests_;
+    }
+
+    tests::x11_desktop desktop{false};
+    Display* const manager = desktop.user();
+    const Window root = DefaultRootWindow(manager);
     const tool::handle<tests::page_view> view = new tests::page_view;
-    constexpr tool::byte page[] = {'<', 'p', '>'};
-    ASSERT_TRUE(view->host().open({.url = "file:///page.html", .markup = page}));
-    view->host().show();
-    int requests = 0;
-    XEvent e;
-    auto count = [&] { return requests += XCheckTypedEvent(manager, MapRequest, &e); };
-    ASSERT_TRUE(tests::wait_until([&] { return count() == 2; }));
-    const Atom state = XInternAtom(manager, "WM_STATE", false);
-    const unsigned long normal[] = {NormalState, 0};
-    XChangeProperty(manager, e.xmaprequest.window, state, state, 32, PropModeReplace,
-                    reinterpret_cast<const tool::byte*>(normal), 2);
-    XFlush(manager);
+
+private:
+    int requests_ = 0;
+};
+
+TEST_F(StartingManager, IsAskedAgainForAWindowThatItHasMissed) {
+    ASSERT_TRUE(tests::wait_until([&] { return count_requests() == 2; }));
+    take_care_of(Window(view->host().window()->native()));
     tests::pump_for(1200);
-    EXPECT_EQ(count(), 2) << "it has taken care of it";
-    view->host().close(true);
+    EXPECT_EQ(count_requests(), 2) << "it has taken care of it";
+}
+
+TEST_F(StartingManager, MayForgetToGiveTheActiveWindowTheKeys) {
+    ASSERT_TRUE(tests::wait_until([&] { return count_requests() == 1; }));
+    const auto w = Window(view->host().window()->native());
+    take_care_of(w);
+    XMapWindow(manager, w);
+    write(root, "_NET_ACTIVE_WINDOW", XA_WINDOW, {w});
+    EXPECT_TRUE(tests::wait_until([&] {
+        Window focused;
+        int unused;
+        XGetInputFocus(manager, &focused, &unused);
+        return focused == w;
+    }));
+    EXPECT_TRUE(view->host().window()->is_focused());
 }
 
 }  // namespace

@@ -5,9 +5,15 @@
 
 namespace x11 {
 
+namespace {
+
+constexpr int patience = 500;  // milliseconds
+
+}  // namespace
+
 void focus::ask(window& w) {
     asked_ = &w;
-    due_ = tool::async::clock_ms() + 500;
+    due_ = tool::async::clock_ms() + patience;
 }
 
 void focus::on_event(window& w, const XIFocusInEvent& e) {
@@ -38,7 +44,14 @@ void focus::follow_server() {
 }
 
 void focus::check_answer(int64_t now) {
-    if (due_ && now >= due_) follow_server();
+    if (!due_ || now < due_) return;
+    const tool::handle<window> w = asked_.lock();
+    if (!w || holder_.get() || !w->is_active()) return follow_server();
+    // A window manager that is starting gives it the keys before it can have them, and then believes that it has them.
+    asked_ = nullptr;
+    due_ = now + patience;
+    x().XSetInputFocus(platform_.server->display, w->id(), RevertToParent, CurrentTime);
+    platform_.server->touch();
 }
 
 // The window manager takes the keyboard while it moves or sizes a window, and while the user chooses another one. What

@@ -264,6 +264,11 @@ void window::hand_keys_to(wing::window& heir) {
     if (next.is_viewable_) x().XSetInputFocus(server(), next.id_, RevertToParent, connection_.last_time);
 }
 
+bool window::is_active() const {
+    const auto active = connection_.get_property(connection_.root, connection_.atoms.NET_ACTIVE_WINDOW, XA_WINDOW);
+    return is_managed() && !active.empty() && active[0] == id_;
+}
+
 void window::request_attention(attention wanted) {
     switch_state(wanted != attention::none, connection_.atoms.NET_WM_STATE_DEMANDS_ATTENTION);
 }
