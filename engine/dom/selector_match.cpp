@@ -162,6 +162,36 @@ bool search_to_end(const element& e, const selector_test& test, bool leaves_note
     return found;
 }
 
+// The place of an element that matches, among its siblings that do. It is counted on from the one that was asked for
+// last: else each of a long list would count all before it.
+template <class Matches>
+int find_place(const element& e, const selector_test& test, bool is_kept, bool leaves_notes, const Matches& matches) {
+    struct counted {
+        int parent = 0, at = -1, place = 0, all = 0;
+        bool leaves_notes = false;
+    };
+    static thread_local std::unordered_map<const selector_test*, counted> kept;  // until names or the tree change
+    static thread_local unsigned stamp = 0;
+    if (std::exchange(stamp, ancestor_names::stamp()) != stamp) kept.clear();
+    const int parent = e.parent()->uid();
+    counted known;
+    if (const auto found = is_kept ? kept.find(&test) : kept.end();
+        found != kept.end() && found->second.parent == parent && found->second.leaves_notes == leaves_notes)
+        known = found->second;
+
+    int place = 0;
+    const element* other = &e;
+    for (; other && other->index() != known.at; other = other->prev_element()) place += matches(*other);
+    if (other) place += known.place;
+    const bool from_end = test.what == selector_test::kind::place_from_end;
+    if (from_end && !known.all) {
+        known.all = place;
+        for (other = e.next_element(); other; other = other->next_element()) known.all += matches(*other);
+    }
+    if (is_kept) kept[&test] = {parent, e.index(), place, known.all, leaves_notes};
+    return from_end ? known.all - place + 1 : place;
+}
+
 // Whether the element holds one that matches, or stands before it. Whoever is looked at tells when it changes.
 bool has_match(const element& e, const selector_test& test, const search& s) {
     auto matches = [&](const element& tested) {
@@ -206,10 +236,8 @@ bool matches_test(const element& e, const selector_test& test, const search& s) 
     const bool from_end = test.what == kind::place_from_end;
     if (s.leaves_notes) from_end ? e.note_end_position_dependency() : e.note_position_dependency();
     if (!e.parent() || !matches(e)) return false;
-    int position = 1;
-    const auto step = from_end ? &element::next_element : &element::prev_element;
-    for (const element* other = (e.*step)(); other; other = (other->*step)()) position += matches(*other);
-    return matches_position(test.place, position);
+    const bool is_kept = !s.scope && is_lasting(test);
+    return matches_position(test.place, find_place(e, test, is_kept, s.leaves_notes, matches));
 }
 
 bool matches_compound(const element& tested, const style_def& c, const search& s) {

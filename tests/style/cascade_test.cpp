@@ -313,6 +313,43 @@ TEST(Cascade, KeepsUpWithChanges) {
 }
 
 // The direction comes down as a state, which selectors see.
+TEST(Cascade, CountsPlacesAmongSiblings) {
+    using html::tag::p;
+    const auto is_p = [](const element& e) { return e.tag == p; };
+    const auto is_x = [](const element& e) { return e.get_attribute(html::attr::class_) == u"x"; };
+    const struct {
+        const char* selector;
+        bool (*counts)(const element&);
+        bool from_end;
+    } rows[] = {{"p:nth-of-type(3n)", is_p, false},
+                {"p:nth-last-of-type(3n)", is_p, true},
+                {":nth-child(3n of .x)", is_x, false},
+                {":nth-last-child(3n of .x)", is_x, true}};
+    for (const auto& row : rows) {
+        std::string markup = std::string("<style>div > ") + row.selector + " { color: #f00 }</style>";
+        for (const char* div : {"<div>", "</div><div>"}) {
+            markup += div;
+            for (int i = 0; i < 50; ++i) markup += i % 3 ? "<p></p>" : i % 2 ? "<b class=x></b>" : "<p class=x></p>";
+        }
+        laid_out_page page(markup);
+        for (int round = 0; round < 3; ++round) {
+            for (const auto& parent : page.view->root()->select_all(u"div")) {
+                tool::array<element*> counted;
+                for (element* e = parent->first_element(); e; e = e->next_element()) {
+                    if (row.counts(*e)) counted.push(e);
+                }
+                for (int i = 0; i < counted.size(); ++i) {
+                    const int place = row.from_end ? counted.size() - i : i + 1;
+                    const bool is_red = counted[i]->used_style(*page.view).color.to_color().red() == 255;
+                    EXPECT_EQ(is_red, place % 3 == 0) << row.selector << " " << place;
+                }
+                counted[counted.size() / (round + 2)]->remove(true, page.view.get());
+            }
+            page.view->update();
+        }
+    }
+}
+
 TEST(Cascade, WritingFollowsTheDirAttribute) {
     laid_out_page page("<style>:rtl { color: red }</style><div dir=rtl><b>text</b></div>");
     element *div = page.find(u"div"), *b = page.find(u"b");
