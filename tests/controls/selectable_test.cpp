@@ -83,6 +83,30 @@ TEST(Selectable, StaysWhereItIsClicked) {
     EXPECT_GT(get_scroll_position(*page.find(u"#box")).y, 0);
 }
 
+// The keys come to a list that people read, with no caret in it yet, or none any more.
+TEST(Selectable, GetsTheFocusWithoutScrolling) {
+    std::string lines;
+    for (int i = 0; i < 30; ++i) lines += "<p style='margin:0;height:20px'>line " + std::to_string(i);
+    article page(("<input id=field><div id=list style='height:100px;overflow:auto'><div id=all selectable>" + lines +
+                  "</div></div>")
+                     .c_str());
+    html::view& v = *page.view;
+    html::element &list = *page.find(u"#list"), &all = *page.find(u"#all");
+    const auto line = [&] { return std::string(tool::utf8::from_wchars(page.selection.caret.node->chars()).c_str()); };
+    v.scroll_to(list, {0, 300}, false);
+    v.set_focus(&all);
+    EXPECT_EQ(html::get_scroll_position(list).y, 300);
+    EXPECT_EQ(line(), "line 15");
+
+    page.click_at(page.middle(u"p:nth-child(19)"));
+    page.find(u"p:nth-child(19)")->remove(true, &v);
+    v.update();
+    v.set_focus(page.find(u"#field"));
+    v.set_focus(&all);
+    EXPECT_EQ(html::get_scroll_position(list).y, 300);
+    EXPECT_EQ(line(), "line 19") << "it stands where that was";
+}
+
 TEST(Selectable, SelectsCellsAndPictures) {
     std::string table = "<div selectable><table>";
     for (int row = 0; row < 5; ++row) {

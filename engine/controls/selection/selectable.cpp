@@ -17,6 +17,7 @@
 #include "view/events/event_way.h"
 #include "view/input/mouse.h"
 #include "view/input/mouse_buttons.h"
+#include "view/scrolling/scroll_commands.h"
 #include "view/scrolling/scroll_context.h"
 #include "view/view.h"
 
@@ -111,15 +112,30 @@ bool html_selection_ctl::move_position(view& v, bookmark& at, caret_move how, go
 bool html_selection_ctl::select(view& v, const bookmark& to, const bookmark& from) {
     if (!element_) return false;
     const tool::handle<ctl> keep(this);
+    select_unmoved(v, to, from);
+    if (caret.is_valid() && !is_clicked_) {
+        element* around = caret.node->as_element() ? caret.node->as_element() : caret.node->parent();
+        v.bring_into_view(*around, html::get_caret_rect(v, caret));
+    }
+    return true;
+}
+
+void html_selection_ctl::select_unmoved(view& v, const bookmark& to, const bookmark& from) {
     set_selection(v, to, from);
     kind(v);
-    if (caret.is_valid()) {
-        element* around = caret.node->as_element() ? caret.node->as_element() : caret.node->parent();
-        if (!is_clicked_) v.bring_into_view(*around, html::get_caret_rect(v, caret));
-        show_caret(v, true);
-    }
+    if (caret.is_valid()) show_caret(v, true);
     v.post_event(event_behavior(element_, element_, behavior_code::state_change));
-    return true;
+}
+
+// Near the last one, whose text may be gone, or else at the first thing that is seen: people go on reading there.
+bookmark html_selection_ctl::find_place_in_sight(view& v) {
+    const gool::rect seen = get_seen_box(v, *element_);
+    const bool had_one = caret_point != gool::point() && seen.contains(caret_point);
+    const bool shows_start = seen.is_empty() || seen.top == element_->get_border_box(v, origin::view).top;
+    if (had_one || !shows_start)
+        return element_->position_at(v, element_->view_to_local(v, had_one ? caret_point : seen.origin()));
+    bookmark first = root()->start_position();
+    return move_position(v, first, caret_move::start, {}) ? first : bookmark();
 }
 
 void html_selection_ctl::select_all(view& v) {
@@ -221,8 +237,7 @@ bool html_selection_ctl::handle_focus(view& v, element& e, event_focus& f) {
     if (f.is_sinking() || f.target != &e) return false;
     if (f.code() == focus_code::lost) show_caret(v, false);
     if (f.code() == focus_code::got && f.cause != focus_cause::mouse && !caret.is_valid()) {
-        bookmark first = root()->start_position();
-        if (move_position(v, first, caret_move::start, {})) select(v, first);
+        if (const bookmark to = find_place_in_sight(v); to.is_inside(*root())) select_unmoved(v, to);
     }
     v.refresh_element(e);
     return false;

@@ -60,6 +60,8 @@ private:
     void press(view&, const event_mouse&);
     void release(view&, const event_mouse&);
     bool drag_selection(view&);
+    void select_unmoved(view&, const bookmark& caret, const bookmark& anchor = {});  // nothing scrolls
+    bookmark find_place_in_sight(view&);
 
     element* element_ = nullptr;
     int caret_fade_ = 0;  // how much of the caret is left, out of 255

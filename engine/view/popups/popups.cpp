@@ -150,6 +150,22 @@ void view_popups::close_in(element& e) {
     close_if([&](const popup& p) { return p.root != &e && is_inside_in_view(*p.root, e); });
 }
 
+// A menu that people have opened at the mouse, or a script at a place.
+bool view_popups::is_at_point(const element& root) const {
+    const popup* p = find(root);
+    return p && p->params.kind != window_kind::element_popup &&
+           (p->params.placement == popup_placement::at_pointer || p->params.placement >> 16 == -1);
+}
+
+void view_popups::close_beside_owners(element& e) {
+    const tool::handle<element> keep(&e);
+    close_if([&](const popup& p) {
+        const element* at = p.root.get();
+        while (at && at != &e && !is_at_point(*at)) at = event_parent(*at);
+        return at == &e && p.root != &e;
+    });
+}
+
 void view_popups::close_outside(const element& e) {
     const tool::handle<const element> keep(&e);
     close_if([&](const popup& p) { return !is_inside_in_view(e, *p.root); });

@@ -98,11 +98,11 @@ private:
     tool::value is_valid() { return bool(window); }
     tool::value get_root();
     tool::value get_anchor();
-    template <bool popup_traits::* Trait>
+    template <bool popup_traits::*Trait>
     tool::value get_trait() {
         return traits.*Trait;
     }
-    template <bool popup_traits::* Trait>
+    template <bool popup_traits::*Trait>
     void set_trait(const tool::value&);
 
     tool::value handlers_[notice_count];
@@ -120,6 +120,7 @@ public:
     // What was opened from inside it closes first. If it had the focus, that goes back to where it came from.
     void close(element& root);
     void close_in(element&);             // those opened from inside it
+    void close_beside_owners(element&);  // of these, the ones whose place is that of their owner
     void close_beside(element& press);   // unless somebody knows better
     void close_outside(const element&);  // but for the one that the element is in
     void close_tooltips();
@@ -143,6 +144,7 @@ public:
 private:
     template <class Test>
     void close_if(Test&&);  // the latest first
+    bool is_at_point(const element& root) const;
     void take_back(popup&);
     bool needs_window(const popup&) const;
     bool give_window(popup&);

@@ -7,6 +7,7 @@
 #include "view/events/delivery.h"
 #include "view/events/event_way.h"
 #include "view/input/key_codes.h"
+#include "view/popups/popups.h"
 #include "view/posted_work.h"
 #include "view/scrolling/scroll_animator.h"
 #include "view/scrolling/scroll_context.h"
@@ -144,6 +145,8 @@ bool handle_scroll(view& v, element& e, event_scroll& s) {
     to = std::clamp(to, r.first, r.last);
     if (to == along(rest, vertical) && !pace.empty()) return false;
     const gool::point target = vertical ? gool::point{rest.x, to} : gool::point{to, rest.y};
+    const tool::handle<element> keep(&e);
+    if (target != get_scroll_position(e)) v.popups().close_in(e);
     return v.scroll_to(e, target, !pace.empty() && glides(e, vertical, pace));
 }
 

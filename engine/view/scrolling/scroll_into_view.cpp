@@ -12,10 +12,11 @@
 
 namespace html {
 
-// Popups don't move along with what they were opened for.
+// What lies beside its owner doesn't move along. A menu at the mouse stays until people scroll: many a list does that
+// by itself, when something new arrives.
 bool view::scroll_to(element& e, gool::point at, bool smooth) {
     tool::handle<element> keep(&e);
-    if (at != get_scroll_position(e)) popups().close_in(e);
+    if (at != get_scroll_position(e)) popups().close_beside_owners(e);
     if (smooth && animations_enabled()) {
         if (at == get_scroll_position(e) && !e.find_animator(tool::type_of<scroll_animator>())) return true;
         scroll_animator::scroll_to_x(*this, e, at.x);

@@ -3,6 +3,7 @@
 #include "layout/layout_record.h"
 #include "style/computed_style.h"
 #include "view/events/event_way.h"
+#include "view/popups/popups.h"
 #include "view/scrolling/scroll_animator.h"
 #include "view/scrolling/scroll_commands.h"
 #include "view/scrolling/scroll_context.h"
@@ -43,6 +44,7 @@ bool scroll_by_wheel(view& v, element& e, event_mouse& m) {
     const gool::point from = get_scroll_target(e), to = fit_scroll_position(v, e, from + by, false);
     if (any_behavior(e.behaviors(), [&](ctl& c) { return c.scroll_by(v, e, by); })) return true;
     if (to == from) return e.is_shown_as_popup();
+    v.popups().close_in(e);
     return v.scroll_to(e, to, glides(e, true, "wheel-animation"));
 }
 

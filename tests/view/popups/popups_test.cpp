@@ -109,6 +109,28 @@ TEST(Popups, FollowTheirOwnerAndTheirContent) {
     EXPECT_EQ(page.boxes(u"#m"), "0,40 50x82");
 }
 
+TEST(Popups, StayAtTheMouseWhileAScriptScrolls) {
+    tests::input_page page(
+        "<menu id=m style='display:none'><li id=i style='height:20px'>1</menu><menu id=sub "
+        "style='display:none'><li>2</menu><div id=list style='width:90px;height:50px;overflow:auto'>"
+        "<p id=line style='height:500px'></div>",
+        {400, 190});
+    view& v = *page.view;
+    element &list = *page.find(u"#list"), &menu = *page.find(u"#m"), &sub = *page.find(u"#sub");
+    constexpr gool::point at{20, 20};
+    const popup_params at_mouse{.placement = popup_placement::at_pointer, .at = at};
+    ASSERT_TRUE(v.popups().show(menu, page.find(u"#line"), at_mouse));
+    ASSERT_TRUE(v.popups().show(sub, page.find(u"#i")));
+    v.scroll_to(list, {0, 40}, false);
+    EXPECT_TRUE(v.popups().find(menu) && v.popups().find(sub));
+    page.mouse(mouse_code::wheel, {80, 10}, uint16_t(-120));
+    EXPECT_FALSE(v.popups().find(menu) || v.popups().find(sub)) << "people have gone on";
+
+    ASSERT_TRUE(v.popups().show(menu, page.find(u"#line")));
+    v.scroll_to(list, {}, false);
+    EXPECT_FALSE(v.popups().find(menu)) << "its place was beside the line";
+}
+
 TEST(Popups, LeaveNothingBehindWhenTheyCantOpen) {
     tests::input_page page(menu_page);
     view& v = *page.view;
@@ -173,8 +195,8 @@ TEST(Popups, PartsOfATextLeaveItsLines) {
     for (const auto& row : rows) {
         SCOPED_TRACE(row.what);
         tests::input_page page(
-            std::string("<style>.box, #after{display:inline-block}</style><div id=line style='width:300px'>") + row.line +
-            "</div>");
+            std::string("<style>.box, #after{display:inline-block}</style><div id=line style='width:300px'>") +
+            row.line + "</div>");
         view& v = *page.view;
         element& p = *page.find(u"#p");
         const std::string with = page.boxes(u"#after, #line");
