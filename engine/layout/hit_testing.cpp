@@ -1,6 +1,7 @@
 #include "layout/hit_testing.h"
 
 #include "dom/made_elements.h"
+#include "layout/box_fitting.h"
 #include "layout/floats.h"
 #include "layout/item_stretches.h"
 #include "layout/layout_flow.h"
@@ -107,6 +108,11 @@ element* find_in_child(view& v, element& child, gool::point at, gool::point p, i
                : nullptr;
 }
 
+bool is_ordered_by_y(const element& e) {
+    const bool is_reversed = is_in_flex_mode(e) && e.used_style().flex_direction == flex_direction::column_reverse;
+    return e.flow().is_ordered_by_y() && !is_reversed;
+}
+
 int first_item_below(view& v, const element& e, int y) {
     const tool::array<tool::handle<element>>& items = e.layout().items;
     int from = 0, to = items.size();
@@ -162,7 +168,7 @@ element* layout_flow::find_element_at(view& v, element& e, gool::point p, int mo
     if (element* found = hit_positioned(v, e, p, mode, false)) return found;
     if (element* found = hit_floats(v, e, p, mode)) return found;
     const tool::array<tool::handle<element>>& items = l.items;
-    const bool is_ordered = is_ordered_by_y();
+    const bool is_ordered = layout::is_ordered_by_y(e);
     const int overhang = is_ordered ? get_overhang(v, e) : 0;
     const int first = is_ordered ? first_item_below(v, e, p.y - overhang) : 0;
     int last = items.size();

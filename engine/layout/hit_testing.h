@@ -21,7 +21,9 @@ bool lets_mouse_through(const element* found, const element& top);
 // What clips the children, in the element's coordinates: wide open on the sides where overflow shows.
 gool::rect get_children_clip(view&, element&);
 
-// For flows whose items come in order of their tops: the index of the first that reaches y or below it.
+// Whether the items of an element come in order of their tops.
+bool is_ordered_by_y(const element&);
+// For those that do: the index of the first that reaches y or below it.
 int first_item_below(view&, const element&, int y);
 // How far the items reach beyond their boxes with shadows and with what overflows them: those of an ordered flow are
 // searched for within this distance.

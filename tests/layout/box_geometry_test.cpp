@@ -126,6 +126,11 @@ TEST(BoxGeometry, FindsTheElementUnderAPoint) {
          "<div id=hit style='float:left;position:relative;top:100px;" + box + "'></div>",
          {50, 140},
          u"#hit"},
+        {"in a column from below",
+         "<div style='display:flex;flex-direction:column-reverse'><b id=hit style='height:20px'>a</b><b "
+         "style='height:20px'>b</b><b style='height:20px'>c",
+         {5, 45},
+         u"#hit"},
         {"outlines of others take nothing",
          "<div id=hit style='" + box + "'></div><div style='outline:3px solid;" + box + "'></div>",
          {50, 48},

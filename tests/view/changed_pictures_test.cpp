@@ -106,6 +106,8 @@ TEST(ChangedPictures, ShowWhatThePageIsNow) {
         // Pictures show nothing else.
         {"<style>img::after{content:'a';position:absolute}</style><img id=t | width=30 height=40>", "style",
          "color:red"},
+        {"<div style='display:flex;flex-direction:column-reverse'><p id=t |>a</p><p>b</p><p>c</p></div>", "style",
+         "background:tan"},
         // Of the container's layout.
         {"<div style='display:flex'><i id=t |>a</i><i>b</i></div>", "style", "order:2"},
         {"a <img id=t | width=30 height=40> b", "style", "margin:*"},

@@ -3,6 +3,7 @@
 #include "foundation/scope.h"
 #include "layout/block_column.h"
 #include "layout/floats.h"
+#include "layout/hit_testing.h"
 #include "layout/layout_flow.h"
 #include "layout/text/shaped_text.h"
 #include "layout/text/text_block.h"
@@ -58,7 +59,7 @@ column_cuts::column_cuts(view& v, element& box, int height) : view_(v), height_(
 // All places are measured from the top of the outermost box; `top` is that of this one's content.
 void column_cuts::look_into(element& box, int top) {
     if (box.is_text_block()) look_at_lines(box, top);
-    const bool is_column = box.flow().is_ordered_by_y();
+    const bool is_column = is_ordered_by_y(box);
     element* above = nullptr;
     for (const tool::handle<element>& item : tool::array<tool::handle<element>>(box.layout().items)) {
         if (!takes_part_in_flow(view_, *item)) continue;

@@ -102,7 +102,7 @@ void layout_flow::draw_content(view& v, element& e, gool::graphics& g, gool::poi
 void for_each_shown_item(view& v, element& e, gool::graphics& g, gool::point at, item_painting* paint) {
     layout_record& l = e.layout();
     const gool::rect visible = g.clip_box;
-    const bool is_ordered = e.flow().is_ordered_by_y();
+    const bool is_ordered = layout::is_ordered_by_y(e);
     const int overhang = is_ordered ? layout::get_overhang(v, e) : 0;
     int i = is_ordered ? layout::first_item_below(v, e, visible.top - at.y - overhang) : 0;
     for (; i < l.items.size(); ++i) {
