@@ -280,7 +280,7 @@ gool::insets window::frame_insets() const {
     // A window that leaves the full screen still has no frame, and gets the one that it had.
     if (knows_frame_ || (answer_due_ && frame_ != gool::insets{})) return frame_;
     const auto& a = connection_.atoms;
-    const bool can_ask = platform_.manager_supports(a.NET_REQUEST_FRAME_EXTENTS);
+    const bool can_ask = connection_.is_trusted() && platform_.manager_supports(a.NET_REQUEST_FRAME_EXTENTS);
     // Nobody has told a window that hasn't shown yet: over a slow line, the answer comes while we look for it.
     const bool asks_first = can_ask && !is_mapped_;
     if (asks_first) connection_.ask_manager(id_, a.NET_REQUEST_FRAME_EXTENTS, {});
