@@ -186,11 +186,21 @@ TEST(ScriptComponents, BeginAnewForOthers) {
         page.settle();
         EXPECT_EQ(page.eval("main.$('input,textarea').value"), "") << app;
     }
-    page.eval("App = () => <section key={n.value}>{tall}</section>; main.content(<App/>)");
+    page.eval(
+        "var heard; App = () => <section key={n.value} onsizechange={() => { heard += 'size' }} onscroll={() => { "
+        "heard += 'scroll' }}>{tall}</section>;"
+        "var Box = () => <input type='checkbox' key={n.value}/>, More = () => <details key={n.value} "
+        "open><p/></details>;"
+        "main.content([<App/>, <Box/>, <More/>])");
     page.settle();
-    page.eval("main.firstChild.scrollTop = 50; n.value = 2");
+    page.eval(
+        "main.firstChild.scrollTop = 50; heard = ''; main.$('input').checked = true;"
+        "main.$('details').state.collapsed = true; n.value = 2");
     page.settle();
-    page.expect({{"main.$('section').scrollTop", "0"}});
+    page.expect({{"main.$('section').scrollTop", "0"},
+                 {"heard", "size"},
+                 {"main.$('input').checked", "false"},
+                 {"main.$('details').state.expanded", "true"}});
 }
 
 // A list that a script fills, for instance.

@@ -1,7 +1,9 @@
 #include "script/components/element_patch.h"
 
+#include "dom/element_extras.h"
 #include "dom/element_values.h"
 #include "dom/element_walker.h"
+#include "dom/event_demand.h"
 #include "foundation/scope.h"
 #include "script/components/child_matching.h"
 #include "script/components/child_patch.h"
@@ -10,6 +12,8 @@
 #include "script/dom/content_element.h"
 #include "script/dom/kept_values.h"
 #include "view/events/behavior.h"
+#include "view/scrolling/scroll_animator.h"
+#include "view/scrolling/scroll_context.h"
 #include "view/view.h"
 
 namespace qjs {
@@ -55,13 +59,24 @@ void patch_element(const xcontext& c, element& e, const virtual_node& wanted) {
 static void become(const xcontext& c, element& e, const virtual_node& wanted) {
     if (child_identity::of_element(e).matches(child_identity::of(c, wanted.object))) return;
     html::view* v = e.view();
-    if (v) v->scroll_to(e, {}, false);
+    if (v) {
+        v->stop_animations_if(
+            e, [](const html::animation& a) { return a.is_type(tool::type_of<html::scroll_animator>()); });
+        if (e.has_box()) html::set_scroll_position(*v, e, {});  // nobody has scrolled: its listeners hear nothing
+    }
     // In between it is nothing special, and without what its behaviors know.
     for (const int tag : {int(html::tag::object), wanted.tag_id(c)}) {
         e.morph(tag, v);
         if (v) e.used_style(*v);
-        if (tag == html::tag::object) e.clear(v);
+        if (tag != html::tag::object) continue;
+        e.clear(v);
+        // Given again, they say what it is at first.
+        const html::attribute_bag before = e.attributes();
+        for (const html::attribute_item& old : before.items()) e.remove_attribute(old.id, v);
+        using state = html::element_state;
+        e.clear_state(v, state::checked | state::mixed | state::expanded | state::collapsed);
     }
+    if (e.has_flag(html::wants_size_change)) e.extras().told_size = {-1, -1};  // its listeners hear of the first one
 }
 
 shown_component patch_component(const xcontext& c, element& e, const virtual_node& wanted, element* parent,
