@@ -73,6 +73,39 @@ void look_at_field(view& v, element& list) {
     if (at + field->layout().height > 0 && at < list.layout().height) scroll.written_in = {field, at};
 }
 
+// Among so many nodes; what has more of them isn't searched while people scroll.
+bool may_have_words(const element& e, int& most) {
+    return std::any_of(e.children().begin(), e.children().end(), [&](const tool::handle<node>& n) {
+        if (most-- == 0) return true;
+        return n->is_element() ? may_have_words(*n->as_element(), most) : n->is_text() && !n->is_space();
+    });
+}
+
+// Whether somebody may be reading in it, below this place.
+bool holds_words_below(view& v, element& e, int y) {
+    if (e.layout().y >= y) return true;  // all of it is seen
+    if (e.is_text_block() || e.layout().items.is_empty()) {
+        int most = 100;
+        return e.is_focusable(v) || may_have_words(e, most);
+    }
+    y -= e.layout().y - e.layout().content_offset.y;
+    for (int i = find_first(v, e, y); i < e.layout().items.size(); ++i) {
+        element& item = *e.layout().items[i];
+        if (is_in_flow(v, item) && holds_words_below(v, item, y)) return true;
+    }
+    return false;
+}
+
+// The rest of a picture, which is cut off above, may still grow: people read what follows it, if that is seen.
+int find_first_read(view& v, element& list, element& container, int y) {
+    const tool::array<tool::handle<element>>& items = container.layout().items;
+    const int first = find_first(v, container, y);
+    if (first == items.size() || holds_words_below(v, *items[first], y)) return first;
+    int next = first + 1;
+    while (next < items.size() && !is_in_flow(v, *items[next])) ++next;
+    return next < items.size() && distance(v, list, *items[next]) < list.layout().height ? next : first;
+}
+
 // The first thing that is seen of the list, the first one seen of that, and so on. Of what shows only its lower edge,
 // it is the last thing above that. What fills the list is looked into even if it begins below a gap.
 void look_at_first(view& v, element& list) {
@@ -81,7 +114,7 @@ void look_at_first(view& v, element& list) {
     int y = list.layout().scroll->position.y;
     element* at = &list;
     for (int depth = 0; y > 0 || at->layout().height > list.layout().height; ++depth) {
-        const int first = find_first(v, *at, y);
+        const int first = find_first_read(v, list, *at, y);
         note_around(v, list, *at, first, depth);
         if (first == at->layout().items.size()) break;
         at = at->layout().items[first].get();

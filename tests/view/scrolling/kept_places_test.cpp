@@ -75,6 +75,29 @@ TEST(KeptPlaces, AreThoseOfWhatIsSeen) {
     page.expect({{"box.scrollTop", "0"}});
 }
 
+// One that comes late, of whose room the upper edge leaves some pixels.
+TEST(KeptPlaces, DontGiveWayToPictures) {
+    tests::script_page page(
+        "<style>#box { height: 100px; overflow: auto } p, figure { margin: 0; height: 20px }</style><main></main>");
+    page.eval("var main = document.$('main'), box, next, top; const place = () => next.getBoundingClientRect().top;");
+    const struct {
+        const char *letter, *moved;
+    } rows[] = {{"<div><figure/><p>x</p></div>", "0"},
+                {"<div><p>x</p><figure><img/></figure></div>", "0"},
+                {"<figure/>", "0"},
+                {"<figure>who reads here goes on</figure>", "80"}};
+    for (const auto& row : rows) {
+        page.eval((std::string("main.content(<div #box>{Array.from({ length: 30 }, () => ") + row.letter +
+                   ")}</div>); box = document.$('#box'); var grows = box.$$('figure')[10];"
+                   "next = box.children[11]; box.scrollTop = grows.offsetTop - box.offsetTop + 17")
+                      .c_str());
+        page.settle();
+        page.eval("top = place(); grows.style.height = '100px'");
+        page.settle();
+        EXPECT_EQ(page.eval("place() - top"), row.moved) << row.letter;
+    }
+}
+
 // The page has it stay at its end, and hears that it is longer before it hears that it was scrolled.
 TEST(KeptPlaces, LeaveListsAtTheirEnd) {
     tests::script_page page(
