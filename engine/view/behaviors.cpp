@@ -134,7 +134,15 @@ void view::post_size_notification(element& e) {
     bool is_wanted = e.has_flag(wants_size_change) && e.extras().told_size != size;
     for (const ctl* behavior = e.behaviors(); behavior && !is_wanted; behavior = behavior->next.get())
         is_wanted = behavior->subscription & ctl::size && behavior->reported_size != size;
-    if (is_wanted) post_function(tool::delegate(this, &view::on_element_size, tool::handle<element>(&e)), true);
+    if (!is_wanted) return;
+    parts_->updates.new_sizes.push(&e);
+    post_function(tool::delegate(this, &view::tell_new_sizes), true);
+}
+
+bool view::has_new_sizes() const { return !parts_->updates.new_sizes.is_empty(); }
+
+void view::tell_new_sizes() {
+    for (const tool::handle<element>& e : std::exchange(parts_->updates.new_sizes, {})) on_element_size(e);
 }
 
 void view::on_element_size(tool::handle<element> e) {

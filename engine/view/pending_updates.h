@@ -48,6 +48,7 @@ struct pending_updates {
     bool recheck_mouse = false;
     bool follows_mouse = false;                       // what it has come to, or left, asks for this layout
     tool::array<late_request> after_layout;           // what came up during it
+    tool::array<tool::handle<element>> new_sizes;     // of those that want to hear of it, soon
     tool::dictionary<int, size_before> sizes_before;  // of those whose scripts hear of it, by the element's uid
 };
 

@@ -247,6 +247,8 @@ public:
     void tell_changing_sizes();
     virtual void on_size_changing(element&, bool /*is_width*/, int /*size*/) {}
     void post_size_notification(element&);  // when somebody wants it, and the size is another one
+    bool has_new_sizes() const;             // that nobody was told of yet
+    void tell_new_sizes();
     void on_element_size(tool::handle<element>);
     bool call_window_behaviors(method_call&);
     view* parent_view() const;

@@ -191,7 +191,7 @@ void keep_place(view& v, element& list) {
     scroll.seen = scroll.position;
     scroll.has_moved = scroll.is_noted = false;
     look_at_first(v, list);
-    if (scroll.position != before) tell_scrolled_soon(v, list, before);
+    if (scroll.position != before) tell_sizes_and_scrolled(v, list, before);
 }
 
 }  // namespace

@@ -239,7 +239,7 @@ int scroll_animator::fit(view& v, element& e, bool vertical, int wanted) {
 
 void scroll_animator::notify_scrolled(view& v, element& e, gool::point distance) {
     keep_from_here(v, e, distance.y);
-    tell_scrolled_soon(v, e, get_scroll_position(e) - distance, scrolled_by::animation);
+    tell_sizes_and_scrolled(v, e, get_scroll_position(e) - distance, scrolled_by::animation);
 }
 
 }  // namespace html

@@ -2,13 +2,11 @@
 
 #include "layout/layout_flow.h"
 #include "layout/layout_record.h"
-#include "net/request.h"
 #include "style/computed_style.h"
 #include "view/events/delivery.h"
 #include "view/events/event_way.h"
 #include "view/input/key_codes.h"
 #include "view/popups/popups.h"
-#include "view/posted_work.h"
 #include "view/scrolling/scroll_animator.h"
 #include "view/scrolling/scroll_context.h"
 #include "view/scrolling/scroll_settings.h"
@@ -75,14 +73,15 @@ void tell_scrolled(view& v, element& e, gool::point before, scrolled_by what) {
     }
 }
 
-void tell_scrolled_soon(view& v, element& scrolled, gool::point before, scrolled_by what, int patience) {
+void tell_sizes_and_scrolled(view& v, element& scrolled, gool::point before, scrolled_by what) {
     const tool::handle<element> e(&scrolled);
-    v.flush_updates();  // listeners would do so when they ask how long the list is
-    if (e->view() != &v || !e->has_box()) return;
-    if (!patience || v.posted().is_empty()) return tell_scrolled(v, *e, before, what);
-    v.post([&v, before, what, patience, later = tool::weak_handle<element>(&scrolled)] {
-        if (const tool::handle<element> e = later.lock()) tell_scrolled_soon(v, *e, before, what, patience - 1);
-    });
+    constexpr int most_rounds = 4;  // listeners may change sizes again
+    for (int round = 0; round < most_rounds; ++round) {
+        v.flush_updates();
+        if (!v.has_new_sizes()) break;
+        v.tell_new_sizes();
+    }
+    if (e->view() == &v && e->has_box()) tell_scrolled(v, *e, before, what);
 }
 
 element* find_scrolling_container(view& v, element* e, bool vertical) {

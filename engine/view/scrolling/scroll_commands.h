@@ -29,8 +29,8 @@ gool::rect get_seen_box(view&, element&);
 // Tells of the axes that have moved since.
 enum class scrolled_by { bar = 2, animation = 3 };  // by the numbers that hosts know them by
 void tell_scrolled(view&, element&, gool::point before, scrolled_by = scrolled_by::bar);
-// The same behind what is about to be told of new sizes: whoever follows the end of a list would take a longer one for
-// a list that was scrolled away from it.
-void tell_scrolled_soon(view&, element&, gool::point before, scrolled_by = scrolled_by::bar, int patience = 2);
+// The same behind what there is to tell of new sizes: whoever follows the end of a list would take a longer one for a
+// list that was scrolled away from it.
+void tell_sizes_and_scrolled(view&, element&, gool::point before, scrolled_by = scrolled_by::bar);
 
 }  // namespace html
