@@ -108,6 +108,9 @@ TEST(ChangedPictures, ShowWhatThePageIsNow) {
          "color:red"},
         {"<div style='display:flex;flex-direction:column-reverse'><p id=t |>a</p><p>b</p><p>c</p></div>", "style",
          "background:tan"},
+        {"<style>.k > *{width:fit-content}</style><table style='font:12px Arial'><tr><td><b>longer</b><td id=t |><ul "
+         "style='padding-left:20px'><li>some words here</table>",
+         "class", "k"},
         // Of the container's layout.
         {"<div style='display:flex'><i id=t |>a</i><i>b</i></div>", "style", "order:2"},
         {"a <img id=t | width=30 height=40> b", "style", "margin:*"},

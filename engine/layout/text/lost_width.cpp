@@ -14,8 +14,9 @@ namespace {
 bool fills_its_block(const element& e) {
     const style& s = e.used_style();
     const element* around = e.layout_parent();
-    return s.width.is_undefined_or_auto() && !s.max_width.is_defined() && !s.get_float() &&
-           s.position.or_default() < position::absolute && around && around->flow().code() == flow_code::block &&
+    return (s.width.is_undefined_or_auto() || layout::fits_its_room(s.width)) && !s.max_width.is_defined() &&
+           !s.get_float() && s.position.or_default() < position::absolute && around &&
+           around->flow().code() == flow_code::block &&
            (e.is_synthetic() || s.display == display::block || s.display == display::list_item);
 }
 
