@@ -151,7 +151,6 @@ TEST(DateFields, DropACalendarDown) {
     page.press("Enter PageDown Right Escape");
     EXPECT_EQ(page.date(u"#d"), "2024-06-11");
     EXPECT_EQ(page.notices_heard(), "");
-    page.view->set_frame_time(page.view->frame_time() + 500);
     page.click(u"#d > button");
     page.view->update();
     page.click(u"td[value='2024-06-17']");

@@ -165,6 +165,9 @@ TEST(PopupMenus, OpenFromButtonsAndRememberWhatWasChosen) {
     EXPECT_EQ(page.chosen(), "one ");
     EXPECT_EQ(page.open(), "");
     EXPECT_EQ(page.focus(), "more");
+    page.click(u"#more");
+    EXPECT_EQ(page.open(), "m ") << "at once, as no press has closed it";
+    page.press("Escape");
 
     EXPECT_EQ(page.find(u"#s > caption")->get_text_content(), u"Large");
     page.click(u"#s");

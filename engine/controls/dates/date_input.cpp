@@ -8,6 +8,7 @@
 #include "view/events/event_way.h"
 #include "view/in_page.h"
 #include "view/input/key_codes.h"
+#include "view/input/mouse.h"
 #include "view/input/mouse_buttons.h"
 #include "view/popups/popups.h"
 #include "view/view.h"
@@ -191,10 +192,11 @@ void date_ctl::close_calendar(view& v) {
 }
 
 bool date_ctl::handle_behavior_event(view& v, element& e, event_behavior& what) {
-    if (popup_ && what.target == popup_ && what.code_word == behavior_code::popup_dismissed) {
-        closed_at_ = v.frame_time();
-        tell_news(v, e, reason_);
+    if (popup_ && what.target == popup_ && what.code_word == behavior_code::popup_dismissing) {
+        closed_at_.reset();
+        if (v.mouse().is_pressed()) closed_at_ = v.frame_time();
     }
+    if (popup_ && what.target == popup_ && what.code_word == behavior_code::popup_dismissed) tell_news(v, e, reason_);
     const element* shown = calendar();
     if (!shown || what.target != shown) return grouped_field::handle_behavior_event(v, e, what);
     if (what.code() == behavior_code::change && what.is_sinking()) {

@@ -9,6 +9,7 @@
 #include "layout/used_sizes.h"
 #include "view/events/event_way.h"
 #include "view/input/key_codes.h"
+#include "view/input/mouse.h"
 #include "view/popups/context_menu.h"
 #include "view/popups/popups.h"
 #include "view/view.h"
@@ -65,9 +66,12 @@ bool popup_menu_ctl::handle_behavior_event(view& v, element& e, event_behavior& 
     if (what.is_sinking()) return false;
     switch (what.code()) {
         case behavior_code::popup_dismissing: {
-            // The press that has closed it ends with a click.
             constexpr int until_next_click_ms = 400;
-            if (what.target == popup_shown_.get()) e.set_timer(until_next_click_ms, closing_timer);
+            if (what.target != popup_shown_.get()) return false;
+            if (v.mouse().is_pressed())  // the press that closes it ends with a click
+                e.set_timer(until_next_click_ms, closing_timer);
+            else
+                popup_shown_.reset();
             return false;
         }
         case behavior_code::item_chosen:
