@@ -70,8 +70,8 @@ public:
     // New views begin with them; documents without a view see no others.
     static tool::dictionary<tool::ustring, tool::value> media_vars();
     static void set_media_var(const tool::ustring& name, tool::value);
-    // Loads the fonts that style sheets have registered under these families.
-    virtual void request_fonts(const tool::ustring& family_list, view&) = 0;
+    // Loads the fonts that style sheets have registered under these families, for a page that shows them.
+    virtual void request_fonts(const tool::ustring& family_list, view&, element& page) = 0;
     // A view without a window, in which documents that belong to none are laid out.
     virtual tool::handle<view> create_offscreen_view() = 0;
     // For one print or preview. With a parent, it works in the steps of that view, and repaints it.

@@ -133,7 +133,7 @@ tool::handle<const style> element::resolve_style(html::view& v, html::document& 
     if (!used_style_->is_hidden_or_collapsed() || state_.has(element_state::popup)) {
         used_style_->resolve_images(page, *this);
         if (!parent() || !(parent()->used_style_->font_family == used_style_->font_family))
-            application::instance().request_fonts(used_style_->font_family, v);
+            application::instance().request_fonts(used_style_->font_family, v, page);
     }
     if (generated()) update_generated_content(v, *computed_style_);
     const bool is_first = previous_style_ == style::empty();

@@ -220,7 +220,10 @@ TEST(Strangers, LearnNothingOfEachOther) {
         tests::update_until(*p.view, [&] { return bank.requests().size() == i; });
         p.settle(10);
     }
-    p.eval(("letter = document.$('iframe').frame; letter.loadHtml(`<body style='margin:0' selectable>Dear Ann,<iframe "
+    p.eval(("letter = document.$('iframe').frame; letter.loadHtml(`<body style='margin:0' selectable>Dear Ann,<style>"
+            "@font-face { font-family: x; src: url(" +
+            bank.address("/font") +
+            ") } body { font-family: x }</style><iframe "
             "style='display:block' src='" +
             bank.address("/") +
             "'></iframe><script>heard = []; for (const name of ['keypress', '~keypress', 'mousedown', '~change'])"
@@ -229,10 +232,11 @@ TEST(Strangers, LearnNothingOfEachOther) {
     const html::element* field = nullptr;
     tests::update_until(*p.view,
                         [&] { return (field = tests::find_in_frames(*p.view->root(), u"iframe iframe input")); });
-    const auto is_known = [&](size_t request) {
-        return bank.requests().at(request).find("Cookie: customer=Ann") != std::string::npos;
-    };
-    EXPECT_TRUE(is_known(1) && !is_known(2)) << "the letter asks in its own name";
+    tests::update_until(*p.view, [&] { return bank.requests().size() == 4; });
+    std::string known;
+    for (const std::string& request : bank.requests())
+        known += request.find("Cookie: customer=Ann") != std::string::npos ? "Ann, " : "somebody, ";
+    EXPECT_EQ(known, "somebody, Ann, somebody, somebody, ") << "the letter asks in its own name";
     const gool::point at = const_cast<html::element*>(field)->position_in_view(*p.view) + gool::point{5, 5};
     p.view->on_mouse(html::mouse_code::move, 0, 0, at);
     p.view->on_mouse(html::mouse_code::down, 1, 0, at);

@@ -284,6 +284,24 @@ TEST(Cascade, AChangeReachesWhomTheRulesName) {
     }
 }
 
+// What was found out about many siblings is for as long as they stay as they are.
+TEST(Cascade, SeesWhatChangesInALongList) {
+    std::string list = "<style>:checked ~ p { z-index: 1 } [title] ~ p { order: 1 } p:empty ~ p { zoom: 2 }</style>";
+    for (int i = 0; i < 40; ++i) list += "<p>x</p>";
+    laid_out_page page(list);
+    element& first = *page.find(u"p");
+    const auto last = [&] {
+        const html::style& s = page.view->root()->select_all(u"p").back()->used_style(*page.view);
+        return std::pair(s.z_index.is_set(), s.zoom.is_set());
+    };
+    EXPECT_EQ(last(), std::pair(false, false));
+    first.set_state(page.view.get(), html::element_state::checked);
+    EXPECT_EQ(last(), std::pair(true, false));
+    first.clear_state(page.view.get(), html::element_state::checked);
+    first.set_text(u"", page.view.get());
+    EXPECT_EQ(last(), std::pair(false, true));
+}
+
 // Whatever classes come and go, and wherever elements move, the styles are those that the page would get anew.
 TEST(Cascade, KeepsUpWithChanges) {
     laid_out_page page(components_page());

@@ -4,6 +4,7 @@
 #include "graphics/skia/system_fonts.h"
 #include "net/request.h"
 #include "platform/system_services.h"
+#include "view/page_rights.h"
 #include "view/view.h"
 
 #include "include/core/SkData.h"
@@ -88,12 +89,12 @@ bool font_assets::add(const tool::ustring& family, tool::bytes file) {
     return true;
 }
 
-void font_assets::request(tool::wchars family_list, html::view& v) {
+void font_assets::request(tool::wchars family_list, html::view& v, html::element& page) {
     if (!has_any()) return;
     while (!family_list.is_empty()) {
         const tool::string family = tool::utf8::from_wchars(family_list.chop(u','));
-        for (const tool::string& part : parts_of(family)) request_family(std::string(part.view()), v);
-        request_family(key_of(family), v);
+        for (const tool::string& part : parts_of(family)) request_family(std::string(part.view()), v, page);
+        request_family(key_of(family), v, page);
     }
 }
 
@@ -104,7 +105,7 @@ tool::string font_assets::asset::take_address() {
     return address;
 }
 
-void font_assets::request_family(const std::string& family, html::view& v) {
+void font_assets::request_family(const std::string& family, html::view& v, html::element& page) {
     tool::array<tool::handle<html::request>> loads;
     bool has_new = false;
     {
@@ -128,7 +129,9 @@ void font_assets::request_family(const std::string& family, html::view& v) {
             if (a.typeface || address.is_empty()) continue;
             auto load = tool::make_handle<html::request>(address, html::request::data_type::font);
             a.loading = load;
-            load->initiator = v.root();
+            // Those of strangers are for their pages, which ask in their own name.
+            const bool is_strangers = family.find(char(html::mark_of_own_font)) != family.npos;
+            load->initiator = is_strangers ? &page : v.root();
             load->add_callback([this, family, i, asker = tool::weak_handle<html::view>(&v)](html::request& r) {
                 arrived(family, i, r, asker.get());
                 return true;
@@ -156,7 +159,7 @@ void font_assets::arrived(const std::string& family, size_t index, html::request
             a.next_try = platform::system().monotonic_ms() + first_pause * double(1 << std::min(a.failures++, 8));
     }
     if (!typeface && has_others && asker) {
-        request_family(family, *asker);
+        if (const tool::handle<html::element> page = r.initiator.get()) request_family(family, *asker, *page);
         return;
     }
     if (!typeface) {

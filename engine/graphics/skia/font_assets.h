@@ -16,6 +16,7 @@
 #include <vector>
 
 namespace html {
+class element;
 class request;
 class view;
 }  // namespace html
@@ -32,7 +33,7 @@ public:
     bool add(const tool::ustring& family, tool::bytes file);
 
     // Asks for what a family list names and isn't there yet. The view lays its text out again when it arrives.
-    void request(tool::wchars family_list, html::view&);
+    void request(tool::wchars family_list, html::view&, html::element&);
     // The names under which the files of a family are known, if it has several for different characters.
     tool::array<tool::string> parts_of(tool::chars family) const;
     bool has_any() const { return has_any_.load(std::memory_order_relaxed); }
@@ -71,7 +72,7 @@ private:
     };
     void arrived(const std::string& family, size_t index, html::request&, html::view*);
 
-    void request_family(const std::string& name, html::view&);
+    void request_family(const std::string& name, html::view&, html::element&);
 
     mutable std::mutex mutex_;
     std::map<std::string, std::vector<asset>> families_;      // by lower-case names

@@ -42,7 +42,9 @@ void application::register_font_asset(const tool::ustring& family, const tool::s
     assets().add(family, url);
 }
 
-void application::request_fonts(const tool::ustring& family_list, html::view& v) { assets().request(family_list, v); }
+void application::request_fonts(const tool::ustring& family_list, html::view& v, html::element& e) {
+    assets().request(family_list, v, e);
+}
 
 tool::handle<html::view> application::create_offscreen_view() { return new html::view(this); }
 

@@ -16,7 +16,7 @@ public:
 
     tool::handle<gool::font> create_font(const gool::font_description&) override;
     void register_font_asset(const tool::ustring& family, const tool::string& url) override;
-    void request_fonts(const tool::ustring& family_list, html::view&) override;
+    void request_fonts(const tool::ustring& family_list, html::view&, html::element&) override;
     tool::handle<html::view> create_offscreen_view() override;
 
 protected:

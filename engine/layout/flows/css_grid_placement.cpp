@@ -3,6 +3,9 @@
 #include "layout/flows/row_height.h"
 #include "view/view.h"
 
+#include <array>
+#include <map>
+
 namespace html::layout {
 
 namespace {
@@ -72,13 +75,15 @@ public:
 
     void place_waiting() {
         for (const waiting_item& item : waiting_) {
-            if (fills_gaps_) lead_at_ = cross_at_ = 0, full_lead_ = -1;
+            if (fills_gaps_) go_back_for(item);
             if (cross_at_ >= cross_count_) ++lead_at_, cross_at_ = 0;
             if (item.cross.is_fixed())
                 place_below(item);
             else
                 place_anywhere(item);
-            cross_at_ = (grid_.areas[item.index].*cross_).end;
+            const css_grid_area& area = grid_.areas[item.index];
+            if (fills_gaps_) free_from_[shape_of(item)] = {(area.*lead_).first, (area.*cross_).first};
+            cross_at_ = (area.*cross_).end;
         }
     }
 
@@ -87,6 +92,17 @@ private:
         size_t index;
         wanted_tracks lead, cross;
     };
+
+    using item_shape = std::array<int, 3>;
+    static item_shape shape_of(const waiting_item& item) {
+        return {item.lead.span, item.cross.span, item.cross.is_fixed() ? item.cross.first : -1};
+    }
+    // Gaps only become smaller: the next one of the same shape finds none before the last, unless the grid has grown.
+    void go_back_for(const waiting_item& item) {
+        if (std::exchange(free_in_, cross_count_) != cross_count_) free_from_.clear();
+        const auto [lead, cross] = free_from_[shape_of(item)];
+        lead_at_ = lead, cross_at_ = item.cross.is_fixed() ? 0 : cross, full_lead_ = -1;
+    }
 
     // Where its row, or column, has room behind those that were placed there like it.
     void place_in_lead(size_t item, track_range lead, const wanted_tracks& cross) {
@@ -136,6 +152,8 @@ private:
     int lead_count_, cross_count_;
     int lead_at_ = 0, cross_at_ = 0;
     int full_lead_ = -1, full_to_ = 0;  // how far the row that was searched last is full, without a gap
+    std::map<item_shape, std::pair<int, int>> free_from_;
+    int free_in_ = 0;  // so many tracks across
     taken_areas taken_;
     tool::dictionary<int, int> locked_to_;  // by row
     std::vector<waiting_item> waiting_;

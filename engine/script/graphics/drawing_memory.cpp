@@ -34,7 +34,7 @@ tool::handle<const html::style> drawing_memory::text_style(html::view& v, html::
     fresh->white_space = html::white_space::pre;
     fresh->display = html::display::block;
     fresh->inherit_from(v, e, around);
-    v.application().request_fonts(fresh->font_family, v);
+    v.application().request_fonts(fresh->font_family, v, page);
     return styles_.add({font, base}, page.styles().intern_style(*fresh));
 }
 
