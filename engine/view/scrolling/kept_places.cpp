@@ -2,6 +2,7 @@
 
 #include "layout/hit_testing.h"
 #include "layout/positioned_elements.h"
+#include "layout/text/text_styles.h"
 #include "view/events/event_way.h"
 #include "view/focus/focus.h"
 #include "view/scrolling/scroll_animator.h"
@@ -81,26 +82,29 @@ bool may_have_words(const element& e, int& most) {
     });
 }
 
-// Whether somebody may be reading in it, below this place.
-bool holds_words_below(view& v, element& e, int y) {
-    if (e.layout().y >= y) return true;  // all of it is seen
-    if (e.is_text_block() || e.layout().items.is_empty()) {
+// Whether somebody may be reading in it, below this place: at least one line.
+bool is_read_below(view& v, element& e, int y) {
+    const layout_record& l = e.layout();
+    if (l.y >= y) return true;  // all of it is seen
+    if (e.is_text_block() || l.items.is_empty()) {
         int most = 100;
-        return e.is_focusable(v) || may_have_words(e, most);
+        const bool has_line = l.y + l.height - y >= get_own_line_height(v, e);
+        return e.is_focusable(v) || (has_line && may_have_words(e, most));
     }
-    y -= e.layout().y - e.layout().content_offset.y;
+    y -= l.y - l.content_offset.y;
     for (int i = find_first(v, e, y); i < e.layout().items.size(); ++i) {
         element& item = *e.layout().items[i];
-        if (is_in_flow(v, item) && holds_words_below(v, item, y)) return true;
+        if (is_in_flow(v, item) && is_read_below(v, item, y)) return true;
     }
     return false;
 }
 
-// The rest of a picture, which is cut off above, may still grow: people read what follows it, if that is seen.
+// The rest of a picture, or of the line that stands there until it comes, may still grow: people read what follows, if
+// that is seen.
 int find_first_read(view& v, element& list, element& container, int y) {
     const tool::array<tool::handle<element>>& items = container.layout().items;
     const int first = find_first(v, container, y);
-    if (first == items.size() || holds_words_below(v, *items[first], y)) return first;
+    if (first == items.size() || is_read_below(v, *items[first], y)) return first;
     int next = first + 1;
     while (next < items.size() && !is_in_flow(v, *items[next])) ++next;
     return next < items.size() && distance(v, list, *items[next]) < list.layout().height ? next : first;

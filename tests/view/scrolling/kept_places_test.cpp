@@ -85,7 +85,8 @@ TEST(KeptPlaces, DontGiveWayToPictures) {
     } rows[] = {{"<div><figure/><p>x</p></div>", "0"},
                 {"<div><p>x</p><figure><img/></figure></div>", "0"},
                 {"<figure/>", "0"},
-                {"<figure>who reads here goes on</figure>", "80"}};
+                {"<figure>A picture is coming</figure>", "0"},
+                {"<figure style='height: 60px'>one<br/>two<br/>three</figure>", "40"}};
     for (const auto& row : rows) {
         page.eval((std::string("main.content(<div #box>{Array.from({ length: 30 }, () => ") + row.letter +
                    ")}</div>); box = document.$('#box'); var grows = box.$$('figure')[10];"
