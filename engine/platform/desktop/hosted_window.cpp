@@ -47,8 +47,11 @@ void hosted_window::leave() {
 }
 
 void hosted_window::follow() {
-    const gool::rect box = element_->get_border_box(host_->view(), html::origin::view);
-    place_->show(box, visible_part(host_->view(), *element_, box));
+    if (!host_) return;
+    html::view& v = host_->view();
+    const tool::handle<html::element> e = element_;
+    const gool::rect box = e->get_border_box(v, html::origin::view), seen = visible_part(v, *e, box);
+    if (place_) place_->show(box, seen);  // the element's newest style may have taken it away
 }
 
 }  // namespace xwing

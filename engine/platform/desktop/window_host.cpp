@@ -70,7 +70,8 @@ void window_host::update_now() {
 }
 
 void window_host::place_hosted_windows() {
-    for (hosted_window* w : hosted_windows) w->follow();
+    const std::vector<tool::handle<hosted_window>> all(hosted_windows.begin(), hosted_windows.end());
+    for (const tool::handle<hosted_window>& w : all) w->follow();
 }
 
 // ---- What view and window tell each other
