@@ -14,6 +14,7 @@ TEST(Fields, AreSizedByWhatTheyHold) {
         {"<textarea class=b cols=40 rows=3></textarea>", "0,0 480x64"},
         {"<textarea class=b style='box-sizing:border-box;padding:10px'></textarea>", "0,0 320x170"},
         {"<textarea class=b rows=99999999999 cols=99999999></textarea>", "0,0 120000x213333"},
+        {"<textarea class=b rows=9999 cols=1 style='line-height: 900000px'></textarea>", "0,0 12x268435456"},
         {"<input class=b size=0 style='line-height:40px'>", "0,0 150x40"},
         {"<u class=b style='display:inline-block;width:9px;line-height:40px'>a</u><input class=b size=0 "
          "style='line-height:40px'>",

@@ -270,7 +270,7 @@ bool select_ctl::intrinsic_height(view& v, element& list, int& height) {
     if (first && first->has_state(element_state::node) && first->first_element()) first = first->first_element();
     const int line = first ? layout::get_max_content_height(v, *first) + layout::get_vertical_inner_extras(v, *first)
                            : int(v.get_font(list.used_style(v)).description().size);
-    height = line * lines;
+    height = gool::whole_pixels(double(line) * lines);
     if (!owner) return true;
     const int screen = v.application().monitor_work_area(v).height();
     const int limit = (screen - owner->layout().border_box().height()) * 2 / 5;

@@ -123,7 +123,7 @@ bool terminal_ctl::draw_foreground(view& v, element&, gool::graphics& g, gool::p
 
 bool terminal_ctl::intrinsic_width(view& v, element& e, int& width) {
     const int columns = count_setting(e, "columns", usual_columns);
-    width = int(std::ceil(v.get_font(e.used_style(v)).get_zero_width() * float(columns)));
+    width = gool::whole_pixels(std::ceil(v.get_font(e.used_style(v)).get_zero_width() * float(columns)));
     return true;
 }
 
@@ -135,7 +135,7 @@ static int line_height(view& v, element& e) {
 }
 
 bool terminal_ctl::intrinsic_height(view& v, element& e, int& height) {
-    height = count_setting(e, "rows", usual_rows) * line_height(v, e);
+    height = gool::whole_pixels(double(count_setting(e, "rows", usual_rows)) * line_height(v, e));
     return true;
 }
 

@@ -41,7 +41,7 @@ int line_height(view& v, element& e, int natural) {
 bool edit_ctl::intrinsic_width(view& v, element& e, int& width) {
     const int characters = read_count(e, attr::size, usual_characters);
     const float zero = v.get_font(e.used_style(v)).get_zero_width();
-    width = characters ? characters * int(std::lround(zero)) : empty_field_width;
+    width = characters ? gool::whole_pixels(characters * std::round(double(zero))) : empty_field_width;
     return true;
 }
 
@@ -55,14 +55,15 @@ bool edit_ctl::intrinsic_height(view& v, element& e, int& height) {
 
 bool textarea_ctl::intrinsic_width(view& v, element& e, int& width) {
     const int columns = read_count(e, attr::cols, 0);
-    width = columns ? columns * font_size(v, e) * 3 / 4 : textarea_width;
+    width = columns ? gool::whole_pixels(double(columns) * font_size(v, e) * 3 / 4) : textarea_width;
     return true;
 }
 
 bool textarea_ctl::intrinsic_height(view& v, element& e, int& height) {
     const int rows = read_count(e, attr::rows, 0);
     const int declared = line_height(v, e, 0);
-    height = !rows ? textarea_height : declared ? rows * declared : rows * font_size(v, e) * 4 / 3;
+    const double all = declared ? double(rows) * declared : double(rows) * font_size(v, e) * 4 / 3;
+    height = rows ? gool::whole_pixels(all) : textarea_height;
     return true;
 }
 
