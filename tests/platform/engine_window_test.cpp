@@ -101,8 +101,9 @@ TEST_F(EngineWindow, TheLoopEndsWithTheMainWindowAndTakesOthersAlong) {
 
 // A program saves its work after the loop.
 TEST_F(EngineWindow, TheLoopEndsWhenTheDisplayIsLost) {
-    const tool::handle<page_view> view = open("<body>page");
-    ASSERT_TRUE(run_until([&] { return view->get_window_state() == html::view::state::shown; }));
+    const tool::handle<page_view> view = open("<body style='background: red'>");
+    // Libraries of X11 don't survive a loss in the middle of their first questions, which come with the first picture.
+    ASSERT_TRUE(run_until([&] { return color_at(250, 250) == 0xFF0000; }));
     XKillClient(desktop.user(), view->host().window()->native());
     XFlush(desktop.user());
     EXPECT_EQ(xwing::application::instance().run(), 0);

@@ -147,8 +147,8 @@ bool toggle::set_value(view& v, element& e, const tool::value& value) {
 namespace {
 
 bool bounds_group(const element& e) {
-    return e.tag == tag::form || e.tag == tag::fieldset || e.tag == tag::body || e.is_document() ||
-           e.stored_state().has(element_state::popup);
+    return e.tag == tag::form || e.tag == tag::fieldset || e.tag == tag::body || e.tag == tag::htmlarea ||
+           e.is_document() || e.stored_state().has(element_state::popup);
 }
 
 // Those with a name are a group within their form, the others within their parent.
@@ -164,6 +164,7 @@ public:
         while (element* e = walk.next()) {
             const bool is_alike = name.is_empty() ? e->tag == tag_ : e->get_attribute(name_attribute()) == name;
             if (is_alike && e->find_behavior("radio")) all.push(e);
+            if (e->tag == tag::htmlarea) walk.skip_content();  // buttons in an edited text are among themselves
         }
         return all;
     }

@@ -4,6 +4,7 @@
 #include "controls/shared/keys.h"
 #include "controls/shared/settings.h"
 #include "dom/document.h"
+#include "dom/edited_text.h"
 #include "foundation/scope.h"
 #include "foundation/typed_text.h"
 #include "layout/layout_record.h"
@@ -105,8 +106,9 @@ void slider_ctl::set(view& v, element& e, double value) {
     show(v, e);
     static const int buddy = attr::id_of_name("buddy");
     const tool::ustring& wanted = e.get_attribute(buddy);
+    if (wanted.is_empty() || is_edited_markup(e)) return;
     const document* from = is_trusted(e.get_document()) ? v.root() : e.get_document();
-    const tool::handle<element> mirror = !wanted.is_empty() && from ? from->select_first(wanted) : nullptr;
+    const tool::handle<element> mirror = from ? from->select_first(wanted) : nullptr;
     if (!mirror) return;
     const tool::auto_state telling(is_telling_, true);
     const tool::value number(value_);

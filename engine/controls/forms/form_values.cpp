@@ -20,7 +20,7 @@ tool::dictionary<tool::ustring, controls> find_named(view& v, const element& roo
     element_walker walk(root);
     while (element* e = walk.next()) {
         const tool::ustring& own = e->get_attribute(name);
-        if (e->is_document() || !own.is_empty()) walk.skip_content();
+        if (e->is_document() || !own.is_empty() || e->tag == tag::htmlarea) walk.skip_content();
         if (e->is_document() || own.is_empty()) continue;
         e->used_style(v);  // brings the behaviors
         all[own].push(e);
