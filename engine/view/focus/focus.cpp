@@ -144,7 +144,7 @@ void view_focus::set(element* wanted, int cause, bool forced) {
     if (to) lost_ = {};
     const bool took_text = takes_text_input(view_, from);
     takes_text_ = takes_text_input(view_, to);
-    if (takes_text_) note_field(*to);
+    if (takes_text_ && to) note_field(*to);  // behaviors were asked, and may have taken it away
     if (from) close_popups_of(*from);
     bool wants_method = false;
     auto tell = [&](const in_page& whom, element* other, int code) {
