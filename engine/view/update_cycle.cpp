@@ -220,6 +220,12 @@ void view::flush_updates() {
     parts_->focus.leave_unusable();
 }
 
+void view::settle() {
+    tool::handle<view> keep(this);
+    flush_updates();
+    if (!is_closing()) keep_places(*this);
+}
+
 view_update_guard::view_update_guard(view& v, commit when) : view_(&v), scope_(v), commit_(when) {
     ++v.parts_->open_guards;
 }

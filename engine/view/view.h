@@ -76,8 +76,10 @@ public:
     gool::rect dirty_area() const;
     // Restyles and lays out what is pending, for those who need true geometry now.
     void flush_updates();
+    // The same before people see it: lists stand where they were read, and listeners have heard of that.
+    void settle();
     // Also paints it, for those who are busy and don't come back to their loop.
-    virtual void update_now() { flush_updates(); }
+    virtual void update_now() { settle(); }
     // True while boxes are laid out. What their styles ask for meanwhile waits for the next round of an update.
     bool& laying_out();
     // One step: posted work, timers, animations, updates. Answers whether there is more to do at once.

@@ -48,10 +48,11 @@ void window_host::invalidate(gool::rect area) {
     if (frames_) frames_->invalidate(area);
 }
 
-// Laid out first: that may change more of the picture.
+// Laid out first: that may change more of the picture, and handlers may hear of it.
 bool window_host::paint(gool::rect area) {
     if (!view_.can_render()) return false;
-    view_.flush_updates();
+    view_.settle();
+    if (!window_ || !view_.can_render()) return false;
     place_hosted_windows();
     const gool::color without_backdrop = view_.is_transparent() ? gool::color(0, 0, 0, 0) : gool::color(255, 255, 255);
     frames_->background = backdrop_tint(view_.get_backdrop()).value_or(without_backdrop);
@@ -61,7 +62,7 @@ bool window_host::paint(gool::rect area) {
 void window_host::update_now() {
     const tool::handle<html::view> keep = kept_;
     appear_if_ready();
-    view_.flush_updates();
+    view_.settle();
     if (window_) window_->update_now();
     for (const tool::handle<html::popup>& p : tool::array(view_.popups().shown())) {
         const auto* own = tool::as<popup_host>(p->window.get());

@@ -30,6 +30,10 @@ TEST(KeptPlaces, AreThoseOfWhatIsSeen) {
             EXPECT_EQ(page.eval("place() - top"), "0") << around << "\n" << change;
         }
     }
+    // Also in the picture that comes before the next step, as after a timer.
+    page.eval("top = place(); box.prepend(<p>new</p>)");
+    page.view->settle();
+    page.expect({{"place() - top", "0"}});
     // Of a letter whose lower padding alone is seen, and below a gap above the first one.
     page.eval(
         "main.content(<div #box><section style='padding-top: 10px'>{Array.from({ length: 20 }, (_, i) =>"
