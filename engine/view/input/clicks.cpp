@@ -1,4 +1,5 @@
 // How many clicks in a row an element has got.
+#include "foundation/dispatch.h"
 #include "platform/system_services.h"
 #include "view/input/mouse.h"
 #include "view/input/timers.h"
@@ -23,7 +24,16 @@ void mouse_input::count_press(element* e, unsigned buttons) {
     click_buttons_ = buttons;
     if (clicks_++) return;
     is_click_time_over_ = false;
+    click_time_ends_ = tool::async::clock_ms() + platform::system().double_click_ms();
     view_.start_timer(platform::system().double_click_ms(), input_timer::clicks);
+}
+
+// A program that was busy until now has yet to hear of the next press, which may have come in time.
+bool mouse_input::may_have_missed_press() {
+    constexpr int late_ms = 50, to_hear_of_it_ms = 20;
+    const bool is_late = std::exchange(click_time_ends_, INT64_MAX) < tool::async::clock_ms() - late_ms;
+    if (is_late) view_.start_timer(to_hear_of_it_ms, input_timer::clicks);
+    return is_late;
 }
 
 void mouse_input::tell_clicks() {

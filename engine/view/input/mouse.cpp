@@ -81,6 +81,7 @@ bool mouse_input::on_timer(int id) {
             if (held_buttons_) process(mouse_code::tick, held_buttons_, event::last_modifiers);
             return id == input_timer::next_tick && held_buttons_;
         case input_timer::clicks:
+            if (may_have_missed_press()) return false;
             is_click_time_over_ = true;
             if (!held_buttons_) tell_clicks();
             return false;

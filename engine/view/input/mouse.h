@@ -80,6 +80,7 @@ private:
     // clicks.cpp: one, two or three, known when there was time for another and the button is up
     void count_press(element*, unsigned buttons);
     void tell_clicks();
+    bool may_have_missed_press();
 
     view& view_;
     gool::point position_, pressed_at_, released_at_;
@@ -96,6 +97,7 @@ private:
     int clicks_ = 0;
     unsigned time_ = 0, clicks_began_ = 0;
     bool is_click_time_over_ = false;
+    int64_t click_time_ends_ = 0;  // by the clock
     unsigned click_buttons_ = 0;
     tool::weak_handle<element> clicked_;
 };

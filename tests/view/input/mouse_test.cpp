@@ -5,6 +5,8 @@
 
 #include <gtest/gtest.h>
 
+#include <thread>
+
 namespace html {
 namespace {
 
@@ -89,6 +91,14 @@ TEST(Mouse, CountsClicks) {
     page.mouse(mouse_code::up, in_a, 1);
     EXPECT_EQ(page.heard(), "dblclick#a");
     EXPECT_FALSE(page.find(u"#a")->has_state(element_state::active | element_state::pressed));
+
+    // What the first click does may take longer than people do.
+    page.click(in_a);
+    std::this_thread::sleep_for(std::chrono::milliseconds(600));
+    page.view->on_timer(input_timer::clicks);
+    page.click(in_a);
+    page.view->on_timer(input_timer::clicks);
+    EXPECT_EQ(page.heard(), "dblclick#a");
 
     // Keys come after it, however soon.
     page.listen(u"keydown");
