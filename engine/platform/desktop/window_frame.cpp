@@ -1,6 +1,7 @@
 #include "platform/desktop/window_frame.h"
 
 #include "dom/document.h"
+#include "dom/edited_text.h"
 #include "layout/used_sizes.h"
 #include "platform/desktop/window_host.h"
 #include "style/computed_style.h"
@@ -46,9 +47,10 @@ int edge_width(view& v, element& root) {
     return given.is_defined() ? pixels(v, root, given).get_px_x() : v.dips_to_pixels(by_default, 0).x;
 }
 
-// Buttons in a caption aren't for moving the window.
+// Buttons in a caption aren't for moving the window, and a text that is edited is no caption.
 int find_part(view& v, gool::point at, const element& root) {
     tool::handle<element> e = outside_of_strangers(v.hit_test(at));
+    if (e && is_edited_markup(*e)) return frame_area::client;
     for (; e && !takes_mouse(*e); e = e == &root ? nullptr : event_parent(*e)) {
         const tool::ustring role = role_of(v, *e);
         if (role == u"window-icon") return frame_area::system_menu;
