@@ -9,7 +9,6 @@
 #include "dom/search_memory.h"
 #include "foundation/text_convert.h"
 #include "style/ancestor_names.h"
-#include "style/restyle_scope.h"
 #include "style/style_rule.h"
 
 #include <unordered_map>
@@ -140,9 +139,7 @@ bool matches_theme(const tool::ustring& own, const tool::ustring& wanted) {
 enum class outcome { match, mismatch, no_sibling_left, no_ancestor_left };
 
 outcome match_chain(const element& e, const style_def& compound, const search& s);
-// What an answer depends on. States, too, change only by a report when it is styles that ask.
-enum class asked_for { names, anything };
-bool is_lasting(const selector_test& test, asked_for = asked_for::names);
+bool is_lasting(const selector_test& test);
 
 // For "h2:has(~ p)": the next "p" is the same for all that stand before it. Else each would search for it.
 template <class Search>
@@ -276,31 +273,29 @@ bool matches_compound(const element& tested, const style_def& c, const search& s
     return true;
 }
 
-// Whether the answer stays the same until names or the tree change, or else until the next report of a change.
-bool is_lasting(const style_def& selector, asked_for what = asked_for::names) {
+// Whether the answer stays the same until names or the tree change.
+bool is_lasting(const style_def& selector) {
     for (const style_def* c = &selector; c; c = c->next.get()) {
         const bool tests_names =
-            what == asked_for::anything ||
             std::all_of(c->attribute_tests.begin(), c->attribute_tests.end(),
                         [](const auto& test) { return test.attribute_id == attr::class_ && test.op == '~'; });
-        const bool tests_states = what == asked_for::names && (c->state_masks[0] || c->state_masks[1]);
-        if (!tests_names || tests_states || !c->lang.is_empty() || !c->theme.is_empty() ||
-            (c->negations && !is_lasting(*c->negations, what)))
+        if (!tests_names || c->state_masks[0] || c->state_masks[1] || !c->lang.is_empty() || !c->theme.is_empty() ||
+            (c->negations && !is_lasting(*c->negations)))
             return false;
-        if (!std::ranges::all_of(c->selector_tests, [=](const selector_test& test) { return is_lasting(test, what); }))
+        if (!std::ranges::all_of(c->selector_tests, [](const selector_test& test) { return is_lasting(test); }))
             return false;
     }
     return true;
 }
 
-bool is_lasting(const selector_test& test, asked_for what) {
+bool is_lasting(const selector_test& test) {
     return test.what != selector_test::kind::state &&
-           std::ranges::all_of(test.selectors, [=](const auto& one) { return is_lasting(*one, what); });
+           std::ranges::all_of(test.selectors, [](const auto& one) { return is_lasting(*one); });
 }
 
 // For "h2 ~ p": how far the children have been searched for an "h2". Else each of thousands of paragraphs would search
 // all that stand before it.
-outcome search_from_start(const element& e, const style_def& left, const search& s, asked_for what) {
+outcome search_from_start(const element& e, const style_def& left, const search& s) {
     struct progress {
         const element* scope = nullptr;
         bool leaves_notes = false;
@@ -308,14 +303,9 @@ outcome search_from_start(const element& e, const style_def& left, const search&
         int searched = 0;
         bool is_found = false;
     };
-    struct memory {
-        std::unordered_map<const style_def*, progress> kept;
-        unsigned stamp = 0;
-    };
-    static thread_local memory memories[2];
-    auto& [kept, stamp] = memories[int(what)];
-    const unsigned reports = what == asked_for::anything ? restyle_scope::reports() : 0;
-    if (std::exchange(stamp, ancestor_names::stamp() + reports) != stamp) kept.clear();
+    static thread_local std::unordered_map<const style_def*, progress> kept;  // until names or the tree change
+    static thread_local unsigned stamp = 0;
+    if (std::exchange(stamp, ancestor_names::stamp()) != stamp) kept.clear();
     const element& parent = *e.parent();
     progress p = kept[&left];
     if (p.scope != s.scope || p.leaves_notes != s.leaves_notes || p.parent != parent.uid())
@@ -334,11 +324,7 @@ outcome match_siblings(const element& e, const style_def& left, const search& s)
     int passed = 0;
     for (const element* sibling = e.prev_element(); sibling; sibling = sibling->prev_element()) {
         constexpr int many = 16;
-        if (++passed == many) {
-            if (is_lasting(left)) return search_from_start(e, left, s, asked_for::names);
-            if (s.leaves_notes && is_lasting(left, asked_for::anything))
-                return search_from_start(e, left, s, asked_for::anything);
-        }
+        if (++passed == many && is_lasting(left)) return search_from_start(e, left, s);
         outcome result = match_chain(*sibling, left, s);
         if (result != outcome::mismatch || left.before == style_def::sibling::adjacent) return result;
     }

@@ -253,7 +253,6 @@ void restyle_scope::inherited_changed(view& v, element& e, int attribute) const 
 }
 
 void restyle_scope::attribute_changed(view& v, element& e, int id, tool::wchars before, tool::wchars now) {
-    ++reports_;
     document* page = e.get_document();
     if (!page) return;
     const tool::handle<const restyle_scope> scope = of(*page);
@@ -293,7 +292,6 @@ restyle_scope::reach restyle_scope::of_states(uint64_t states) const {
 }
 
 void restyle_scope::states_changed(view& v, element& e, uint64_t changed) {
-    ++reports_;
     if (accessibility::listener::current) accessibility::tell_of_states(v, e, changed);
     changed &= e.state_dependency();
     document* page = changed ? e.get_document() : nullptr;
@@ -301,7 +299,6 @@ void restyle_scope::states_changed(view& v, element& e, uint64_t changed) {
 }
 
 void restyle_scope::content_changed(view& v, element& e) {
-    ++reports_;
     constexpr uint64_t by_content =
         element_state::empty | element_state::has_child | element_state::has_children | element_state::node;
     states_changed(v, e, by_content);

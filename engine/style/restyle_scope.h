@@ -30,13 +30,8 @@ public:
     // Who stands right behind whom: of the next child that has a style, or of all from there on.
     static void neighbours_changed(view&, element& parent, int from, bool of_all);
     static void rules_changed(view&, document&, tool::slice<tool::handle<style_def>> came_or_went);
-    // Those of attributes, states and content on this thread. What is found out about elements holds until the next
-    // one.
-    static unsigned reports() { return reports_; }
 
 private:
-    inline static thread_local unsigned reports_ = 0;
-
     // What styles may depend on, of an attribute; of "class", the words that selectors know.
     enum class relevance { none, presence, words, value };
     relevance relevance_of(const attribute_item&) const;
