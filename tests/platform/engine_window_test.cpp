@@ -102,10 +102,10 @@ TEST_F(EngineWindow, TheLoopEndsWithTheMainWindowAndTakesOthersAlong) {
 // A program saves its work after the loop.
 TEST_F(EngineWindow, TheLoopEndsWhenTheDisplayIsLost) {
     const tool::handle<page_view> view = open("<body style='background: red'>");
-    // Libraries of X11 don't survive a loss in the middle of their first questions, which come with the first picture.
     ASSERT_TRUE(run_until([&] { return color_at(250, 250) == 0xFF0000 && has_keyboard(*view); }));
     XKillClient(desktop.user(), view->host().window()->native());
-    XFlush(desktop.user());
+    // Libraries of X11 don't survive a loss in the middle of their first questions, which the loop may ask now.
+    XSync(desktop.user(), false);
     EXPECT_EQ(xwing::application::instance().run(), 0);
     EXPECT_FALSE(view->host().window());
 }
