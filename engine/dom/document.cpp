@@ -133,7 +133,7 @@ namespace {
 
 element& find_or_make(document& page, tool::weak_handle<element>& known, int tag) {
     element* found = known.get();
-    if (!found || found->parent() != &page) {
+    if (!found || !found->is_attached() || found->parent() != &page) {
         found = page.first_element();
         while (found && found->tag != tag) found = found->next_element();
     }

@@ -113,8 +113,6 @@ void show_page(view& v, element& frame, request& r, const page_settings& setting
         before->remove(false, &v);
     else
         unload_page(v, frame);
-    if (frame.view() != &v) return;  // a handler has taken it away
-
     if (!read_page(v, frame, r, settings, bool(before)) || !had_focus) return;
     const tool::handle<document> page = page_of(frame);
     // The frame alone has the focus at the start, if nothing else takes it: that isn't meant for a stranger.
@@ -123,6 +121,7 @@ void show_page(view& v, element& frame, request& r, const page_settings& setting
 
 bool read_page(view& v, element& frame, request& r, const page_settings& settings, bool is_next,
                marked_selection* selection) {
+    if (frame.view() != &v) return false;  // somebody has taken it away
     const tool::handle<document> page = make_page_for(frame, r, settings);
     frame.clear(&v);  // what it shows instead of a page
     frame.hold_page(page, &v);

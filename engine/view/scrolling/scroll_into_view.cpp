@@ -70,6 +70,7 @@ element* container_of(const element& e) { return e.is_shown_as_popup() ? nullptr
 // Each container on the way up moves, the innermost first: if not told, in the way of its style.
 void scroll_until_seen(view& v, tool::handle<element> outer, gool::rect wanted, std::optional<bool> smooth,
                        bool to_top = false) {
+    if (!outer || !outer->is_connected()) return;
     // Strangers move nothing around their frames.
     for (; outer && is_open_to_caller(*outer->get_document()); outer = container_of(*outer)) {
         const style& s = outer->used_style(v);

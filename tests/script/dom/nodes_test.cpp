@@ -86,7 +86,9 @@ TEST(ScriptNodes, KeepWhatScriptsPutOnThemWhileTheyAreInTheirTree) {
               "true"},
              {"var main = document.getElementById('main'); document.body.removeChild(main); main.firstChild.mark > 0",
               "true"},
-             {"document.body.appendChild(main); main = null; document.getElementById('main').mark > 0", "true"}});
+             {"document.body.appendChild(main); main = null; document.getElementById('main').mark > 0", "true"},
+             {"document.documentElement.innerHTML = '<body>next'; document.body.isConnected + document.body.innerHTML",
+              "truenext"}});
     }
     EXPECT_FALSE(qjs::runtime::existing());  // the last page has taken all along
 }
