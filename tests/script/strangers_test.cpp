@@ -82,6 +82,46 @@ TEST(Strangers, HearNothingOfFieldsThatShowTheirValues) {
           "TypeError: revoked proxy"}});
 }
 
+// Nor is such a text an object of styles that gives programs to elements, whether a page or a server has sent it.
+TEST(Strangers, NameNoProgramsInPlaceOfStyles) {
+    tests::script_page p(R"js(<iframe sandbox srcdoc="<h1>x</h1><script>
+        const made = how => Object.defineProperty(document.$('h1'), 'title', {get: how, configurable: true});
+        const styles = () => ({aspect: 'note', prototype: 'Card', behavior: 'check own', color: 'red'})</script>"></iframe>
+        <script>const ran = [], note = () => { ran.push("a function") }, as = how => theirs.eval(`made(${how})`);
+        class Card extends Element { componentDidMount() { ran.push("a class") } }
+        const own = {aspect: "note"}, text = () => theirs.document.$("h1").title;
+        const show = style => document.body.content(<p style={style}/>)</script>)js");
+    p.settle(10);
+    p.eval("const theirs = document.$('iframe').frame.document.globalThis; theirs.given = Object.prototype");
+    const std::string kept = "red check", all = "a function";
+    const struct {
+        const char *made, *shown;
+        std::string gives;
+    } rows[] = {
+        {"styles", "show(text())", kept},
+        {"styles", "show(); document.$('p').style.set(text())", kept},
+        {"styles", "show({...text()})", kept},
+        {"styles", "show(Object.assign({}, text()))", kept},
+        {"styles", "const {title, ...rest} = text(); show(rest)", kept},
+        {"() => Object.assign(Object.create(null), styles())", "show(text())", kept},
+        {"() => Object.assign([], styles())", "show(text())", kept},
+        {"() => new Proxy(styles(), {})", "show(text())", kept},
+        {"() => Object.setPrototypeOf(styles(), given)", "show(text())", kept},
+        {"() => Object.assign(() => 1, styles())", "show(); document.$('p').style.set(text())", kept},
+        {"() => JSON.stringify(styles())", "show(JSON.parse(text()))", kept},
+        {"styles", "show({...own, color: 'red', behavior: 'check own'})", "red check own a function"},
+        {"styles", "const s = {}; s.aspect = 'note'; s.color = 'red'; show(s)", "red  a function"},
+    };
+    for (const auto& row : rows) {
+        p.eval((std::string("ran.length = 0; document.body.content(''); as(`") + row.made + "`); { " + row.shown + " }")
+                   .c_str());
+        p.settle(10);
+        EXPECT_EQ(p.eval("[getComputedStyle(document.$('p')).color, document.$('p').style.behavior, ...ran].join(' ')"),
+                  row.gives)
+            << row.made << ": " << row.shown;
+    }
+}
+
 // The program goes on, and catches what its own scripts meet there.
 TEST(Strangers, DontHoldTheProgramUp) {
     const tool::auto_state soon(qjs::longest_work_ms, 200);

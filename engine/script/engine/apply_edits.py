@@ -229,6 +229,17 @@ EDITS = {
         edit('                desc->value = JS_DupValue(ctx, pr->u.value);\n', INSTEAD,
              '                desc->value = script_value_for_stranger(ctx, pr->u.value);\n'),
 
+        # An object that a trusted script spells out is told from one that has come to it (script_is_written)
+        edit('    uint8_t mark : 4; /* used by the GC */\n', INSTEAD,
+             '    uint8_t mark : 3; /* used by the GC */\n    uint8_t script_is_written : 1; /* of objects */\n'),
+        edit('    p->is_HTMLDDA = 0;\n', AFTER, '    p->header.script_is_written = 0;\n'),
+        edit('        CASE(OP_object):\n            *sp++ = JS_NewObject(ctx);\n'
+             '            if (unlikely(JS_IsException(sp[-1])))\n                goto exception;\n', AFTER,
+             '            JS_VALUE_GET_OBJ(sp[-1])->header.script_is_written = !ctx->script_is_stranger;\n'),
+        edit('    p = JS_VALUE_GET_OBJ(source);\n\n    gpn_flags = JS_GPN_STRING_MASK | JS_GPN_SYMBOL_MASK | JS_GPN_ENUM_ONLY;\n', BEFORE,
+             '    if (!JS_VALUE_GET_OBJ(source)->header.script_is_written)\n'
+             '        JS_VALUE_GET_OBJ(target)->header.script_is_written = 0;\n'),
+
         # ---- A stranger's script that goes on for too long ends, whatever it would catch. Nobody else is ended by that.
         edit('        if (rt->interrupt_handler(rt, rt->interrupt_opaque)) {\n', INSTEAD,
              '        if (script_takes_too_much(rt, 0) || rt->interrupt_handler(rt, rt->interrupt_opaque)) {\n'),

@@ -90,6 +90,8 @@ JSValue script_own_value(JSContext *ctx, JSValueConst object, JSAtom name) {
 
 int script_is_same(JSContext *ctx, JSValueConst a, JSValueConst b) { return js_same_value(ctx, a, b); }
 
+int script_is_written(JSValueConst object) { return JS_VALUE_GET_OBJ(object)->header.script_is_written; }
+
 ScriptShape script_shape_of(JSValueConst object) {
     const JSShape *shape = JS_VALUE_GET_OBJ(object)->shape;
     return (ScriptShape){shape, shape->is_hashed ? shape->hash : 0, shape->prop_count, shape->deleted_prop_count};

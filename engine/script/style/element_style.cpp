@@ -2,10 +2,12 @@
 #include "script/object_properties.h"
 
 #include "css/css_parser.h"
+#include "css/program_declarations.h"
 #include "css/values/value_evaluation.h"
 #include "dom/element_extras.h"
 #include "graphics/cursor.h"
 #include "layout/paint/backgrounds.h"
+#include "script/document_context.h"
 #include "script/dom/element_members.h"
 #include "script/dom/wrapper_cache.h"
 #include "script/style/style_names.h"
@@ -157,6 +159,8 @@ void read_properties(const xcontext& c, element& e, JSValueConst properties, sty
         if (property >= 0)
             html::set_style_property_text(out, property, from.page, from.base, declared_text(c, given.get()));
     });
+    // Where a text was expected, strangers and servers may have given an object: it names no more programs than that.
+    if (!c.page().is_strangers() && !script_is_written(properties)) html::leave_out_foreign_programs(out);
 }
 
 bool set(const xcontext& c, element& e, JSValueConst properties) {
