@@ -53,6 +53,19 @@ TEST(LayerFilter, ChangesColors) {
     }
 }
 
+// Each takes what is before it twice. Were that made twice, nobody would live to see the last one.
+TEST(LayerFilter, ShadowsOfShadowsAreMadeOnce) {
+    canvas c({60, 10});
+    auto filter = c->create_filter_graph();
+    for (int i = 0; i < 50; ++i) filter->drop_shadow(1, 0, 0, 0, color(argb(blue)));
+    c->push_layer(rectf{0, 0, 60, 10}, 255, filter.get());
+    c->fill_rect(argb(red), {0, 0, 5, 10});
+    c->pop_layer();
+    EXPECT_EQ(c.at(4, 5), red);
+    EXPECT_EQ(c.at(54, 5), blue);
+    EXPECT_EQ(c.at(55, 5), c.at(59, 5));
+}
+
 // Otherwise a few lines of a page, with a hundred panes of blurred glass, would hold the program for minutes.
 TEST(FilterWork, EndsWhereAPlaceHasHadEnough) {
     constexpr size picture{2000, 1000};
