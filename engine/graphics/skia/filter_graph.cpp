@@ -29,8 +29,8 @@ void filter_graph_builder::blur(float sigma) {
     color_filter_ = nullptr;
 }
 
-// A shadow takes what it falls from twice. As an input of its own, that would be made twice, too: twenty shadows of each
-// other would take a million steps.
+// A shadow takes what it falls from twice. As an input of its own, that would be made twice, too: twenty shadows of
+// each other would take a million steps.
 void filter_graph_builder::drop_shadow(float x, float y, float blur, float, gool::color color) {
     const float sigma = shadow_sigma(blur);
     append(SkImageFilters::DropShadow(x, y, sigma, sigma, to_sk(color.to_argb()), nullptr), steps_of_blur);

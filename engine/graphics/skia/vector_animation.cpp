@@ -1,5 +1,6 @@
 #include "graphics/vector_animation.h"
 
+#include "graphics/skia/film_work.h"
 #include "graphics/skia/skia_access.h"
 #include "graphics/skia/system_fonts.h"
 
@@ -86,7 +87,7 @@ namespace gool {
 
 tool::handle<vector_animation> vector_animation::read(tool::bytes json, const image_finder& find) {
     const std::string_view text(reinterpret_cast<const char*>(json.data()), json.size());
-    if (!xskia::has_usable_numbers(text)) return nullptr;
+    if (!xskia::has_usable_numbers(text) || !xskia::is_film_bearable(text)) return nullptr;
     const sk_sp<xskia::marker_list> markers = sk_make_sp<xskia::marker_list>();
     const sk_sp<skottie::Animation> animation = skottie::Animation::Builder()
                                                     .setFontManager(xskia::system_fonts())

@@ -74,4 +74,61 @@ TEST_F(Lottie, RefusesNumbersThatNobodyDraws) {
     }
 }
 
+// A kilobyte could ask for more shapes than anybody waits for.
+TEST(LottieWork, RefusesWhatNobodyWaitsFor) {
+    const auto film = [](const std::string& layers, const std::string& assets = "", const std::string& chars = "") {
+        return R"({"v":"5.5.0","fr":30,"ip":0,"op":60,"w":100,"h":100,"assets":[)" + assets + R"(],"chars":[)" + chars +
+               R"(],"layers":[)" + layers + "]}";
+    };
+    const auto composition = [](const std::string& id, const std::string& layers) {
+        return R"({"id":")" + id + R"(","layers":[)" + layers + "]}";
+    };
+    const auto shows = [](const std::string& id) { return R"({"ty":0,"w":9,"h":9,"op":60,"refId":")" + id + "\"}"; };
+    const auto shapes = [](const std::string& all) { return R"({"ty":4,"op":60,"shapes":[)" + all + "]}"; };
+    const auto repeated = [](int levels, const std::string& count) {
+        std::string all = R"({"ty":"el","s":{"k":[9,9]}},{"ty":"fl","c":{"k":[1,0,0]}})";
+        for (int i = 0; i < levels; ++i) all += R"(,{"ty":"rp","tr":{},"c":{"k":)" + count + "}}";
+        return all;
+    };
+    const auto doubled = [&](int levels) {
+        std::string all = composition("0", "");
+        for (int i = 1; i <= levels; ++i)
+            all +=
+                "," + composition(std::to_string(i), shows(std::to_string(i - 1)) + "," + shows(std::to_string(i - 1)));
+        return all;
+    };
+    const auto nested = [](int levels) {
+        std::string all;
+        for (int i = 0; i < levels; ++i) all += R"({"ty":"gr","it":[)";
+        for (int i = 0; i < levels; ++i) all += "]}";
+        return all;
+    };
+    const std::string letters =
+        R"({"ty":5,"op":60,"t":{"d":{"k":[{"t":0,"s":{"t":")" + std::string(500, 'a') + "\"}}]}}}";
+    const struct {
+        const char* name;
+        std::string film;
+        bool is_shown;
+    } rows[] = {
+        {"compositions in each other", film(shows("8"), doubled(8)), true},
+        {"each twice in the next", film(shows("30"), doubled(30)), false},
+        {"one that shows itself", film(shows("a"), composition("a", shows("a"))), false},
+        {"two that show each other",
+         film(shows("a"), composition("a", shows("b")) + "," + composition("b", shows("a"))), false},
+        {"copies of copies", film(shapes(repeated(2, "30"))), true},
+        {"and of those", film(shapes(repeated(6, "30"))), false},
+        {"as many later", film(shapes(repeated(6, R"([{"t":0,"s":[1]},{"t":9,"s":[30]}])"))), false},
+        {"groups in groups", film(shapes(nested(20))), true},
+        {"too deep for the stack", film(shapes(nested(100'000))), false},
+        {"letters that are drawn",
+         film(letters, composition("a", shapes(repeated(1, "1000"))), R"({"ch":"a","data":{"op":60,"refId":"a"}})"),
+         false},
+    };
+    for (const auto& row : rows)
+        EXPECT_EQ(bool(gool::vector_animation::read(
+                      {reinterpret_cast<const tool::byte*>(row.film.data()), row.film.size()}, {})),
+                  row.is_shown)
+            << row.name;
+}
+
 }  // namespace
