@@ -11,6 +11,7 @@
 #include "layout/paint/gradient_brushes.h"
 #include "layout/paint/masks.h"
 #include "layout/paint/paint_box.h"
+#include "layout/paint/painting_patience.h"
 #include "layout/svg/svg_copies.h"
 #include "layout/svg/svg_lengths.h"
 #include "layout/svg/svg_markers.h"
@@ -287,7 +288,7 @@ void paint_element(view& v, element& e, element& root, gool::graphics& g) {
     const auto visibility = e.used_style(v).visibility;
     // What it holds may still be seen.
     const bool is_unseen = visibility.is_set() ? visibility != visibility::visible : is_in_hidden();
-    if (e.is_hidden(v) || (is_unseen && e.children().is_empty())) return;
+    if (painting_patience::is_over() || e.is_hidden(v) || (is_unseen && e.children().is_empty())) return;
     const hidden_scope hiding(is_unseen);
     const tool::handle<svg_element_data> data = &data_of(v, e, root);
     const style& s = e.used_style();
