@@ -149,6 +149,24 @@ TEST(Painting, DrawsWhatIsSeenOfALargeShadow) {
     EXPECT_EQ(inside.at(46, 30), white);
 }
 
+// Softer ones are made of all letters at once, only where they are seen, and look no different.
+TEST(Painting, ShadowsOfTextFadeEvenly) {
+    const auto shown = [](const std::string& more, int blur) {
+        return picture(
+            "<html style='overflow:hidden'><p style='margin:0 -900px;width:1900px;text-align:center;color:transparent;"
+            "white-space:nowrap;font:bold 60px/100px sans-serif;text-shadow:0 0 " +
+            std::to_string(blur) + "px #000;" + more + "'>" + std::string(9, 'M'));
+    };
+    const picture letters = shown("", 80), together = shown("", 100);
+    const picture moved = shown("transform:translate(0,40px);", 100);
+    const auto darkness = [](const picture& p, int y) { return 255 - int(p.at(50, y) & 255); };
+    EXPECT_GT(darkness(together, 50), 20);
+    EXPECT_LT(darkness(together, 50), darkness(letters, 50));
+    EXPECT_GT(darkness(together, 50), darkness(together, 99) + 5);
+    EXPECT_NEAR(darkness(together, 10), darkness(together, 90), 12);
+    for (int y = 40; y < 100; y += 10) EXPECT_NEAR(darkness(moved, y), darkness(together, y - 40), 3) << y;
+}
+
 TEST(Painting, TurnsBoxesWithTheirText) {
     picture page(
         "<div style='position:absolute;left:100px;top:0;width:100px;height:20px;transform-origin:0 0;"

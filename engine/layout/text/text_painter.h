@@ -2,7 +2,9 @@
 // needs neither shaping nor new lines.
 #pragma once
 
+#include "layout/paint/painting_patience.h"
 #include "layout/text/text_inks.h"
+#include "layout/text/wide_shadows.h"
 
 #include "include/core/SkBlurTypes.h"
 #include "include/core/SkCanvas.h"
@@ -40,8 +42,9 @@ public:
         }
     }
     void drawTextShadow(const sk_sp<SkTextBlob>& blob, SkScalar x, SkScalar y, SkColor ink, SkScalar sigma) override {
-        if (!blob) return;
+        if (!blob || painting_patience::is_over()) return;
         SkPaint paint = paint_of(int(ink & 0xFFFFFF));
+        if (is_wide_shadow(*blob, sigma)) return draw_wide_shadow(canvas_, *blob, {x, y}, paint, sigma);
         if (sigma > 0) paint.setMaskFilter(SkMaskFilter::MakeBlur(kNormal_SkBlurStyle, sigma, false));
         canvas_.drawTextBlob(blob, x, y, paint);
     }
