@@ -47,6 +47,14 @@ void floats_ctx::drop_others() {
     }
 }
 
+std::vector<floats_ctx::placed_float> floats_ctx::take_from(size_t first) {
+    const auto from = floats_.begin() + std::ptrdiff_t(first);
+    std::vector<placed_float> taken(std::make_move_iterator(from), std::make_move_iterator(floats_.end()));
+    floats_.erase(from, floats_.end());
+    for (const placed_float& f : taken) boxes_.erase(f.box.get());
+    return taken;
+}
+
 void floats_ctx::narrow(int top, int bottom, int& left, int& right) const {
     auto end = std::upper_bound(floats_.begin(), floats_.end(), bottom,
                                 [](int y, const placed_float& f) { return y <= f.area.top; });
@@ -206,6 +214,25 @@ int float_space::clear(int sides) const {
     if (!has_floats()) return 0;
     int edge = context()->lowest_edge(sides);
     return edge ? std::max(0, edge - offset_.y) : 0;
+}
+
+later_floats_aside::later_floats_aside(view& v, element& block) : root_(&find_formatting_root(v, block)) {
+    floats_ctx* const floats = root_->layout().floats.get();
+    if (v.float_container || root_ == &block || !floats || floats->is_empty()) return;
+    const bool is_made = block.is_synthetic() && block.has_children();  // around some of its container's content
+    const bookmark end = is_made ? (*(block.children().end() - 1))->end_position() : block.end_position();
+    const auto is_before = [&](const floats_ctx::placed_float& f) {
+        return bookmark::compare(f.box->start_position(), end) < 0;
+    };
+    const auto later = std::partition_point(floats->floats().begin(), floats->floats().end(), is_before);
+    floats_ = floats->take_from(size_t(later - floats->floats().begin()));
+}
+
+later_floats_aside::~later_floats_aside() {
+    if (floats_.empty() || !root_->has_box()) return;
+    layout_record& root = root_->layout();
+    if (!root.floats) root.floats = tool::make_owned<floats_ctx>();
+    for (floats_ctx::placed_float& f : floats_) root.floats->add(std::move(f));
 }
 
 }  // namespace layout

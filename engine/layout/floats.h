@@ -28,6 +28,7 @@ public:
     void add(placed_float);
     void remove(const element&);
     void remove(const std::vector<placed_float>&);
+    std::vector<placed_float> take_from(size_t first);  // this one and those behind it
 
     // Raises left and lowers right to the floats beside what reaches from top to bottom.
     void narrow(int top, int bottom, int& left, int& right) const;
@@ -91,6 +92,18 @@ private:
     element& root_;
     gool::point offset_;
     band limits_;  // of the block's content, in the root's coordinates
+};
+
+// While a block is laid out by itself: the floats that come after it had no place yet when its lines got theirs, and
+// aren't in its way.
+class later_floats_aside {
+public:
+    later_floats_aside(view&, element& block);
+    ~later_floats_aside();
+
+private:
+    tool::handle<element> root_;
+    std::vector<floats_ctx::placed_float> floats_;
 };
 
 }  // namespace layout

@@ -4,6 +4,7 @@
 #include "foundation/text_convert.h"
 #include "layout/width_pass.h"
 #include "tests/layout/laid_out_page.h"
+#include "tests/script/script_page.h"
 
 #include <gtest/gtest.h>
 
@@ -129,6 +130,23 @@ TEST(LayoutChanges, TakeFloatsAlongToAnotherRoot) {
     page.find(u"#p")->set_attribute(html::attr::style, u"position:absolute", page.view.get());
     fresh.find(u"#p")->set_attribute(html::attr::style, u"position:absolute", fresh.view.get());
     EXPECT_EQ(page.boxes(u"li", true), fresh.boxes(u"li", true));
+}
+
+// Lines that are made again for another colour stand where they did, also beside floats that come after them.
+TEST(LayoutChanges, OfColoursLeaveTheLinesWhereTheyAre) {
+    const std::string text = "one two three four five six seven eight nine ten eleven twelve <b>thirteen</b>";
+    for (const std::string& markup :
+         {"<p>" + text + "</p><div id=u></div>", "<div><p>" + text + "</p></div><div id=u></div>",
+          "<section>" + text + "<div id=u style='margin-top:-20px'></div></section>"}) {
+        tests::script_page page(
+            "<style>main{width:200px} p{margin:0;height:10px} div p{height:auto;margin-bottom:-30px}"
+            "#u{float:right;width:150px;height:80px}</style><main>" +
+            markup);
+        page.eval(
+            "const places = () => ['b', '#u'].map(e => document.$(e).getBoundingClientRect())"
+            ".map(r => [r.left, r.top]).join(); const before = places(); document.$('b').style.color = 'red'");
+        EXPECT_EQ(page.eval("places()"), page.eval("before")) << markup;
+    }
 }
 
 TEST(LayoutChanges, KeepWhatIsGeneratedInItsOrder) {

@@ -59,6 +59,7 @@ text_flow* ensure_lines(view& v, element& block) {
     if (!flow || !flow->paragraph || flow->in_layout) return flow;
     if (!flow->paragraph->lines().is_empty() || flow->characters.is_empty()) return flow;
     block.drop_intrinsic_sizes();
+    const layout::later_floats_aside aside(v, block);
     block.relayout(v);
     return ensure_text(v, block);
 }
