@@ -39,8 +39,7 @@ public:
             tool::handle<element> item = l_.items[i];
             if (takes_part_in_flow(view_, *item) && !is_empty_group(*item)) items_.push(item);
         }
-        if (is_in_flex_mode(box_) && own_.flex_direction == flex_direction::column_reverse)
-            std::reverse(items_.begin(), items_.end());
+        if (is_from_bottom(box_)) std::reverse(items_.begin(), items_.end());
         for (const tool::handle<element>& item : items_) compute_vertical_insets(view_, *item, room_);
         const std::vector<flex_item> heights = is_in_flex_mode(box_) ? share_flexible_heights() : get_height_springs();
         element* before = nullptr;

@@ -3,6 +3,7 @@
 #include "dom/made_elements.h"
 #include "layout/box_fitting.h"
 #include "layout/floats.h"
+#include "layout/flows/flex_line.h"
 #include "layout/item_stretches.h"
 #include "layout/layout_flow.h"
 #include "layout/paint/box_shape.h"
@@ -108,10 +109,7 @@ element* find_in_child(view& v, element& child, gool::point at, gool::point p, i
                : nullptr;
 }
 
-bool is_ordered_by_y(const element& e) {
-    const bool is_reversed = is_in_flex_mode(e) && e.used_style().flex_direction == flex_direction::column_reverse;
-    return e.flow().is_ordered_by_y() && !is_reversed;
-}
+bool is_ordered_by_y(const element& e) { return e.flow().is_ordered_by_y() && !is_from_bottom(e); }
 
 int first_item_below(view& v, const element& e, int y) {
     const tool::array<tool::handle<element>>& items = e.layout().items;

@@ -332,6 +332,10 @@ bool is_from_right(const element& row) {
     return (s.direction == direction::rtl) != is_reversed;
 }
 
+bool is_from_bottom(const element& column) {
+    return is_in_flex_mode(column) && column.used_style().flex_direction == flex_direction::column_reverse;
+}
+
 namespace {
 
 line_gaps spread(int code, double left_over, int count) {
@@ -379,8 +383,7 @@ void place_lines(const element& container, axis across, int room, int gap, std::
 
 line_gaps justify_line(const element& container, int left_over, int count) {
     const bool is_column = is_flexible_column(container);
-    const bool is_reversed =
-        is_column ? container.used_style().flex_direction == flex_direction::column_reverse : is_from_right(container);
+    const bool is_reversed = is_column ? is_from_bottom(container) : is_from_right(container);
     const double at_start = is_reversed ? left_over : 0;
     // Other rows are aligned as a whole.
     if (!is_in_flex_mode(container)) return {std::max(0.0, at_start), 0};

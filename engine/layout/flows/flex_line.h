@@ -53,6 +53,8 @@ int align_in_column(const element& container, int alignment, int free);
 
 // By the direction of the text, unless a flexible row is reversed.
 bool is_from_right(const element& row);
+// What doesn't fit into it lies above.
+bool is_from_bottom(const element& column);
 bool is_flexible_column(const element& container);
 // Whether a box without a height of its own is as high as its flexible row.
 bool fills_its_row(const element& container, const element& box);

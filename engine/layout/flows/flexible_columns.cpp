@@ -83,8 +83,7 @@ private:
                             get_alignment_in_column(container_, item), room_.width);
             boxes.push(&item);
         }
-        if (container_.used_style().flex_direction == flex_direction::column_reverse)
-            std::reverse(boxes.begin(), boxes.end());
+        if (is_from_bottom(container_)) std::reverse(boxes.begin(), boxes.end());
         const std::vector<flex_box> heights =
             share_column(view_, container_, boxes, room_, room_.height ? room_.height : column.height);
 

@@ -1,5 +1,6 @@
 #include "view/scrolling/kept_places.h"
 
+#include "layout/flows/flex_line.h"
 #include "layout/hit_testing.h"
 #include "layout/positioned_elements.h"
 #include "layout/text/text_styles.h"
@@ -22,13 +23,32 @@ bool is_in_flow(view& v, element& item) {
     return item.has_box() && item.is_visible(v) && !layout::is_stacked(v, item) && !item.float_side(v);
 }
 
-// The index of the first item that reaches below this place; that behind the last one if none does.
-int find_first(view& v, element& container, int y) {
-    const tool::array<tool::handle<element>>& items = container.layout().items;
-    int i = layout::first_item_below(v, container, y);
-    while (i < items.size() && !is_in_flow(v, *items[i])) ++i;
-    return i;
-}
+// The items of a container from the top down. Those beside each other come as in the document.
+class items_down {
+public:
+    explicit items_down(const element& container)
+        : container_(container), items_(container.layout().items), is_from_bottom_(layout::is_from_bottom(container)) {}
+
+    int size() const { return items_.size(); }
+    element& operator[](int i) const { return *items_[is_from_bottom_ ? size() - 1 - i : i]; }
+
+    // The index of the first one that reaches below this place; that behind the last one if none does.
+    int find_first(view& v, int y) const {
+        int i = layout::is_ordered_by_y(container_) ? layout::first_item_below(v, container_, y) : 0;
+        while (i < size() && (!is_in_flow(v, (*this)[i]) || (*this)[i].layout().border_box().bottom <= y)) ++i;
+        return i;
+    }
+    int find_next(view& v, int i) const {
+        do ++i;
+        while (i < size() && !is_in_flow(v, (*this)[i]));
+        return i;
+    }
+
+private:
+    const element& container_;
+    const tool::array<tool::handle<element>>& items_;
+    const bool is_from_bottom_;
+};
 
 // The block that is made for some text is known by the first element in it: the next layout may make another one.
 element* known_by(element& item) {
@@ -52,8 +72,7 @@ bool is_still_there(view& v, element& list, element& e) {
 }
 
 // An item and its neighbours, the nearest first: some of them may go, be made anew or be moved.
-void note_around(view& v, element& list, element& container, int first, int depth) {
-    const tool::array<tool::handle<element>>& items = container.layout().items;
+void note_around(view& v, element& list, const items_down& items, int first, int depth) {
     const auto note = [&](element& e) {
         element* const known = is_in_flow(v, e) ? known_by(e) : nullptr;
         element* const box = known ? box_of(*known) : nullptr;
@@ -61,8 +80,8 @@ void note_around(view& v, element& list, element& container, int first, int dept
         return bool(box);
     };
     constexpr int most_below = 8, most_above = 4;
-    for (int i = first, left = most_below; left && i < items.size(); ++i) left -= note(*items[i]);
-    for (int i = first - 1, left = most_above; left && i >= 0; --i) left -= note(*items[i]);
+    for (int i = first, left = most_below; left && i < items.size(); ++i) left -= note(items[i]);
+    for (int i = first - 1, left = most_above; left && i >= 0; --i) left -= note(items[i]);
 }
 
 void look_at_field(view& v, element& list) {
@@ -92,23 +111,24 @@ bool is_read_below(view& v, element& e, int y) {
         return e.is_focusable(v) || (has_line && may_have_words(e, most));
     }
     y -= l.y - l.content_offset.y;
-    for (int i = find_first(v, e, y); i < e.layout().items.size(); ++i) {
-        element& item = *e.layout().items[i];
-        if (is_in_flow(v, item) && is_read_below(v, item, y)) return true;
+    const items_down items(e);
+    for (int i = items.find_first(v, y); i < items.size(); i = items.find_next(v, i)) {
+        if (is_read_below(v, items[i], y)) return true;
     }
     return false;
 }
 
 // The rest of a picture, or of the line that stands there until it comes, may still grow: people read what follows, if
 // that is seen.
-int find_first_read(view& v, element& list, element& container, int y) {
-    const tool::array<tool::handle<element>>& items = container.layout().items;
-    const int first = find_first(v, container, y);
-    if (first == items.size() || is_read_below(v, *items[first], y)) return first;
-    int next = first + 1;
-    while (next < items.size() && !is_in_flow(v, *items[next])) ++next;
-    return next < items.size() && distance(v, list, *items[next]) < list.layout().height ? next : first;
+int find_first_read(view& v, element& list, const items_down& items, int y) {
+    const int first = items.find_first(v, y);
+    if (first == items.size() || is_read_below(v, items[first], y)) return first;
+    const int next = items.find_next(v, first);
+    return next < items.size() && distance(v, list, items[next]) < list.layout().height ? next : first;
 }
+
+// There, people see what comes first. What is written from the bottom lies above it.
+bool is_at_beginning(const element& list, int y) { return layout::is_from_bottom(list) ? y >= 0 : y <= 0; }
 
 // The first thing that is seen of the list, the first one seen of that, and so on. Of what shows only its lower edge,
 // it is the last thing above that. What fills the list is looked into even if it begins below a gap.
@@ -116,12 +136,14 @@ void look_at_first(view& v, element& list) {
     look_at_field(v, list);
     list.layout().scroll->seen_first.clear();
     int y = list.layout().scroll->position.y;
+    if (is_at_beginning(list, y)) return;
     element* at = &list;
-    for (int depth = 0; y > 0 || at->layout().height > list.layout().height; ++depth) {
-        const int first = find_first_read(v, list, *at, y);
-        note_around(v, list, *at, first, depth);
-        if (first == at->layout().items.size()) break;
-        at = at->layout().items[first].get();
+    for (int depth = 0; at == &list || y > 0 || at->layout().height > list.layout().height; ++depth) {
+        const items_down items(*at);
+        const int first = find_first_read(v, list, items, y);
+        note_around(v, list, items, first, depth);
+        if (first == items.size()) break;
+        at = &items[first];
         if (at->is_synthetic() || at->layout().scroll) break;
         y -= at->layout().y - at->layout().content_offset.y;
     }
@@ -187,8 +209,7 @@ void follow(view& v, element& list, int way) {
 void keep_place(view& v, element& list) {
     scroll_ctx& scroll = *list.layout().scroll;
     const gool::point before = scroll.position;
-    // Who stands at the beginning sees what comes there.
-    if (!std::exchange(scroll.has_moved, false) && scroll.seen.y > 0 &&
+    if (!std::exchange(scroll.has_moved, false) && !is_at_beginning(list, scroll.seen.y) &&
         !(scroll.vertical && scroll.vertical->counts_from_end())) {
         if (const int way = way_of_seen(v, list)) follow(v, list, way);
     }
@@ -214,7 +235,7 @@ void keep_from_here(view& v, element& scrolled, int by) {
     scroll_ctx* const scroll = scrolled.layout().scroll.get();
     if (!scroll) return;
     // Something new may have its place above it already.
-    const bool was_at_beginning = scroll->position.y - by <= 0;
+    const bool was_at_beginning = is_at_beginning(scrolled, scroll->position.y - by);
     const int way = was_at_beginning || scroll->seen_first.empty() ? 0 : way_of_seen(v, scrolled) + by;
     if (way) follow(v, scrolled, way);
     scroll->has_moved = false;

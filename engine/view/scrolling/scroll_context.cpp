@@ -2,6 +2,7 @@
 
 #include "foundation/scope.h"
 #include "graphics/drawing_interface.h"
+#include "layout/flows/flex_line.h"
 #include "layout/paint/box_shape.h"
 #include "layout/used_sizes.h"
 #include "layout/width_pass.h"
@@ -19,8 +20,7 @@ namespace {
 
 // Content that is aligned to its end, or written from the right, begins there and grows the other way.
 bool starts_at_right(const element& e) {
-    const style& s = e.used_style();
-    return s.direction == direction::rtl || s.get_content_halign() == text_align::right;
+    return layout::is_from_right(e) || e.used_style().get_content_halign() == text_align::right;
 }
 bool starts_at_bottom(const element& e) { return e.used_style().get_content_valign() == vertical_align::bottom; }
 bool starts_at_end(const element& e, bool vertical) { return vertical ? starts_at_bottom(e) : starts_at_right(e); }
@@ -178,7 +178,8 @@ scroll_info get_scroll_info(view& v, element& e) {
     gool::rect content = {0, 0, std::max({page.width, l.content_extent.right + inner.right, hanging.right}),
                           std::max({page.height, l.content_extent.bottom + inner.bottom, hanging.bottom})};
     if (starts_at_right(e)) content.left = std::min({0, l.content_extent.left - inner.left, hanging.left});
-    if (starts_at_bottom(e)) content.top = std::min({0, l.content_extent.top - inner.top, hanging.top});
+    if (starts_at_bottom(e) || layout::is_from_bottom(e))
+        content.top = std::min({0, l.content_extent.top - inner.top, hanging.top});
     return {content, page};
 }
 

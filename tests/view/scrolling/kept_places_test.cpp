@@ -79,6 +79,43 @@ TEST(KeptPlaces, AreThoseOfWhatIsSeen) {
     page.expect({{"box.scrollTop", "0"}});
 }
 
+// The newest line of a messenger is often the first of its list and stands below, where one begins to read.
+TEST(KeptPlaces, AreKeptInColumnsFromTheBottomAndInRows) {
+    tests::script_page page(
+        "<style>#box { height: 100px; overflow: auto } p { margin: 0; height: 20px; flex-shrink: 0 }"
+        ".up { display: flex; flex-direction: column-reverse } .row { display: flex }</style><main></main>");
+    page.eval(
+        "const main = document.$('main'), lines = Array.from({ length: 50 }, (_, i) => <p>{i}</p>);"
+        "let box, list, mark, top; const place = () => mark.getBoundingClientRect().top - "
+        "box.getBoundingClientRect().top;"
+        "function show(around) { main.content(around); box = document.$('#box'); list = document.$('#list') ?? box;"
+        "  list.content(lines); }");
+    const struct {
+        const char *around, *at;
+    } rows[] = {{"<div #box .up/>", "-500"},
+                {"<div #box><section #list .up/></div>", "500"},
+                {"<div #box><div .row><div #list/><aside>short</aside></div></div>", "500"}};
+    for (const auto& row : rows) {
+        page.eval((std::string("show(") + row.around + ")").c_str());
+        page.settle();
+        page.eval((std::string("box.scrollTop = ") + row.at + "; mark = list.children[25]").c_str());
+        page.settle();
+        page.eval("top = place()");
+        for (const char* change : {"list.prepend(<p>new</p>)", "list.append(<p>new</p>)",
+                                   "list.children[3].style.height = '70px'", "list.children[45].style.height = '70px'",
+                                   "list.lastElementChild.remove(), list.firstElementChild.remove()"}) {
+            page.eval(change);
+            page.settle();
+            EXPECT_EQ(page.eval("place() - top"), "0") << row.around << "\n" << change;
+        }
+    }
+    page.eval("show(<div #box .up/>)");
+    page.settle();
+    page.eval("list.prepend(<p>new</p>); mark = list.firstElementChild");
+    page.settle();
+    page.expect({{"place()", "80"}, {"box.scrollTop", "0"}});
+}
+
 // One that comes late, of whose room the upper edge leaves some pixels.
 TEST(KeptPlaces, DontGiveWayToPictures) {
     tests::script_page page(
