@@ -60,8 +60,12 @@ gool::point scroll_to_show(view& v, element& container, const gool::rect& wanted
     return from - to;
 }
 
+// Between its borders, and beside its bars.
 gool::rect get_room(view& v, element& container) {
-    return layout::get_client_box(v, container).translated(container.position_in_view(v));
+    const layout_record& l = container.layout();
+    return layout::get_client_box(v, container)
+        .translated(container.position_in_view(v) + gool::point{l.scrollbar_room.left, 0})
+        .deflated(l.inner_border_widths);
 }
 
 // Popups lie above their page, wherever that has been scrolled to.

@@ -5,6 +5,7 @@
 #include "view/input/key_codes.h"
 #include "view/input/timers.h"
 #include "view/script_animator.h"
+#include "view/scrolling/scroll_commands.h"
 #include "view/scrolling/scroll_context.h"
 
 #include <gtest/gtest.h>
@@ -170,6 +171,23 @@ TEST(Scrolling, ShowsTheFocusWithTheLeastMoves) {
     for (int time = 0; time < 2000; time += 16) page.view->set_frame_time(time), page.view->update();
     EXPECT_EQ(get_scroll_position(*page.find(u"#box")).y, 420);
     EXPECT_EQ(get_scroll_position(*page.view->root()).y, 700);
+}
+
+// What is brought into view lies neither below the borders nor below the bars.
+TEST(Scrolling, ShowsThingsBesideBarsAndBorders) {
+    tests::input_page page(
+        "<div id=box dir=rtl style='box-sizing:border-box;border:5px solid;width:100px;height:100px;overflow:scroll'>"
+        "<p style='position:relative;width:300px;height:300px;margin:0'>"
+        "<b style='position:absolute;left:0;top:0;width:9px;height:9px'></b>"
+        "<i style='position:absolute;right:0;bottom:0;width:9px;height:9px'></i></p></div>");
+    element &box = *page.find(u"#box"), &first = *page.find(u"b"), &last = *page.find(u"i");
+    const gool::rect bar = box.layout().scroll->vertical->box().translated(box.position_in_view(*page.view));
+    for (int i = 0; i < 2; ++i) {
+        bring_into_view(*page.view, last, false, false);
+        bring_into_view(*page.view, first, false, false);
+        EXPECT_EQ(first.get_border_box(*page.view, origin::view).left, bar.right);
+        EXPECT_EQ(first.get_border_box(*page.view, origin::view).top, bar.top);
+    }
 }
 
 TEST(Scrolling, FollowsTheFingersBeyondTheEndAndComesBack) {
