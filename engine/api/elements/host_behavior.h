@@ -54,6 +54,7 @@ public:
         return draw(v, e, g, at, FENLOW_OUTLINE);
     }
 
+    bool hears_popups() const override { return true; }
     bool handle_mouse(html::view&, html::element&, html::event_mouse&) override;
     bool handle_key(html::view&, html::element&, html::event_key&) override;
     bool handle_focus(html::view&, html::element&, html::event_focus&) override;

@@ -43,13 +43,6 @@ bool go_to_neighbour(view& v, element& e, bool forwards) {
 
 }  // namespace
 
-bool is_in_popup_of(const element& control, const element* target) {
-    for (const element* at = target; at && at != &control; at = event_parent(*at)) {
-        if (at->stored_state().has(element_state::popup)) return true;
-    }
-    return false;
-}
-
 void tell(view& v, element& e, int code, int reason) {
     event_behavior notice(&e, &e, code, reason);
     if (reason == by_mouse) notice.in_view = v.mouse().position();
@@ -62,7 +55,7 @@ void tell(view& v, element& e, int code, int reason) {
 // ---- Parts of other controls
 
 bool clickable::handle_mouse(view& v, element& e, event_mouse& m) {
-    if (!(m.buttons & main_button) || is_in_popup_of(e, m.target.get())) return false;
+    if (!(m.buttons & main_button)) return false;
     switch (m.code_word) {
         case mouse_code::down: {
             event_behavior press(&e, &e, behavior_code::press, by_mouse);
@@ -112,7 +105,7 @@ bool abutton::get_value(view&, element& e, tool::value& value) {
 // The element itself knows whether it is pressed: that begins before the behaviors hear of the mouse, ends after they
 // do, and at once when the mouse leaves.
 bool abutton::handle_mouse(view& v, element& e, event_mouse& m) {
-    if (!(m.buttons & main_button) || is_in_popup_of(e, m.target.get())) return false;
+    if (!(m.buttons & main_button)) return false;
     switch (m.code_word) {
         case mouse_code::down:
             v.set_focus(&e, focus_cause::mouse);

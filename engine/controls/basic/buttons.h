@@ -8,9 +8,6 @@ namespace html::behavior {
 // Why a control has changed or was clicked; events tell it as their reason.
 enum click_reason : int { by_mouse = 0, by_keyboard = 1, by_code = 2 };
 
-// True when the target lies in a popup that the control has opened: that is none of the control's business.
-bool is_in_popup_of(const element& control, const element* target);
-
 // A press, a change or a click. Scripts that click hear of it before they go on; of what the user does, the page hears
 // with its next update.
 void tell(view&, element&, int behavior_code, int reason);

@@ -34,6 +34,7 @@ public:
     bool is_empty(element&, bool&) override;
     bool intrinsic_width(view&, element&, int&) override;
 
+    bool hears_popups() const override { return true; }
     bool handle_mouse(view&, element&, event_mouse&) override;
     bool handle_key(view&, element&, event_key&) override;
     bool handle_behavior_event(view&, element&, event_behavior&) override;

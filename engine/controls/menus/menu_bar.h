@@ -15,6 +15,7 @@ public:
     int control_type() const override { return 28; }
     bool is_focusable(element& e) override { return !e.has_attribute(attr::disabled); }
 
+    bool hears_popups() const override { return true; }
     bool handle_mouse(view&, element&, event_mouse&) override;
     bool handle_key(view&, element&, event_key&) override;
     bool handle_focus(view&, element&, event_focus&) override;

@@ -86,6 +86,9 @@ public:
     virtual bool is_empty(element&, bool&) { return false; }
     virtual bool is_atomic() const { return true; }
     virtual bool is_focusable(element&) { return false; }
+    // Whether it hears what the mouse does in popups that were opened from inside its element, and not only that it
+    // comes and goes.
+    virtual bool hears_popups() const { return false; }
     // Controls around which the tab key goes in one step, while arrows move among them: all with one name below one
     // element.
     virtual element* tab_group(element&, tool::ustring& /*name*/) { return nullptr; }

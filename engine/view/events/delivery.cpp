@@ -116,6 +116,15 @@ bool view::send_event(event& e) {
 
 bool is_for_scripts(const view& v, const event& e) { return !e.skips_scripts && v.script_groups & e.group(); }
 
+// A popup lies beside whoever has opened it: a press there begins nothing in a field or a list.
+static bool is_beside(const ctl& c, const event& e) {
+    if (e.group() != event_group::mouse || !static_cast<const event_mouse&>(e).is_from_popup) return false;
+    const int code = e.code();
+    const bool comes_or_goes = code == mouse_code::enter || code == mouse_code::leave || code == mouse_code::over ||
+                               code == mouse_code::out;
+    return !comes_or_goes && !c.hears_popups();
+}
+
 bool offer_to_behaviors(view& v, element& e, event& what) {
     constexpr unsigned not_for_disabled =
         event_group::command | event_group::scroll | event_group::focus | event_group::key | event_group::mouse;
@@ -127,7 +136,7 @@ bool offer_to_behaviors(view& v, element& e, event& what) {
     // A behavior that another style takes away goes before it is asked, and not in the middle of its answer.
     if (e.view() == &v) e.used_style(v);
     any_behavior(e.behaviors(), [&](ctl& c) {
-        if (!(c.subscription & what.group()) || !offer(c, v, e, what)) return false;
+        if (!(c.subscription & what.group()) || is_beside(c, what) || !offer(c, v, e, what)) return false;
         what.code_word |= event::handled;
         return e.view() != &v;
     });

@@ -202,6 +202,7 @@ public:
     tool::handle<element> icon_element;  // whose foreground image lies under the mouse
     tool::weak_handle<element> dragged;  // as handlers say, until the button is released
     int drag_mode = 0;
+    bool is_from_popup = false;  // that was opened from inside the element which hears it now
 };
 
 class event_key final : public tool::resource_x<event_key, event> {

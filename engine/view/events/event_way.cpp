@@ -38,6 +38,13 @@ bool is_inside_in_view(const element& e, const element& container) {
     return at;
 }
 
+bool is_in_popup_of(const element& control, const element* target) {
+    for (const element* at = target; at && at != &control; at = event_parent(*at)) {
+        if (at->stored_state().has(element_state::popup)) return true;
+    }
+    return false;
+}
+
 // ---- The frames of strangers
 
 namespace {
@@ -130,8 +137,11 @@ event_way::event_way(view& v, element* target, bool bubbles, element* last) : vi
     steps_.reserve(usual_depth);
     size_t known = 0;  // to belong to the view: their document tells
     element *frame = nullptr, *next_frame = nullptr;
+    bool is_around_popup = false;
     for (element* e = target; e; e = bubbles && e != last ? event_parent(*e) : nullptr) {
-        steps_.push_back({e, frame, frame || e == next_frame});
+        steps_.push_back({.at = e, .frame = frame, .is_around = frame || e == next_frame});
+        steps_.back().is_around_popup = is_around_popup;
+        is_around_popup |= e->stored_state().has(element_state::popup);
         if (e == next_frame) frame = e;
         if (e == last && known + 1 == steps_.size()) known = steps_.size();
         if (!e->is_document()) continue;
@@ -187,7 +197,11 @@ void event_way::give(event& e, element& to, element* frame, bool is_around, step
     if (has_place && listens) {
         const gool::point local = place_on(known, to, e.view_position());
         switch (e.group()) {
-            case event_group::mouse: static_cast<event_mouse&>(e).local = local; break;
+            case event_group::mouse:
+                static_cast<event_mouse&>(e).local = local;
+                static_cast<event_mouse&>(e).is_from_popup =
+                    known ? known->is_around_popup : is_in_popup_of(to, e.target.get());
+                break;
             case event_group::gesture: static_cast<event_gesture&>(e).local = local; break;
             default: static_cast<event_exchange&>(e).local = local; break;
         }

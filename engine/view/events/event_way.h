@@ -13,6 +13,7 @@ element* event_parent(const element&);
 // none.
 element* common_event_parent(element*, element*);
 bool is_inside_in_view(const element&, const element& container);  // or the container itself
+bool is_in_popup_of(const element&, const element* target);                // that was opened from inside the element
 
 // What a stranger's page sends ends at its frame, and the question whether a framed page may go ends with that page;
 // null for all other events. What people do in it goes on.
@@ -78,6 +79,7 @@ private:
         gool::pointf place;    // of the event, in the element's coordinates
         size_t container = 0;  // the step whose coordinates its own place is told in
         bool is_flat = false;  // a transform leaves no room for it
+        bool is_around_popup = false;
     };
     void give(event&, element&, element* frame, bool is_around, step*);
     void find_places(gool::point in_view);

@@ -18,6 +18,7 @@ public:
     listener(std::string& journal, std::u16string wanted) : journal_(journal), wanted_(u" " + wanted + u" ") {}
     tool::string name() const override { return "listener"; }
 
+    bool hears_popups() const override { return true; }
     bool handle_mouse(html::view&, html::element& e, html::event_mouse& what) override { return hear(e, what); }
     bool handle_key(html::view&, html::element& e, html::event_key& what) override { return hear(e, what); }
     bool handle_focus(html::view&, html::element& e, html::event_focus& what) override { return hear(e, what); }

@@ -1,6 +1,7 @@
 // Elements that show above their page, beside the element that has opened them.
 #include "view/popups/popups.h"
 #include "tests/view/input/input_page.h"
+#include "view/input/key_codes.h"
 #include "view/popups/placement.h"
 
 #include <gtest/gtest.h>
@@ -91,6 +92,68 @@ TEST(Popups, OpenBesideTheirOwnerAndGiveTheFocusBack) {
     v.set_focus(page.find(u"#first"));
     v.popups().close(menu);
     EXPECT_EQ(v.focus_element(), page.find(u"#field"));
+}
+
+// A list of suggestions below a field, as people press one of them.
+TEST(Popups, AreNoPartOfTheControlThatHasOpenedThem) {
+    const char* owners[] = {
+        "<input id=o value=one>",
+        "<input id=o type=password value=one>",
+        "<input id=o type=number value=11>",
+        "<input id=o type=date value=2026-12-24>",
+        "<input id=o type=time value='11:11'>",
+        "<input id=o type=masked mask='##' value=11>",
+        "<input id=o type=hslider min=0 max=99 value=11>",
+        "<input id=o type=calendar value=2026-12-24>",
+        "<input id=o type=checkbox>",
+        "<input id=o type=radio>",
+        "<button id=o>one</button>",
+        "<textarea id=o>one</textarea>",
+        "<plaintext id=o>one</plaintext>",
+        "<htmlarea id=o><p>one</p></htmlarea>",
+        "<terminal id=o columns=9 rows=2></terminal>",
+        "<select id=o size=4><option>one</option><option>two</option></select>",
+        "<select id=o type=tree><option expanded>one<option>two</option></option></select>",
+        "<select id=o><option>one</option><option>two</option></select>",
+        "<select id=o editable><option>one</option><option>two</option></select>",
+        "<a id=o href=#list>one</a>",
+        "<label id=o for=f>one</label>",
+        "<details><summary id=o>one</summary>two</details>",
+        "<div id=o style='behavior:selectable'>one</div>",
+        "<div id=o style='behavior:swipe;height:20px;overflow:auto'>one</div>",
+        "<ul id=o style='behavior:expandable-list'><li>one</li><li>two</li></ul>",
+        "<menu class=bar id=o><li>one</li></menu>",
+        "<table id=o style='behavior:column-resizer'><tr><th>one</th><th>two</th></tr></table>",
+        "<scrollbar id=o></scrollbar>",
+        "<frameset id=o cols='50,*'><div>one</div><splitter/><div>two</div></frameset>",
+    };
+    for (const char* owner : owners) {
+        for (const bool has_focus : {false, true}) {
+            SCOPED_TRACE(std::string(owner) + (has_focus ? " with the focus" : ""));
+            tests::input_page page(std::string(owner) + "<ul id=list style='display:none;margin:0;padding:0;width:60px'>"
+                                                        "<li id=item style='height:60px'>one</li></ul><input id=f>",
+                                   {400, 500});
+            view& v = *page.view;
+            element &o = *page.find(u"#o"), &list = *page.find(u"#list");
+            if (has_focus) v.set_focus(&o);
+            const tool::handle<element> focus = v.focus_element();
+            page.key(key::end);
+            tool::value before, after;
+            o.get_value(&v, before);
+            ASSERT_TRUE(v.popups().show(list, &o));
+            const gool::point at = page.find(u"#item")->position_in_view(v) + gool::point{20, 30};
+            page.listen(u"click", u"#item");
+            page.listen(u"click change", u"#o");
+            page.mouse(mouse_code::move, at);
+            page.click(at);
+            v.update();
+            EXPECT_EQ(page.heard(), "click#item click#o");
+            o.get_value(&v, after);
+            EXPECT_TRUE(after == before);
+            EXPECT_TRUE(v.popups().find(list));
+            if (focus == &o) EXPECT_EQ(v.focus_element(), &o);
+        }
+    }
 }
 
 TEST(Popups, FollowTheirOwnerAndTheirContent) {
