@@ -217,7 +217,9 @@ TEST_F(Storage, SavesWhenThePageCloses) {
     tests::script_page page(markup);
     page.expect(
         {{"r = open(file).root; [r.n, +r.date].join()", "1,5"},
-         {"r.n = 2; open(file)", "InternalError: Storage error: Failed to create database file: it is in use\n"}});
+         {"r.n = 2; open(file)",
+          "InternalError: Storage error: Failed to create database file: this program or another one has it open "
+          "already\n"}});
 }
 
 TEST_F(Storage, LeavesOtherFilesAlone) {
