@@ -30,6 +30,62 @@ TEST(Drawing, PaintsFillThenStroke) {
     EXPECT_EQ(c.at(5, 5), 0xFF007F00);
 }
 
+// As a whole, it would take a time that grows with the square of the lines.
+TEST(Drawing, LinesOverEachOtherLookLikeOne) {
+    using draw_figure = void (*)(path&, int times);
+    const struct {
+        const char* name;
+        draw_figure draw;
+        bool is_dashed;
+    } rows[] = {
+        {"to and fro in one line",
+         [](path& p, int times) {
+             p.move_to(10, 10);
+             for (int i = 0; i < times; ++i) p.line_to(i % 2 ? 10 : 50, i % 2 ? 10 : 80);
+         },
+         false},
+        {"round and round",
+         [](path& p, int times) {
+             p.move_to(10, 10);
+             for (int i = 0; i < times; ++i) {
+                 p.bezier_to(50, 80, 20, 10, 50, 50);
+                 p.quadratic_to(10, 80, 30, 50);
+                 p.line_to(10, 10);
+             }
+             p.close();
+         },
+         false},
+        {"many dashed ones",
+         [](path& p, int times) {
+             for (int i = 0; i < times; ++i) p.move_to(10, 10), p.line_to(50, 80);
+         },
+         true},
+    };
+    for (const auto& row : rows) {
+        const auto shown = [&](int times) {
+            const canvas c({60, 90});
+            c->set_stroke_color(argb(0x80FF0000));
+            c->set_stroke_width(8);
+            c->set_line_join(line_join::round, 4);
+            c->set_line_cap(line_cap::round);
+            const float dashes[] = {10, 15};
+            if (row.is_dashed) c->set_dash_pattern({dashes, 2}, 0);
+            const tool::handle<path> figure = c.graphics->create_path();
+            row.draw(*figure, times);
+            c->draw_path(*figure, paint_mode::stroke);
+            return c.pixels;
+        };
+        const tool::handle<bitmap> once = shown(1), often = shown(2001);
+        int different = 0;
+        for (size_t i = 0; i < once->pixels().size(); ++i) {
+            // Soft edges add up, even one that can't be seen yet.
+            const bool is_edge = once->pixels()[i] != white && once->pixels()[i] != once->row(45)[30];
+            different += !is_edge && once->pixels()[i] != often->pixels()[i];
+        }
+        EXPECT_LE(different, 1) << row.name;
+    }
+}
+
 TEST(Drawing, StatesAndLayersNest) {
     canvas c({20, 20});
     c->set_fill_color(argb(red));

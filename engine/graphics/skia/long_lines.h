@@ -1,4 +1,4 @@
-// Lines through many points, as charts have them.
+// Lines through many points, as charts have them, and tangles of thousands.
 #pragma once
 
 class SkCanvas;
