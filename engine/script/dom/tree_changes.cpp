@@ -1,4 +1,6 @@
 // Members of elements that move nodes. What a script takes out keeps all that belongs to it while somebody holds it.
+#include "dom/fragment.h"
+#include "script/components/element_building.h"
 #include "script/dom/content_element.h"
 #include "script/dom/element_members.h"
 #include "script/dom/wrapper_cache.h"
@@ -12,32 +14,60 @@ using html::element;
 using html::node;
 using node_or_none = std::optional<node*>;
 
-// Scripts that get a fragment back would find it empty.
-node* moved(node& n) { return n.is_fragment() ? nullptr : &n; }
+// What is to stand in the tree: a node, or markup of the script, which becomes one. Several go in as a fragment.
+struct new_content {
+    tool::handle<node> found;
+};
 
-node* insert(element& content, int position, node* n) {
-    check_insertion(n, content);
-    tool::handle<node> keep(n);
-    content.insert_child(position, n, view_of_change(content, n));
-    return moved(*n);
+}  // namespace
+
+template <>
+struct argument<new_content> {
+    new_content content;
+    argument(call& c, JSValueConst v) {
+        if (is_undefined(v) || JS_IsNull(v)) return;
+        if (!virtual_node::is_one(c.context, v)) {
+            content.found = &unwrap<node>(v);
+            return;
+        }
+        node_list made;
+        build(c.context, v, nullptr, made);
+        if (made.size() == 1) {
+            content.found = made[0];
+        } else {
+            const tool::handle<html::document_fragment> all = new html::document_fragment;
+            all->insert_children_at(0, made, nullptr);
+            content.found = all;
+        }
+    }
+    const new_content& get() const { return content; }
+};
+
+namespace {
+
+// Scripts that get a fragment back would find it empty.
+tool::handle<node> insert(element& content, int position, const tool::handle<node>& n) {
+    check_insertion(n.get(), content);
+    content.insert_child(position, n, view_of_change(content, n.get()));
+    return n->is_fragment() ? nullptr : n;
 }
 
 bool is_child(const node* n, const element& e) { return n && n->index() >= 0 && n->parent() == &e; }
 
-node* append_child(element& e, node_or_none n) {
+tool::handle<node> append_child(element& e, new_content fresh) {
     element& content = changeable_content_of(e);
-    return insert(content, content.child_count(), n.value_or(nullptr));
+    return insert(content, content.child_count(), fresh.found);
 }
 
-node* insert_beside(element& e, node* n, const node* reference, int side) {
+tool::handle<node> insert_beside(element& e, const tool::handle<node>& n, const node* reference, int side) {
     element& content = changeable_content_of(e);
     return insert(content, is_child(reference, content) ? reference->index() + side : content.child_count(), n);
 }
-node* insert_before(element& e, node_or_none n, node_or_none reference) {
-    return insert_beside(e, n.value_or(nullptr), reference.value_or(nullptr), 0);
+tool::handle<node> insert_before(element& e, new_content fresh, node_or_none reference) {
+    return insert_beside(e, fresh.found, reference.value_or(nullptr), 0);
 }
-node* insert_after(element& e, node_or_none n, node_or_none reference) {
-    return insert_beside(e, n.value_or(nullptr), reference.value_or(nullptr), 1);
+tool::handle<node> insert_after(element& e, new_content fresh, node_or_none reference) {
+    return insert_beside(e, fresh.found, reference.value_or(nullptr), 1);
 }
 
 bool swap_with(call& c, element& e) {
@@ -84,9 +114,9 @@ void remove_child(element& e, node_or_none n) {
     leaving->remove(false, content->view());
 }
 
-node* replace_child(element& e, node_or_none fresh, node_or_none old) {
+node* replace_child(element& e, new_content fresh, node_or_none old) {
     element& content = changeable_content_of(e);
-    node *in = fresh.value_or(nullptr), *out = old.value_or(nullptr);
+    node *in = fresh.found.get(), *out = old.value_or(nullptr);
     if (!in || !is_child(out, content)) return nullptr;
     if (in == out) return in;
     check_insertion(in, content);
@@ -94,25 +124,25 @@ node* replace_child(element& e, node_or_none fresh, node_or_none old) {
     return out;
 }
 
-bool replace_children(element& e, rest<node_or_none> nodes) {
+bool replace_children(element& e, rest<new_content> nodes) {
     element& content = changeable_content_of(e);
     tool::array<tool::handle<node>> fresh;
-    for (const node_or_none& n : nodes) {
-        if (!n.value_or(nullptr)) continue;
-        check_insertion(*n, content);
-        fresh.push(*n);
+    for (const new_content& n : nodes) {
+        if (!n.found) continue;
+        check_insertion(n.found.get(), content);
+        fresh.push(n.found);
     }
     content.clear(content.view());
     for (const tool::handle<node>& n : fresh) content.append_child(n, view_of_change(content, n.get()));
     return false;
 }
 
-node* replace_with(const xcontext& c, element& e, node_or_none fresh) {
+tool::handle<node> replace_with(const xcontext& c, element& e, new_content fresh) {
     const tool::handle<element> above(&changeable_parent_of(c, e));
-    node* n = fresh.value_or(nullptr);
+    const tool::handle<node> n = fresh.found;
     if (!n || n == &e) return n;
-    check_insertion(n, *above);
-    above->replace_child(e, false, n, view_of_change(*above, n));
+    check_insertion(n.get(), *above);
+    above->replace_child(e, false, n, view_of_change(*above, n.get()));
     return n;
 }
 
