@@ -363,6 +363,7 @@ bool is_presentational(int attribute) {
         case attr::border:
         case attr::width:
         case attr::height:
+        case attr::hidden:
         case attr::hspace:
         case attr::vspace:
         case attr::face:

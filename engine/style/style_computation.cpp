@@ -65,13 +65,15 @@ bool changes_look(const style_prop_list& list) {
     return std::any_of(list.declarations.begin(), list.declarations.end(), changes);
 }
 
+tool::handle<style_prop_list> read_declarations(tool::wchars text) {
+    tool::handle<style_prop_list> list = new style_prop_list;
+    parse_style_declarations(*list, nullptr, {}, text);
+    return list;
+}
+
 // Then they have square corners, as on the web, unless the page rounds them itself.
 void add_plain_look(const element& e, const matched_rules& of_document, matched_rules& rules) {
-    static const tool::handle<style_prop_list> plain = [] {
-        tool::handle<style_prop_list> list = new style_prop_list;
-        parse_style_declarations(*list, nullptr, {}, u"border-radius: 0");
-        return list;
-    }();
+    static const tool::handle<style_prop_list> plain = read_declarations(u"border-radius: 0");
     const style_prop_list* own = e.runtime_style();
     const tool::slice<matched_rules::item> all = of_document.items();
     const bool is_changed =
@@ -98,6 +100,11 @@ tool::handle<const style_prop_list> collect_rules(document& page, element& e, co
     matched_rules of_document;
     collect_document_rules(page, e, rules, parent, with_document_rules, of_document);
     if (has_changeable_look(e)) add_plain_look(e, of_document, rules);
+    if (e.has_attribute(attr::hidden)) {
+        // Whatever the built-in sheets say of a control; pages may show it.
+        static const tool::handle<style_prop_list> unseen = read_declarations(u"display: none");
+        rules.add_rule(*unseen);
+    }
     rules.merge(of_document);
     return attributes;
 }

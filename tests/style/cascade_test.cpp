@@ -212,6 +212,61 @@ TEST(Cascade, MakesPseudoElementsThatCanBeSeen) {
     }
 }
 
+// Whatever the built-in sheet says of a control.
+TEST(Cascade, ShowsNothingOfWhatIsHidden) {
+    const char* const tags[] = {"input",    "widget",   "button",   "select",     "frame",  "iframe",   "textarea",
+                                "htmlarea", "terminal", "menu",     "plaintext",  "popup",  "frameset", "pageframe",
+                                "progress", "meter",    "fieldset", "optgroup",   "option", "toolbar",  "summary",
+                                "details",  "video",    "canvas",   "scrollable", "output", "label",    "div"};
+    const char* const kinds[] = {"",
+                                 "size=5",
+                                 "multiple",
+                                 "class=bar",
+                                 "type=calendar",
+                                 "type=date",
+                                 "type=time",
+                                 "type=masked",
+                                 "type=number",
+                                 "type=file",
+                                 "type=checkbox",
+                                 "type=switch",
+                                 "type=toggle",
+                                 "type=range",
+                                 "type=vslider",
+                                 "type=hscrollbar",
+                                 "type=vscrollbar",
+                                 "type=progress",
+                                 "type=pager",
+                                 "type=menu",
+                                 "type=selector",
+                                 "type=select",
+                                 "type=select-checkmarks",
+                                 "type=dropdown-multi-select",
+                                 "type=tree",
+                                 "type=tree-view",
+                                 "type=virtual-list",
+                                 "type=plaintext",
+                                 "type=htmlarea"};
+    for (const char* tag : tags) {
+        for (const char* kind : kinds) {
+            SCOPED_TRACE(std::string("<") + tag + " " + kind + ">");
+            laid_out_page page(std::string("<style>.seen { display: block }</style><") + tag + " id=it " + kind + "></" +
+                               tag + ">");
+            html::view& v = *page.view;
+            element& e = *page.find(u"#it");
+            auto display = [&] { return v.update(), int(e.used_style(v).display); };
+            const auto usual = display();
+            e.set_attribute(html::attr::hidden, {}, &v);
+            EXPECT_EQ(display(), html::display::none);
+            e.remove_attribute(html::attr::hidden, &v);
+            EXPECT_EQ(display(), usual);
+            e.set_attribute(html::attr::hidden, {}, &v);
+            e.set_attribute(html::attr::class_, u"seen", &v);
+            EXPECT_EQ(display(), html::display::block) << "as its page wants";
+        }
+    }
+}
+
 // Layout puts the text beside a block into an anonymous one, and nested boxes into the paragraph around them.
 TEST(Cascade, FollowsTheTreeOnceItIsLaidOut) {
     laid_out_page page(
