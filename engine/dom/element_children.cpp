@@ -7,6 +7,7 @@
 #include "dom/fragment.h"
 #include "dom/given_markup.h"
 #include "dom/script_links.h"
+#include "dom/selection_ctx.h"
 #include "layout/layout_flow.h"
 #include "style/ancestor_names.h"
 #include "style/restyle_scope.h"
@@ -85,6 +86,8 @@ void element::children_changed(html::view* v, content_change change, int from) {
         return needs_boxes(shown) ? shown->request_full_relayout(*this) : drop_layout();
     }
     restyle_scope::places_changed(*v, *this, from);
+    if (selection_ctx* around = change == content_removed ? find_selection() : nullptr)
+        around->content_removed(*this, from);
     note_new_content(*v, *this);
     layout::request_new_boxes(*v, *this, from);
     v->mark_content_changed(*this, change);

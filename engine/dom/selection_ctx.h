@@ -9,6 +9,7 @@ class graphics;
 
 namespace html {
 
+class element;
 class view;
 struct caret_info;
 
@@ -18,6 +19,10 @@ public:
     bookmark anchor, caret;  // where the selection began, and its moving end
 
     bool has_position() const { return anchor.is_valid() || caret.is_valid(); }
+
+    // The element holds less than before, from this child on: an end that has stood there finds another place. The page
+    // is changing, and nobody may be asked for boxes.
+    virtual void content_removed(element&, int /*from*/) {}
 
     // How strongly the text between the two ends is shown as selected, out of 255; 0 leaves it as it is.
     virtual int highlight() const { return 0; }

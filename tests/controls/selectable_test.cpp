@@ -69,6 +69,25 @@ TEST(Selectable, SelectsText) {
     EXPECT_EQ(page.selection.kind(*page.view), selection_kind::none);
 }
 
+// As in a log that lets go of its oldest lines, or shows one of them anew.
+TEST(Selectable, GoesOnFromWhereItBeganWhenThatIsGone) {
+    article page(
+        "<article selectable><p>one</p><p id=a><b>two</b></p><p id=b>three</p><p id=c>four</p><p "
+        "id=d>five</p></article>");
+    const gool::point from = page.middle(u"#a b"), to = page.place_of(u"#c", 2);
+    page.mouse(mouse_code::down, from, 1);
+    page.mouse(mouse_code::move, to, 1);
+    page.find(u"#a b")->set_text(u"other", page.view.get());
+    page.view->update();
+    page.mouse(mouse_code::move, to, 1);
+    EXPECT_EQ(page.selected(), "other\r\nthree\r\nfo");
+    page.find(u"#a")->remove(true, page.view.get());
+    page.find(u"p")->remove(true, page.view.get());
+    page.view->update();
+    page.mouse(mouse_code::move, page.place_of(u"#d", 2), 1);
+    EXPECT_EQ(page.selected(), "three\r\nfour\r\nfi");
+}
+
 // Three clicks select a paragraph that ends out of sight.
 TEST(Selectable, StaysWhereItIsClicked) {
     article page(

@@ -82,6 +82,8 @@ public:
     bool draw_content(view&, element&, gool::graphics&, gool::point) override;
     bool select(view&, const bookmark& caret, const bookmark& anchor = {}) override;
 
+    void content_removed(element&, int) override {}  // whoever changes the text places the caret
+
     // editing_ctx
     element* root() const override;  // the BODY of the page that it holds, or the element itself
     element* control() const override { return root_element(); }

@@ -243,9 +243,19 @@ bool html_selection_ctl::handle_focus(view& v, element& e, event_focus& f) {
     return false;
 }
 
+// A selection ends with its text. While people are selecting, it goes on from where they began, also when that is gone.
+void html_selection_ctl::content_removed(element& around, int from) {
+    if (pressed_ == pressed::selecting) selection_model::content_removed(around, from);
+}
+
 // What was selected may be gone.
 bool html_selection_ctl::handle_behavior_event(view& v, element& e, event_behavior& what) {
     if (what.is_sinking() || what.code() != behavior_code::content_change) return false;
+    if (std::exchange(has_lost_end, false)) {
+        kind(v);
+        v.post_event(event_behavior(&e, &e, behavior_code::selection_change), true);
+        v.refresh_element(e);
+    }
     auto is_there = [&](const bookmark& at) { return !at.node || at.is_inside(e); };
     if (!is_there(caret) || !is_there(anchor)) {
         set_selection(v, {});

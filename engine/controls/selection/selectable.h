@@ -38,6 +38,8 @@ public:
     bool is_caret_before_selection(view&, element&) override { return !(ordered_range().end == caret); }
     bool set_selection_range(view&, element&, int start, int end) override;
 
+    void content_removed(element&, int from) override;
+
     // editing_ctx
     element* root() const override { return element_; }
     element* block_of_node(view&, node&) override;

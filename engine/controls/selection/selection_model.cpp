@@ -127,6 +127,42 @@ void selection_model::set_selection(view& v, const bookmark& to, const bookmark&
     refresh_between(v, anchor, caret);
 }
 
+namespace {
+
+// What is generated stands in no list of children.
+bool has_left(const bookmark& end, const element& root) {
+    const node* n = end.node.get();
+    for (; n && n != &root; n = n->parent()) {
+        const element* e = n->as_element();
+        if (n->index() < 0 && !(e && e->is_synthetic())) return true;
+    }
+    return !n && end.node;
+}
+
+// Named by a neighbour: what comes above moves it along.
+bookmark find_place_of_removed(const element& around, int from) {
+    if (!around.has_children()) return around.start_position();
+    const bool is_last = from >= around.child_count();
+    const node* n = around.children()[size_t(is_last ? around.child_count() - 1 : from)].get();
+    while (n->as_element() && n->as_element()->has_children()) {
+        const auto& inner = n->as_element()->children();
+        n = inner[is_last ? inner.size() - 1 : 0].get();
+    }
+    return is_last ? n->end_position() : n->start_position();
+}
+
+}  // namespace
+
+void selection_model::content_removed(element& around, int from) {
+    const element* root = root_element();
+    for (bookmark* end : {&anchor, &caret}) {
+        if (!root || !has_left(*end, *root)) continue;
+        *end = find_place_of_removed(around, from);
+        kind_.reset();
+        has_lost_end = true;
+    }
+}
+
 void selection_model::set_drop_caret(view& v, const bookmark& to) {
     if (to == drop_caret) return;
     kind_.reset();

@@ -51,6 +51,8 @@ public:
     void set_caret(view&, const bookmark&, bool keep_anchor = false);
     void set_drop_caret(view&, const bookmark&);
 
+    void content_removed(element&, int from) override;
+
     const bookmark& shown_caret() const override { return drop_caret.is_valid() ? drop_caret : caret; }
 
     bookmark drop_caret;                          // while something is dragged over the control
@@ -59,6 +61,7 @@ public:
 
 protected:
     ~selection_model() = default;
+    bool has_lost_end = false;  // since the page was last told of changes
 
 private:
     selection_kind find_kind(tool::array<tool::handle<element>>& selected);
