@@ -211,6 +211,18 @@ TEST_F(EngineWindow, HoldsUpItsParentWhileItIsModal) {
     parent->host().close(true);
 }
 
+TEST_F(EngineWindow, ShowsWhatLayBelowADialogBeforeItsAnswerIsUsed) {
+    constexpr unsigned green = 0x00FF00, red = 0xFF0000;
+    const tool::handle<page_view> parent = open("<html style='background: #0F0'><body>");
+    const tool::handle<page_view> dialog = make("<html style='background: #F00'><body>", {150, 150},
+                                                {.kind = html::window_kind::dialog, .parent = parent});
+    play(*parent, {{[&] { return color_at(200, 200) == red; }, [&] { dialog->host().request_close(true); }}});
+    EXPECT_TRUE(dialog->host().run_modal());
+    for (int i = 0; i < 100 && color_at(200, 200) != green; ++i) usleep(10'000);  // nobody runs the loop
+    EXPECT_EQ(color_at(200, 200), green);
+    parent->host().close(true);
+}
+
 // The mouse lies elsewhere, so that only the focus leads keys to a window.
 TEST_F(EngineWindow, WhatIsTypedAfterADialogIsForTheWindowBehind) {
     const tool::handle<page_view> parent = open("<input id=field autofocus>");

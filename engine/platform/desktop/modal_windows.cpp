@@ -44,6 +44,7 @@ bool window_host::run_modal() {
     activate();
     tell_page(view_, true);
     do_events(loop::until_closed);
+    wing::paint_uncovered();  // who has asked may work on for long
     tell_page(view_, false);
     return closes_with_value_;
 }

@@ -95,6 +95,14 @@ void pump(int64_t deadline) {
     event_loop::send_due_events();
 }
 
+void paint_uncovered() {
+    const std::shared_ptr<platform_table> platform = library_state::instance().platform;
+    if (!platform) return;
+    platform->hand_over_uncovered();
+    event_loop::each_window([](window& w) { w.update_now(); });
+    platform->next_due_ms();  // sends the pictures
+}
+
 void wake() {
     if (const auto& dispatch = library_state::instance().dispatch) dispatch->wake();
 }

@@ -59,6 +59,8 @@ public:
 
     // Hands over what has arrived, without waiting.
     virtual void pump() {}
+    // Waits a moment until the desktop has taken a closed window away, and tells only what that has uncovered.
+    virtual void hand_over_uncovered() {}
     // What ends the sleep of the thread, and how long it may last: 0 while something waits to be handed over, -1 for as
     // long as nothing comes.
     virtual void add_descriptors(std::vector<pollfd>&) {}

@@ -33,6 +33,8 @@ double get_time();  // seconds since the start
 // Handles what has come: the desktop's events, posted work and timers of the thread, updates, painting. When there is
 // nothing, it first sleeps until there is, or until this time of async::clock_ms.
 void pump(int64_t deadline = 0);
+// For whoever goes on without the loop after a window has closed: shows what lay below it, and hands nothing else over.
+void paint_uncovered();
 // Ends the sleep. From any thread.
 void wake();
 // For hosts with a loop of their own: readable when `pump` has something to do, due times included.

@@ -49,6 +49,10 @@ void platform::forget_window(window& w) {
     drops.remove(w);
     std::erase(windows, &w);
     if (w.kind() == wing::window_kind::popup) watch_presses();
+    const wing::window* below = has_compositor ? nullptr : w.owner();
+    if (!below || below->state() == wing::window_state::hidden || below->state() == wing::window_state::minimized)
+        return;
+    if (below->rectangle().overlaps(w.rectangle())) uncovers_since_ = NextRequest(server->display);
 }
 
 // A press on the desktop or on a panel may move no focus, and goes to them alone.
@@ -250,6 +254,7 @@ int platform::next_due_ms() {
 
 void platform::pump() {
     server->begin_pump();
+    uncovers_since_ = 0;
     look_around();
     pointer.follow_devices();
     // What comes while these are handled waits for the next round, so that painting gets its turn.
@@ -281,6 +286,28 @@ void platform::pump() {
     }
     if (std::exchange(desktop_is_old_, false)) desktop_changed();
     server->end_pump();
+}
+
+// The window manager has a frame to take away, too. The first exposure after the request tells that it has done so.
+void platform::hand_over_uncovered() {
+    constexpr int most_ms = 500;  // on a machine that is busy
+    const int64_t end = tool::async::clock_ms() + most_ms;
+    const auto tells_of_it = [](Display*, XEvent* e, XPointer) -> int {
+        return e->type == Expose || e->type == VisibilityNotify;
+    };
+    const unsigned long since = std::exchange(uncovers_since_, 0);
+    for (bool is_waiting = since; !server->is_lost;) {
+        XEvent e;
+        if (x().XCheckIfEvent(server->display, &e, tells_of_it, nullptr)) {
+            if (e.type == Expose && e.xany.serial >= since) is_waiting = false;
+            handle(e);
+            continue;
+        }
+        const int64_t left = end - tool::async::clock_ms();
+        if (!is_waiting || left <= 0) return;
+        pollfd news{ConnectionNumber(server->display), POLLIN, 0};
+        ::poll(&news, 1, int(left));
+    }
 }
 
 void platform::handle(XEvent& e) {

@@ -40,6 +40,7 @@ public:
     void start_drag(wing::window&, tool::handle<wing::drag>) override;
     void cancel_drag() override { drags.cancel(); }
     void pump() override;
+    void hand_over_uncovered() override;
     void add_descriptors(std::vector<pollfd>&) override;
     int next_due_ms() override;
 
@@ -80,6 +81,7 @@ private:
     bool had_manager_ = false;
     bool is_seen_ = false, is_new_to_user_ = false;
     bool watches_presses_ = false, watches_desktop_ = false;
+    unsigned long uncovers_since_ = 0;  // the request that has closed a window over its owner, until the next pump
     bool desktop_is_old_ = false;  // what the layer knows of it
     bool is_other_desktop_ = false;
     std::optional<x11::session> session_;
