@@ -35,7 +35,7 @@ public:
     // The index of the first one that reaches below this place; that behind the last one if none does.
     int find_first(view& v, int y) const {
         int i = layout::is_ordered_by_y(container_) ? layout::first_item_below(v, container_, y) : 0;
-        while (i < size() && (!is_in_flow(v, (*this)[i]) || (*this)[i].layout().border_box().bottom <= y)) ++i;
+        while (i < size() && ((*this)[i].layout().border_box().bottom <= y || !is_in_flow(v, (*this)[i]))) ++i;
         return i;
     }
     int find_next(view& v, int i) const {
