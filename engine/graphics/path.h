@@ -49,6 +49,9 @@ public:
     virtual tool::array<segment> segments() const = 0;
     // Of all its figures, one after the other.
     virtual float length() const = 0;
+    // How many a row of pixels crosses, in the mean. What fills, cuts or combines takes a time that grows with its
+    // square. 0 for simple paths.
+    virtual float lines_in_row() const = 0;
     // Where a line along the path gets to, and where it leads from there, in radians.
     struct place {
         pointf at;

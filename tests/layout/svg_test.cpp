@@ -101,6 +101,20 @@ TEST(Svg, ShowsPartsOfPictures) {
 }
 
 // Each step takes the one before it twice.
+// Each with each would take minutes.
+TEST(Svg, CutsByThousandsOfShapes) {
+    std::string shapes;
+    for (int i = 0; i < 3000; ++i)
+        shapes += "<path d='M" + std::to_string(i * .003) + " 0h9L" + std::to_string(90 - i * .003) + " 100h-9z'/>";
+    const picture page("<body style='margin:0'><svg width=100 height=100><clipPath id=c>" + shapes +
+                       "</clipPath><rect width=100 height=100 fill=red clip-path='url(#c)' /></svg>");
+    EXPECT_EQ(page.at(5, 3), red);
+    EXPECT_EQ(page.at(45, 50), red);
+    EXPECT_EQ(page.at(67, 80), red);
+    EXPECT_EQ(page.at(80, 3), white);
+    EXPECT_EQ(page.at(5, 80), white);
+}
+
 TEST(Svg, DoesWithoutFiltersThatNeverEnd) {
     std::string steps = "<feOffset result=r />";
     for (int i = 0; i < 60; ++i) steps += "<feBlend in=r in2=r result=r />";

@@ -233,6 +233,28 @@ TEST(Strangers, ArePaintedAsFarAsTheyAreQuick) {
     EXPECT_NE(p.take_messages().find("takes too long to paint"), std::string::npos);
 }
 
+// A single shape may take minutes, and nobody is asked meanwhile.
+TEST(Strangers, FillNoTangles) {
+    const auto page = [](int lines) {
+        std::string shape = "M0 0";
+        for (int i = 0; i < lines; ++i) shape += i % 2 ? "L0 0" : "L90 90V0";
+        return "<body style='margin:0'><svg width=90 height=90><path fill=red d='" + shape + "'/></svg>";
+    };
+    const auto is_filled = [&](int lines, bool is_strange) {
+        tests::script_page p(
+            is_strange ? "<body style='margin:0'><iframe sandbox style='display:block;border:none' srcdoc=\"" +
+                             page(lines) + "\"></iframe>"
+                       : page(lines));
+        p.settle(10);
+        const tests::canvas picture({100, 100});
+        p.view->render(*picture.graphics, {});
+        return picture.at(60, 20) == tests::red;
+    };
+    EXPECT_TRUE(is_filled(1001, true));
+    EXPECT_FALSE(is_filled(5001, true));
+    EXPECT_TRUE(is_filled(5001, false));
+}
+
 // Who types elsewhere is heard by none of their elements, whatever keys these name.
 TEST(Strangers, TakeNoKeysFromThePageAround) {
     using namespace html;

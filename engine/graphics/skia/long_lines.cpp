@@ -67,17 +67,7 @@ struct segment {
     }
 };
 
-bool is_tangle(const SkPath& path, float stroke_width) {
-    constexpr float most_in_row = 300;
-    if (path.points().size() < size_t(most_in_row)) return false;
-    float heights = 0;
-    SkPathIter all = path.iter();
-    while (const auto s = all.next()) {
-        const auto [top, bottom] = std::ranges::minmax(s->fPoints, {}, &SkPoint::fY);
-        heights += bottom.fY - top.fY + stroke_width;
-    }
-    return heights > most_in_row * (path.getBounds().height() + stroke_width);
-}
+bool is_tangle(const SkPath& path, float stroke_width) { return lines_in_row(path, stroke_width) > 300; }
 
 // Strokes a path a few lines at a time.
 class tangle_drawing {
@@ -168,6 +158,19 @@ void draw_tangle(SkCanvas& canvas, const SkPath& path, const SkPaint& paint) {
 
 }  // namespace
 
+float lines_in_row(const SkPath& path, float stroke_width) {
+    constexpr size_t simple = 100;
+    const float height = path.getBounds().height() + stroke_width;
+    if (path.points().size() < simple || height <= 0) return 0;
+    float heights = 0;
+    SkPathIter all = path.iter();
+    while (const auto s = all.next()) {
+        const auto [top, bottom] = std::ranges::minmax(s->fPoints, {}, &SkPoint::fY);
+        heights += bottom.fY - top.fY + stroke_width;
+    }
+    return heights / height;
+}
+
 void draw_path(SkCanvas& canvas, const SkPath& path, const SkPaint& paint) {
     if (paint.getStyle() != SkPaint::kStroke_Style) return canvas.drawPath(path, paint);
     if (is_slow(canvas, path, paint)) return draw_line(canvas, path, paint);
@@ -176,13 +179,12 @@ void draw_path(SkCanvas& canvas, const SkPath& path, const SkPaint& paint) {
                                                        : canvas.drawPath(path, paint);
     // How many there are is known once they are made, and as finely measured as the canvas would.
     const SkMatrix matrix = canvas.getTotalMatrix();
-    const float scale = std::max(std::hypot(matrix.getScaleX(), matrix.getSkewY()),
-                                 std::hypot(matrix.getSkewX(), matrix.getScaleY()));
+    const float scale =
+        std::max(std::hypot(matrix.getScaleX(), matrix.getSkewY()), std::hypot(matrix.getSkewX(), matrix.getScaleY()));
     SkPathBuilder dashes;
     SkStrokeRec stroke(paint, scale > 0 && std::isfinite(scale) ? scale : 1);
     const SkRect seen = canvas.getLocalClipBounds();
-    if (!paint.getPathEffect()->filterPath(&dashes, path, &stroke, &seen, matrix))
-        return canvas.drawPath(path, paint);
+    if (!paint.getPathEffect()->filterPath(&dashes, path, &stroke, &seen, matrix)) return canvas.drawPath(path, paint);
     const SkPath dashed = dashes.detach();
     if (!is_tangle(dashed, paint.getStrokeWidth())) return canvas.drawPath(path, paint);
     SkPaint plain = paint;

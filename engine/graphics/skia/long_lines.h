@@ -10,4 +10,7 @@ namespace xskia {
 // As the canvas's own drawPath.
 void draw_path(SkCanvas&, const SkPath&, const SkPaint&);
 
+// How many a row of pixels crosses, in the mean, when they are drawn that wide; 0 for simple paths.
+float lines_in_row(const SkPath&, float stroke_width);
+
 }  // namespace xskia

@@ -1,6 +1,7 @@
 #include "graphics/skia/skia_path.h"
 
 #include "graphics/path_mapping.h"
+#include "graphics/skia/long_lines.h"
 #include "graphics/skia/skia_access.h"
 
 #include "include/core/SkContourMeasure.h"
@@ -109,6 +110,8 @@ float path::length() const {
     while (const sk_sp<SkContourMeasure> figure = figures.next()) sum += figure->length();
     return sum;
 }
+
+float path::lines_in_row() const { return xskia::lines_in_row(sk_path(), 0); }
 
 gool::path::place path::place_after(float distance) const {
     distance = std::max(distance, 0.0f);

@@ -33,6 +33,7 @@ public:
     int stroke_contains(float x, float y, float width) const override;
     tool::array<segment> segments() const override;
     float length() const override;
+    float lines_in_row() const override;
     place place_after(float distance) const override;
 
     void offset(float dx, float dy) override;

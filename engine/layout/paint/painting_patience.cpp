@@ -4,6 +4,7 @@
 #include "dom/element_extras.h"
 #include "foundation/debug_output.h"
 #include "foundation/dispatch.h"
+#include "graphics/path.h"
 #include "view/page_rights.h"
 
 namespace html {
@@ -19,6 +20,11 @@ painting_patience::painting_patience(const element& e) {
 
 painting_patience::~painting_patience() {
     if (now_ == this) now_ = nullptr;
+}
+
+bool painting_patience::has_many_lines(const gool::path& p) {
+    constexpr float most = 3000;  // some tenths of a second
+    return p.lines_in_row() > most;
 }
 
 bool painting_patience::ask() {

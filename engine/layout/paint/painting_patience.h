@@ -3,6 +3,10 @@
 
 #include <cstdint>
 
+namespace gool {
+class path;
+}
+
 namespace html {
 
 class document;
@@ -17,9 +21,12 @@ public:
 
     // Asked before each thing that takes time of its own.
     static bool is_over() { return now_ && now_->ask(); }
+    // Whether to fill it would take long by itself, when nobody is asked.
+    static bool is_tangle(const gool::path& p) { return now_ && has_many_lines(p); }
 
 private:
     bool ask();
+    static bool has_many_lines(const gool::path&);
 
     static constinit thread_local painting_patience* now_;
     document* page_ = nullptr;  // of the one that counts

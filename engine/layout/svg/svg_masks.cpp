@@ -49,9 +49,33 @@ tool::handle<gool::path> mapped(const gool::path& piece, const gool::affine_t& b
     return path;
 }
 
+// Combining more would take from seconds to hours.
+constexpr float most_lines_in_row = 100;
+
+tool::handle<gool::path> unite(tool::slice<tool::handle<gool::path>> pieces) {
+    if (pieces.size() == 1) return pieces[0];
+    tool::handle<gool::path> all = application::instance().create_path();
+    for (const tool::handle<gool::path>& piece : pieces) {
+        const gool::pointf start = piece->segments()[0].points[0];
+        all->move_to(start.x, start.y);
+        gool::append_path(*all, *piece, {});
+    }
+    // Then they lie above each other. That looks the same, but for holes.
+    if (all->lines_in_row() > most_lines_in_row) return all->set_fill_rule(false), all;
+    all = pieces.is_empty() ? all : pieces[0];
+    for (const tool::handle<gool::path>& piece : pieces.skip(1))
+        all = all->combine(gool::path::boolean_operation::unite, *piece);
+    return all;
+}
+
+tool::handle<gool::path> intersect(const tool::handle<gool::path>& shape, const gool::path& cut) {
+    if (shape->lines_in_row() + cut.lines_in_row() > most_lines_in_row) return shape;
+    return shape->combine(gool::path::boolean_operation::intersect, cut);
+}
+
 // All shapes in a container as one.
 tool::handle<gool::path> unite_shapes(view& v, element& container, element& root) {
-    tool::handle<gool::path> all = application::instance().create_path();
+    tool::array<tool::handle<gool::path>> all;
     each_drawn_child(v, container, [&](element& child) {
         if (!child.is_visible(v)) return;
         const svg_element_data& data = data_of(v, child, root);
@@ -60,10 +84,10 @@ tool::handle<gool::path> unite_shapes(view& v, element& container, element& root
         if (data.outline) piece->set_fill_rule(child.used_style().svg->clip_rule.or_default());
         if (const tool::handle<gool::path> own =
                 get_clip_shape(v, child, data.outline ? data.outline->bounds() : gool::rectf()))
-            piece = piece->combine(gool::path::boolean_operation::intersect, *mapped(*own, data.matrix));
-        all = all->is_empty() ? piece : all->combine(gool::path::boolean_operation::unite, *piece);
+            piece = intersect(piece, *mapped(*own, data.matrix));
+        if (!piece->is_empty()) all.push(piece);
     });
-    return all;
+    return unite(all);
 }
 
 }  // namespace
@@ -92,7 +116,7 @@ tool::handle<gool::path> make_clip(view& v, element& clip_path, const gool::rect
     element* around = s.rare.is_set() && s.rare->clip_path.is_string()
                           ? find_definition(clip_path, s.rare->clip_path, "clippath")
                           : nullptr;
-    if (around) all = all->combine(gool::path::boolean_operation::intersect, *make_clip(v, *around, box, shape));
+    if (around) all = intersect(all, *make_clip(v, *around, box, shape));
     return all;
 }
 

@@ -277,7 +277,7 @@ gool::rectf get_bounds(view& v, element& e, element& root, bool with_strokes) {
 void paint_parts(view&, element& container, element& root, gool::graphics&);
 
 void paint_shape(view& v, element& e, const svg_element_data& data, gool::graphics& g) {
-    g.set_fill_brush(data.fill);
+    g.set_fill_brush(painting_patience::is_tangle(*data.outline) ? nullptr : data.fill);
     g.set_stroke(data.stroke, data.stroke_width, data.line_cap, data.line_join, data.miter_limit);
     if (!data.dash_array.is_empty()) g.set_dash_pattern(data.dash_array, data.dash_offset);
     g.draw_path(*data.outline, gool::paint_mode::both);
