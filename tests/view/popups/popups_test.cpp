@@ -2,6 +2,7 @@
 #include "view/popups/popups.h"
 #include "tests/view/input/input_page.h"
 #include "view/input/key_codes.h"
+#include "view/input/mouse.h"
 #include "view/popups/placement.h"
 
 #include <gtest/gtest.h>
@@ -145,7 +146,9 @@ TEST(Popups, AreNoPartOfTheControlThatHasOpenedThem) {
             page.listen(u"click", u"#item");
             page.listen(u"click change", u"#o");
             page.mouse(mouse_code::move, at);
-            page.click(at);
+            page.mouse(mouse_code::down, at, 1);
+            EXPECT_FALSE(v.mouse().capture());
+            page.mouse(mouse_code::up, at, 1);
             v.update();
             EXPECT_EQ(page.heard(), "click#item click#o");
             o.get_value(&v, after);
