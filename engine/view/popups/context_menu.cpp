@@ -107,6 +107,7 @@ bool open_context_menu(view& v, std::optional<gool::point> at) {
     v.popups().close_outside(*owner);
 
     request.code_word = behavior_code::context_menu_setup;
+    request.has_menu_of_style = false;  // it belonged to the request: the set-up is nobody's yet
     if (!v.dispatch_event(request) && menu && target) check_commands(v, *target, *menu);
     if (!menu || !target || !owner || !is_inside_in_view(*target, *owner)) return false;
     const gool::point place = read_point(v, request).value_or(find_place(v, *target));

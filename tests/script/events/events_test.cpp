@@ -174,8 +174,9 @@ TEST(ScriptEvents, ContextMenusAreHeardOfAroundTheirElement) {
     tests::script_page p(
         "<style>ul { context-menu: selector(#menu) } menu { display: none "
         "}</style><body><main><ul><li>one<li><b>two</b>"
-        "</ul></main><menu id=menu class=popup><li>x</menu><menu id=other class=popup><li>y</menu>"
+        "</ul></main><menu id=menu class=popup><li command=lock>x</menu><menu id=other class=popup><li>y</menu>"
         "<script>let asked, act; const $ = s => document.$(s);"
+        "document.on('query:lock', e => { e.data = 2; return true });"
         "document.on('contextmenu', 'li', (e, li) => { asked = li.textContent + ' ' + e.source?.id; act?.(e) "
         "})</script>");
     p.settle();
@@ -194,6 +195,7 @@ TEST(ScriptEvents, ContextMenusAreHeardOfAroundTheirElement) {
         return p.eval("asked") + ", " + shown;
     };
     EXPECT_EQ(open("null"), "two menu, menu");
+    EXPECT_EQ(p.eval("$('[command]').state.disabled"), "true") << "its commands are asked";
     EXPECT_EQ(open("e => e.preventDefault()"), "two menu, none");
     EXPECT_EQ(open("e => { e.source = $('#other'); return true }"), "two menu, menu");
     p.eval("$('main').on('contextmenu', e => e.stopPropagation())");
