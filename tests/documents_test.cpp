@@ -95,6 +95,7 @@ const std::map<std::string, use> uses{
       "0"}},
     {"Print", {"$('#sheets').pager.pages", "1"}},
     {"Talk to a server, and come back to it", {"$('#state').textContent", "Not connected"}},
+    {"Talk to a server, and come back to it 2", {"1", "1", "<textarea id=field></textarea>"}},
     {"Write a PDF file, with a head and a foot of your own",
      {"$('#sheets').pager.pages, $('#sheets').pager.templateDocument.$('footer').innerText", "Sheet 1 of 1"}},
     {"Write a PDF file, with a head and a foot of your own 2", {.file = "sheet.html"}},
