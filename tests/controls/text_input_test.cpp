@@ -207,6 +207,9 @@ TEST(NumberInput, IsTypedAndStepped) {
         {"<input id=f lang=en type=integer min=1 max=100 step=1 value=99>", u"{ArrowUp}{ArrowUp}", "100 !1"},
         {"<input id=f lang=en type=integer step=1>", u"-a4.{ArrowDown}", "-5 !0 !0 !1"},
         {"<input id=f lang=en type=number value=5><input>", u"{Tab}{Tab}7", "7 !3 !0"},
+        {"<input id=f lang=en type=integer min=0>", u"452", "452 !0 !0 !0"},
+        {"<input id=f lang=en type=integer max=10>", u"-452", "-452 !0 !0 !0 !0"},
+        {"<input id=f lang=en type=integer min=-50 max=5>", u"-452", "-45 !0 !0 !0"},
     };
     for (const auto& c : cases) {
         field_page page(c.markup);
@@ -218,6 +221,15 @@ TEST(NumberInput, IsTypedAndStepped) {
                      c.expected)
             << c.markup;
     }
+}
+
+TEST(NumberInput, TakesLongerNumbersOnceItsLimitsAre) {
+    field_page page("<input id=f type=integer min=1 max=9>");
+    page.write(u"45");
+    EXPECT_EQ(page.find(u"#f caption")->get_text_content(), u"4");
+    page.field->set_attribute(html::attr::max, u"100", page.view.get());
+    page.write(u"5");
+    EXPECT_EQ(page.find(u"#f caption")->get_text_content(), u"45");
 }
 
 TEST(NumberInput, SaysWhereTheNumberWillBeWhatIsWanted) {

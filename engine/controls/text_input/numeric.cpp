@@ -107,6 +107,7 @@ bool numeric_ctl::attached(view& v, element& e) {
     value_ = read_setting(e, attr::value);
     build(v, e);
     pass_placeholder(v, e);
+    limit_length(v, e);
     validate(v, e);
     return true;
 }
@@ -114,6 +115,7 @@ bool numeric_ctl::attached(view& v, element& e) {
 void numeric_ctl::on_attribute_change(view& v, element& e, int attribute) {
     if (attribute == attr::value) set_value(v, e, e.get_attribute(attribute));
     if (attribute == attr::placeholder) pass_placeholder(v, e);
+    if (attribute == attr::min || attribute == attr::max) limit_length(v, e), validate(v, e);
 }
 
 // It shows where the number will.
@@ -122,6 +124,18 @@ void numeric_ctl::pass_placeholder(view& v, const element& e) {
     const tool::ustring& hint = e.get_attribute(attr::placeholder);
     if (caption && hint != caption->get_attribute(attr::placeholder))
         caption->set_attribute(attr::placeholder, hint, &v);
+}
+
+// Between two limits no whole number is longer than the longer one. With one limit, it may have any length.
+void numeric_ctl::limit_length(view& v, const element& e) {
+    const tool::handle<element> caption = find_caption(e);
+    if (!caption || !is_whole().value_or(false)) return;
+    const tool::value min = read_setting(e, attr::min), max = read_setting(e, attr::max);
+    const int longest = std::max(written(e, min).length(), written(e, max).length());
+    if (min.is_defined() && max.is_defined())
+        caption->set_attribute(attr::maxlength, tool::wformat("%d", longest), &v);
+    else
+        caption->remove_attribute(attr::maxlength, &v);
 }
 
 void numeric_ctl::build(view& v, element& e) {
@@ -138,12 +152,6 @@ void numeric_ctl::build(view& v, element& e) {
     };
     const tool::handle<element> caption = add(tag::caption, nullptr);
     caption->append_child(new html::text(written(e, value_)));
-    if (is_whole().value_or(false)) {
-        tool::ustring min, max;
-        e.resolve_attribute(attr::min, min), e.resolve_attribute(attr::max, max);
-        if (const int longest = std::max(min.length(), max.length()))
-            caption->set_attribute(attr::maxlength, tool::wformat("%d", longest));
-    }
     if (has_buttons) add(tag::button, u"plus"), add(tag::button, u"minus");
 }
 

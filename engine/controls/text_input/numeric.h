@@ -54,6 +54,7 @@ private:
     bool fits(const element&) const;
     void build(view&, element&);
     void pass_placeholder(view&, const element&);
+    void limit_length(view&, const element&);
     tool::ustring typed_text(const element&) const;
     tool::ustring written(const element&, const tool::value&) const;
     tool::value read(const element&, const tool::ustring& typed) const;
