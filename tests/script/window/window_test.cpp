@@ -168,6 +168,30 @@ TEST_F(ScriptWindow, WaitsForAnswers) {
     expect({{"String(Window.this.modal(w))", "undefined"}});
 }
 
+TEST_F(ScriptWindow, QuestionsLoseNothingByEnter) {
+    const struct {
+        const char* buttons;
+        int key;
+        const char* answer;
+    } rows[] = {
+        {"{id: 'stay', role: 'cancel-button'}, {id: 'close'}", wing::keys::enter, "stay"},
+        {"{id: 'stay', role: 'cancel-button'}, {id: 'close'}", wing::keys::escape, "stay"},
+        {"{id: 'cancel'}, {id: 'delete'}", wing::keys::enter, "cancel"},
+        {"{id: 'yes'}, {id: 'no'}", wing::keys::enter, "yes"},
+        {"{id: 'yes'}, {id: 'no'}", wing::keys::escape, "undefined"},
+        {"{id: 'yes'}, {id: 'no', role: 'default-button'}", wing::keys::enter, "no"},
+    };
+    for (const auto& row : rows) {
+        view->post([key = row.key] {
+            html::view& box = xwing::application::instance().open_windows().back()->view();
+            box.on_key(html::event_key::down, key, 0);
+            box.on_key(html::event_key::up, key, 0);
+        });
+        const std::string ask = "String(Window.this.modal({buttons: [" + std::string(row.buttons) + "]}))";
+        expect({{ask.c_str(), row.answer}});
+    }
+}
+
 // A page of a server in a window of its own has that window, and nothing of the page that has opened it.
 TEST_F(ScriptWindow, LeadsStrangersNowhere) {
     expect({{"globalThis.secret = 1; var seen = []; var w = new Window({url: 'http://localhost/', parameters: {n: [1]},"
