@@ -32,6 +32,24 @@ TEST(Buttons, ArePressedAndReleased) {
     EXPECT_EQ(page.notices_heard(), "click2");
 }
 
+TEST(Buttons, HaveTheirKeysInEveryField) {
+    for (const char* field : {"<textarea id=f>", "<input id=f>", "<input id=f type=date>", "<button id=f>"}) {
+        const std::string markup = std::string("<form>") + field +
+                                   "</textarea></button><button role=default-button>Send</button>"
+                                   "<button id=save type=button accesskey='^Enter'>Save</button></form>";
+        control_page page(markup.c_str());
+        std::string pressed;
+        page.listen(u"click").answer = [&](html::event& e) {
+            return pressed += tool::utf8::from_wchars(e.target->get_text_content()).c_str(), false;
+        };
+        page.view->set_focus(page.find(u"#f"));
+        page.write(u"{Ctrl+Enter}");
+        page.view->update();
+        EXPECT_EQ(pressed, "Save") << field;
+        EXPECT_EQ(page.find(u"textarea") ? page.find(u"textarea")->get_text_content() : u"", u"");
+    }
+}
+
 TEST(Buttons, TakeNoClicksFromWhatTheyHold) {
     control_page page("<button id=out><button id=in style='behavior:clickable'>x</button></button>");
     html::element* outer = page.find(u"#out");

@@ -1,5 +1,6 @@
 // Menus open and close with the mouse and the keys, and tell what was chosen.
 #include "controls/menus/menu_items.h"
+#include "dom/document_events.h"
 #include "style/computed_style.h"
 #include "style/style_codes.h"
 #include "tests/controls/list_page.h"
@@ -201,6 +202,19 @@ TEST(Menus, RunTheirCommands) {
         EXPECT_EQ(page.value(u"#field"), before) << "the first one takes back what was typed in " << field;
         EXPECT_EQ(page.focus(), "field");
     }
+}
+
+TEST(Menus, AskForTheirCommandsWhenTheirKeysArePressed) {
+    menu_page page(
+        "<input id=field><menu class=bar><li>Edit<menu><li id=back command=back accesskey='^B'>Back</li></menu></li>"
+        "</menu><button id=other accesskey='^B'>x</button>");
+    int state = html::command_state::disabled;
+    page.input_page::listen(u"back").answer = [&](html::event& e) { return e.data = state, true; };
+    page.press("Ctrl+B");
+    EXPECT_EQ(page.chosen(), "other ");
+    state = 0;
+    page.press("Ctrl+B");
+    EXPECT_EQ(page.chosen(), "back ") << "though it was grey before";
 }
 
 TEST(Menus, LeaveTheFocusWhereTheirCommandsPutIt) {

@@ -6,6 +6,7 @@
 #include "view/events/event_way.h"
 #include "view/focus/focus.h"
 #include "view/input/key_codes.h"
+#include "view/input/keyboard.h"
 #include "view/input/mouse.h"
 #include "view/input/mouse_buttons.h"
 #include "view/view.h"
@@ -122,7 +123,7 @@ bool abutton::handle_mouse(view& v, element& e, event_mouse& m) {
 bool abutton::handle_key(view& v, element& e, event_key& k) {
     if (k.target != &e) return false;
     if (k.code_word == event_key::up) return release_key(v, e, k.key_code);
-    return k.code_word == event_key::down && press_key(v, e, k.key_code);
+    return k.code_word == event_key::down && !v.keyboard().is_shortcut(k) && press_key(v, e, k.key_code);
 }
 
 bool abutton::press_key(view& v, element& e, int key) {

@@ -8,6 +8,7 @@
 #include "view/events/event_way.h"
 #include "view/in_page.h"
 #include "view/input/key_codes.h"
+#include "view/input/keyboard.h"
 #include "view/input/mouse.h"
 #include "view/input/mouse_buttons.h"
 #include "view/popups/popups.h"
@@ -236,6 +237,7 @@ bool date_ctl::handle_key(view& v, element& e, event_key& k) {
         return k.key_code != key::tab;
     }
     const bool holds_ctrl = k.key_modifiers & (key_modifier::ctrl | key_modifier::left_alt);
+    if (is_enter && v.keyboard().is_shortcut(k)) return false;
     if (is_enter || (k.key_code == key::down && holds_ctrl)) return open_calendar(v, e), true;
     return grouped_field::handle_key(v, e, k);
 }

@@ -6,6 +6,7 @@
 #include "dom/element_walker.h"
 #include "view/events/script_members.h"
 #include "view/input/key_codes.h"
+#include "view/input/keyboard.h"
 #include "view/view.h"
 
 namespace html::behavior {
@@ -114,6 +115,7 @@ bool form_ctl::handle_key(view& v, element& form, event_key& k) {
     const bool cancels = k.key_code == key::escape;
     if (k.code_word != event_key::down || !(cancels || k.key_code == key::enter || k.key_code == key::keypad_enter))
         return false;
+    if (v.keyboard().is_shortcut(k)) return false;
     const char16_t* role = cancels ? u"cancel-button" : u"default-button";
     tool::handle<element> button =
         find_below(form, [&](const element& e) { return e.get_attribute(attr::role) == role && !e.is_disabled(); });

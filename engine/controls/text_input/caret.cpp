@@ -6,6 +6,7 @@
 #include "style/computed_style.h"
 #include "style/style_codes.h"
 #include "view/input/key_codes.h"
+#include "view/input/keyboard.h"
 #include "view/view.h"
 
 namespace html::behavior {
@@ -137,7 +138,8 @@ bool text_input::handle_key_down(view& v, const event_key& k) {
     switch (k.key_code) {
         case key::enter:
         case key::keypad_enter:
-            return is_multiline() && is_editable() && (insert(v, u"\n", edit_reason::inserted), true);
+            return is_multiline() && is_editable() && !v.keyboard().is_shortcut(k) &&
+                   (insert(v, u"\n", edit_reason::inserted), true);
         case key::right: return step(true) || is_standalone();
         case key::left: return step(false) || is_standalone();
         case key::down: return move(v, caret_move::down, extend) || is_standalone();

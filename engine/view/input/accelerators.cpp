@@ -10,6 +10,7 @@
 #include "view/input/access_keys.h"
 #include "view/input/key_codes.h"
 #include "view/input/keyboard.h"
+#include "view/popups/context_menu.h"
 #include "view/scrolling/scroll_commands.h"
 #include "view/view.h"
 
@@ -34,15 +35,13 @@ bool is_within_reach(view& v, const element& e) {
     return e.is_visible_up_to(v, menu) && (!menu || is_within_reach(v, *menu->parent()));
 }
 
-// The first that can be pressed, below whoever has the view to itself: in the page with the focus, then in those whose
-// frames hold that page, then in all others. The pages of strangers count only for who is there.
+// The first that passes, below whoever has the view to itself: in the page with the focus, then in those whose frames
+// hold that page, then in all others. The pages of strangers count only for who is there.
 template <class Test>
 tool::handle<element> find_to_press(view& v, bool leads_out, Test&& test) {
     element* top = v.modal_root() ? v.modal_root() : v.root();
     if (!top) return nullptr;
-    auto can_press = [&](element& e) {
-        return test(e) && !e.is_disabled() && is_within_reach(v, e) && !is_edited_markup(e);
-    };
+    auto can_press = [&](element& e) { return test(e) && is_within_reach(v, e) && !is_edited_markup(e); };
     document* page = v.focus_element() ? v.focus_element()->get_document() : nullptr;
     for (element* host = page; page && is_inside_in_view(*page, *top); page = host ? host->get_document() : nullptr) {
         if (element* found = find_below(*page, can_press)) return found;
@@ -72,15 +71,37 @@ bool is_typed(const view& v, int key, unsigned modifiers) {
     return writes && v.focus().takes_text() && !(modifiers & (key_modifier::ctrl | key_modifier::left_alt));
 }
 
-bool press_access_key(view& v, int key, unsigned modifiers) {
+// The next one that has this key, after those that are known.
+tool::handle<element> find_named(view& v, int key, unsigned modifiers,
+                                 const tool::array<tool::handle<element>>& known = {}) {
     const int accesskey = attr::find_id("accesskey");  // below 0 while no page has named it
     const tool::ustring wanted = access_key_string(modifiers, key);
-    if (accesskey < 0 || wanted.is_empty() || is_typed(v, key, modifiers)) return false;
-    const in_page e(v, find_to_press(v, true, [&](const element& one) {
-                           return one.has_attribute(accesskey) &&
-                                  split_words(one.get_attribute(accesskey)).contains(wanted.to_slice());
-                       }).get());
-    if (!e) return false;
+    if (accesskey < 0 || wanted.is_empty() || is_typed(v, key, modifiers)) return nullptr;
+    return find_to_press(v, true, [&](element& one) {
+        return one.has_attribute(accesskey) && split_words(one.get_attribute(accesskey)).contains(wanted.to_slice()) &&
+               !known.contains(&one);
+    });
+}
+
+// Items of menus learn whether their commands make sense when the menu opens. Keys press them without that.
+void ask_for_command(view& v, element& item) {
+    const element* menu = item.parent();
+    while (menu && menu->tag != tag::menu) menu = menu->parent();
+    const tool::handle<element> target = v.focus_element() ? v.focus_element() : v.root();
+    if (menu && target) check_command(v, *target, item);
+}
+
+bool press_access_key(view& v, int key, unsigned modifiers) {
+    constexpr int most = 32;  // a query may make more of them
+    tool::array<tool::handle<element>> grey;
+    tool::handle<element> found;
+    while ((found = find_named(v, key, modifiers, grey)) && grey.size() < most) {
+        ask_for_command(v, *found);
+        if (found->view() == &v && !found->is_disabled()) break;
+        grey.push(found);
+    }
+    const in_page e(v, found.get());
+    if (!e || e->is_disabled()) return false;
     event_behavior call(e.get(), e.get(), behavior_code::access_key);
     if (v.send_event(call) || !e || press(v, *e)) return true;
     v.set_focus(e, focus_cause::access_key);
@@ -90,16 +111,23 @@ bool press_access_key(view& v, int key, unsigned modifiers) {
 
 }  // namespace
 
+// With Ctrl, as Enter alone belongs to the fields.
+bool keyboard_input::is_shortcut(const event_key& k) const {
+    return k.key_modifiers & key_modifier::ctrl && find_named(view_, k.key_code, k.key_modifiers);
+}
+
 bool keyboard_input::press_accelerator(int key, unsigned modifiers) {
     if (key == key::tab) {
         if (modifiers & (key_modifier::ctrl | key_modifier::left_alt)) return false;
         return view_.focus().move(modifiers & key_modifier::shift ? focus_step::previous : focus_step::next);
     }
     const bool is_enter = key == key::enter || key == key::keypad_enter;
+    const bool is_named = is_enter && modifiers & key_modifier::ctrl && find_named(view_, key, modifiers);
+    if (is_named) return press_access_key(view_, key, modifiers);
     if (is_enter || key == key::escape) {
         const tool::wchars role = is_enter ? u"default-button" : u"cancel-button";
-        const tool::handle<element> button =
-            find_to_press(view_, false, [&](const element& e) { return e.get_attribute(attr::role) == role; });
+        const tool::handle<element> button = find_to_press(
+            view_, false, [&](const element& e) { return e.get_attribute(attr::role) == role && !e.is_disabled(); });
         if (button) return press(view_, *button);
     }
     return scroll_by_key(view_, key) || press_access_key(view_, key, modifiers);

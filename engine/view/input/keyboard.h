@@ -18,6 +18,9 @@ public:
     // access keys of the page, or moves the focus.
     bool take(int command, int key, unsigned modifiers, int platform_key = -1, char32_t character = 0);
 
+    // The page gives this key to one of its elements. Fields leave it alone then.
+    bool is_shortcut(const event_key&) const;
+
     // Offered every key before the page hears of it; takes it by true.
     std::function<bool(const event_key&)> first_listener;
     html::hot_keys hot_keys;

@@ -51,18 +51,6 @@ tool::handle<element> find_target(view& v, bool by_mouse) {
     return at ? at.get() : v.root();
 }
 
-void check_command(view& v, element& target, element& item) {
-    static const int command = attr::id_of_name("command");
-    const command_state answer = query_command(v, item, target, item.get_attribute(command), {});
-    if (!answer.is_known || !answer.state.is_defined()) return;
-    constexpr int checked = 1, disabled = 2;
-    auto set = [&](uint64_t state, bool on) { on ? item.set_state(&v, state) : item.clear_state(&v, state); };
-    const int state = answer.state.get_int();
-    set(element_state::disabled, state & disabled);
-    set(element_state::checked, state & checked);
-    set(element_state::mixed, false);
-}
-
 // Below the caret, or else below what can be seen of the element.
 gool::point find_place(view& v, element& target) {
     const gool::rect seen = target.get_border_box(v, origin::view).intersect(gool::rect::at({}, v.client_size()));
@@ -78,6 +66,19 @@ std::optional<gool::point> read_point(view& v, const event_behavior& request) {
 }
 
 }  // namespace
+
+void check_command(view& v, element& target, element& item) {
+    static const int command = attr::id_of_name("command");
+    if (!item.has_attribute(command)) return;
+    const command_state answer = query_command(v, item, target, item.get_attribute(command), {});
+    if (!answer.is_known || !answer.state.is_defined()) return;
+    constexpr int checked = 1, disabled = 2;
+    auto set = [&](uint64_t state, bool on) { on ? item.set_state(&v, state) : item.clear_state(&v, state); };
+    const int state = answer.state.get_int();
+    set(element_state::disabled, state & disabled);
+    set(element_state::checked, state & checked);
+    set(element_state::mixed, false);
+}
 
 void check_commands(view& v, element& whose, element& menu) {
     const in_page target(v, &whose);

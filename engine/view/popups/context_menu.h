@@ -18,5 +18,6 @@ bool open_context_menu(view&, std::optional<gool::point> at);
 bool offer_menu_of_style(view&, element&, event_behavior&);
 // Before a menu opens: the target knows which of its commands make sense now, and which are ticked.
 void check_commands(view&, element& target, element& menu);
+void check_command(view&, element& target, element& item);
 
 }  // namespace html
