@@ -268,7 +268,7 @@ public:
     intptr_t cause = 0;         // a host may send a pointer
     tool::ustring custom_name;  // of the code "named"
     int bubbles_override = -1;
-    gool::point in_view;              // of clicks, and where a menu is wanted
+    gool::point in_view;              // of clicks, and where a menu or a tooltip is wanted
     bool is_for_target_only = false;  // posted as a "change", it only gives the target the focus
     bool has_menu_of_style = false;   // which has handled a "contextmenu"; scripts around it hear of that all the same
 };

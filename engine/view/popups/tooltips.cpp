@@ -39,8 +39,9 @@ found_tooltip tooltip_of_stranger(view& v, element& frame, element& e, const too
 }
 
 // Answers whether the search ends here.
-bool ask_element(view& v, element& e, found_tooltip& found) {
+bool ask_element(view& v, element& e, gool::point at, found_tooltip& found) {
     event_behavior request(nullptr, &e, behavior_code::tooltip_request);
+    request.in_view = at;
     tool::ustring title = e.get_attribute(attr::title);
     if (e.handle_event(v, request)) {
         const bool is_stranger = outside_of_strangers(&e) != &e;
@@ -75,7 +76,7 @@ found_tooltip find_tooltip(view& v, gool::point at) {
     found_tooltip found;
     for (tool::handle<element> e = v.hit_test(at); e; e = e->parent()) {
         const bool is_tooltip = e->has_state(element_state::popup) && e->get_attribute(attr::role) == u"tooltip";
-        if (is_tooltip || e->has_state(element_state::owns_popup) || ask_element(v, *e, found)) break;
+        if (is_tooltip || e->has_state(element_state::owns_popup) || ask_element(v, *e, at, found)) break;
     }
     return found;
 }

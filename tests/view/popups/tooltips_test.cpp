@@ -59,8 +59,10 @@ TEST(Tooltips, ShowWhereTheMouseRests) {
 
     // Who is asked may say something else, or nothing at all.
     tests::listener& asked = page.listen(u"tooltiprequest", u"#asked");
-    asked.answer = [](event& e) { return e.data = u"other", true; };
+    gool::point place;
+    asked.answer = [&](event& e) { return place = e.view_position(), e.data = u"other", true; };
     EXPECT_EQ(page.tooltip_at({5, 105}), "other");
+    EXPECT_EQ(place, (gool::point{5, 105}));
     page.mouse(mouse_code::leave, {});
     asked.answer = [](event&) { return true; };
     EXPECT_EQ(page.tooltip_at({6, 105}), "");
