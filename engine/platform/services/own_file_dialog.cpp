@@ -22,6 +22,7 @@ constexpr std::string_view page = R"(
   .row { flow: horizontal; border-spacing: 8px; width: *; height: max-content; }
   #name { width: *; }
   #notice { width: *; color: #C00000; }
+  html:theme(dark) #notice { color: #FF9A90; }
 </style>
 <body>
   <div id=folder></div>
