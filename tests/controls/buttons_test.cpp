@@ -33,9 +33,11 @@ TEST(Buttons, ArePressedAndReleased) {
 }
 
 TEST(Buttons, HaveTheirKeysInEveryField) {
-    for (const char* field : {"<textarea id=f>", "<input id=f>", "<input id=f type=date>", "<button id=f>"}) {
+    for (const char* field :
+         {"<textarea id=f>a</textarea>", "<input id=f>", "<input id=f type=date>", "<button id=f>b</button>",
+          "<htmlarea id=f>c</htmlarea>", "<plaintext id=f>d</plaintext>"}) {
         const std::string markup = std::string("<form>") + field +
-                                   "</textarea></button><button role=default-button>Send</button>"
+                                   "<button role=default-button>Send</button>"
                                    "<button id=save type=button accesskey='^Enter'>Save</button></form>";
         control_page page(markup.c_str());
         std::string pressed;
@@ -43,10 +45,11 @@ TEST(Buttons, HaveTheirKeysInEveryField) {
             return pressed += tool::utf8::from_wchars(e.target->get_text_content()).c_str(), false;
         };
         page.view->set_focus(page.find(u"#f"));
+        const tool::ustring before = page.find(u"#f")->get_text_content();
         page.write(u"{Ctrl+Enter}");
         page.view->update();
         EXPECT_EQ(pressed, "Save") << field;
-        EXPECT_EQ(page.find(u"textarea") ? page.find(u"textarea")->get_text_content() : u"", u"");
+        EXPECT_EQ(page.find(u"#f")->get_text_content(), before) << field;
     }
 }
 

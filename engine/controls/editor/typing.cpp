@@ -10,6 +10,7 @@
 #include "dom/document_events.h"
 #include "view/focus/focus.h"
 #include "view/input/key_codes.h"
+#include "view/input/keyboard.h"
 #include "view/view.h"
 
 namespace html::behavior {
@@ -168,6 +169,7 @@ bool htmlarea_ctl::press_tab(view& v, unsigned modifiers) {
 
 bool htmlarea_ctl::handle_key_down(view& v, element& e, event_key& k) {
     if (k.key_code == key::tab) return press_tab(v, k.key_modifiers & (key_modifier::shift | key_modifier::ctrl));
+    if ((k.key_code == key::enter || k.key_code == key::keypad_enter) && v.keyboard().is_shortcut(k)) return false;
     const char16_t* command = find_binding(k);
     return command ? exec_command(v, e, e, command, {}) : html_selection_ctl::handle_key(v, e, k);
 }
