@@ -53,6 +53,7 @@ public:
     bool is_given_as_text = false;            // dom/given_markup.h
     bool shows_what_it_may_not_read = false;  // of a document: pictures, see view/page_rights
     bool paints_endlessly = false;            // of a document, see layout/paint/painting_patience
+    int slow_painting = 0;                    // so far, in milliseconds
     unsigned pending_updates = 0;
     gool::size told_size{-1, -1};  // to its scripts, if they want to hear of sizes
     gool::rect script_reach;       // as far as its scripts have ever painted, beyond its box

@@ -5,6 +5,7 @@
 #include "dom/early_files.h"
 #include "foundation/url.h"
 #include "graphics/decoded_image.h"
+#include "layout/paint/painting_patience.h"
 #include "net/request.h"
 #include "style/animation/animation.h"
 #include "view/events/script_members.h"
@@ -141,6 +142,7 @@ void lottie_ctl::read(view& v, element& e, request& file) {
             [self = tool::handle<lottie_ctl>(this), file = tool::handle<request>(&file)] { self->arrived(*file); });
     stop(v, e);
     animation_ = found;
+    is_endless_ = false;
     frames_ = animation_ ? std::max(1, int(std::lround(animation_->duration * animation_->frames_per_second))) : 0;
     first_ = frame_ = 0;
     last_ = frames_ - 1;
@@ -250,7 +252,9 @@ bool lottie_ctl::intrinsic_height(view& v, element&, int& height) {
 
 bool lottie_ctl::draw_content(view& v, element& e, gool::graphics& g, gool::point origin) {
     if (!animation_) return false;
+    if (is_endless_ || painting_patience::is_over_by_now()) return true;
     animation_->draw(g, e.get_content_box(v).translated(origin).to_rectf());
+    is_endless_ = painting_patience::is_over_by_now();
     return true;
 }
 

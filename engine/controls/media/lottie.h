@@ -62,6 +62,7 @@ private:
     bool loops_ = false, plays_at_once_ = false, is_forward_ = true;
     double speed_ = 1;
     tool::handle<gool::vector_animation> animation_;
+    bool is_endless_ = false;  // took all the time that a stranger's page has
     int frames_ = 0, first_ = 0, last_ = 0, frame_ = 0;  // the next one to show
     tool::handle<lottie_playback> playback_;             // while it plays
 };

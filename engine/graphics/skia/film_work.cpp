@@ -45,7 +45,17 @@ public:
     double of_film() { return drawn_letters_ + of_layers(film_["layers"]); }
 
 private:
-    static constexpr double layer = 10, effect = 100;  // they work on many pixels
+    // They work on many pixels. Nearly all effects blur or move them, but for those that only change colours.
+    static constexpr double layer = 10, effect = 500, color_effect = 100;
+    static double of_effects(const json& list) {
+        constexpr int first_of_colors = 20, last_of_colors = 24;
+        double sum = 0;
+        for (const json& each : items(list)) {
+            const double type = number(each["ty"]);
+            sum += type >= first_of_colors && type <= last_of_colors ? color_effect : effect;
+        }
+        return sum;
+    }
 
     // Whoever reads it needs some of the stack for each level.
     class level {
@@ -81,9 +91,8 @@ private:
         std::unordered_map<int, double> by_number;
         for (const json& each : items(list)) {
             double outlines = 0;
-            const double effects = double(items(each["ef"]).size() + items(each["sy"]).size());
-            all.push_back(layer + effects * effect + of_composition(each) + of_shapes(each["shapes"], outlines) +
-                          double(count_letters(each)) * most_of_letter_);
+            all.push_back(layer + of_effects(each["ef"]) + of_effects(each["sy"]) + of_composition(each) +
+                          of_shapes(each["shapes"], outlines) + double(count_letters(each)) * most_of_letter_);
             by_number[int(number(each["ind"], -1))] = all.back();
         }
         double sum = 0;

@@ -19,8 +19,12 @@ painting_patience::painting_patience(const element& e) {
 }
 
 painting_patience::~painting_patience() {
-    if (now_ == this) now_ = nullptr;
+    if (now_ != this) return;
+    now_ = nullptr;
+    if (const int64_t took = work(); took > slow_painting) page_->extras().slow_painting += int(took);
 }
+
+int64_t painting_patience::work() const { return tool::async::work_of_thread_ms() - began_; }
 
 bool painting_patience::has_many_lines(const gool::path& p) {
     constexpr float most = 3000;  // some tenths of a second
@@ -29,10 +33,13 @@ bool painting_patience::has_many_lines(const gool::path& p) {
 
 bool painting_patience::ask() {
     constexpr unsigned seldom = 8;  // the question costs more than most elements
-    if (is_over_ || ++asked_ % seldom) return is_over_;
-    const int longest = page_->extras().paints_endlessly ? longest_later_painting : longest_painting;
-    is_over_ = tool::async::work_of_thread_ms() - began_ > longest;
-    if (is_over_ && !std::exchange(page_->extras().paints_endlessly, true))
+    return is_over_ || (++asked_ % seldom == 0 && look());
+}
+
+bool painting_patience::look() {
+    element_extras& page = page_->extras();
+    is_over_ = work() > (page.paints_endlessly ? longest_later_painting : longest_painting - page.slow_painting);
+    if (is_over_ && !std::exchange(page.paints_endlessly, true))
         debug_printf(debug_subsystem::markup, debug_severity::rejected,
                      "%s takes too long to paint, and is shown in part\n", tool::url(page_->url()).to_printable());
     return is_over_;

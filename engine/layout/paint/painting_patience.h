@@ -21,11 +21,15 @@ public:
 
     // Asked before each thing that takes time of its own.
     static bool is_over() { return now_ && now_->ask(); }
+    // Around what may take seconds by itself: looks at the clock each time.
+    static bool is_over_by_now() { return now_ && (now_->is_over_ || now_->look()); }
     // Whether to fill it would take long by itself, when nobody is asked.
     static bool is_tangle(const gool::path& p) { return now_ && has_many_lines(p); }
 
 private:
     bool ask();
+    bool look();
+    int64_t work() const;
     static bool has_many_lines(const gool::path&);
 
     static constinit thread_local painting_patience* now_;
@@ -35,7 +39,7 @@ private:
     bool is_over_ = false;
 };
 
-// In milliseconds of work. A page that took longer once has less from then on.
-inline int longest_painting = 5000, longest_later_painting = 200;
+// In milliseconds of work. A page that took longer once, or in all its slow paintings, has less from then on.
+inline int longest_painting = 5000, longest_later_painting = 200, slow_painting = 1000;
 
 }  // namespace html
