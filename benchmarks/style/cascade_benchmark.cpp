@@ -74,4 +74,20 @@ void ChangeOneClass(benchmark::State& state) {
 }
 BENCHMARK(ChangeOneClass)->Unit(benchmark::kMicrosecond);
 
+// Each paragraph asks for all before it: four times as many take four times as long.
+void StyleLongList(benchmark::State& state) {
+    std::string markup = "<style>p:hover ~ p, p:empty ~ p, p:has(b:hover) ~ p { color: red }</style>";
+    for (int i = 0; i < state.range(0); ++i) markup += "<p>x</p>";
+    tool::handle<html::view> view = new html::view;
+    view->on_size({1280, 800});
+    view->load_markup({reinterpret_cast<const tool::byte*>(markup.data()), markup.size()}, "");
+    for (auto _ : state) {
+        view->root()->reset_subtree_style();
+        view->request_restyle(*view->root());
+        view->update();
+    }
+    view->close();
+}
+BENCHMARK(StyleLongList)->Arg(2000)->Arg(8000)->Unit(benchmark::kMillisecond);
+
 }  // namespace

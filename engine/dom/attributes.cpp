@@ -2,6 +2,7 @@
 
 #include "dom/document.h"
 #include "dom/given_markup.h"
+#include "dom/standstill.h"
 #include "foundation/text_convert.h"
 #include "layout/layout_flow.h"
 #include "style/ancestor_names.h"
@@ -161,6 +162,7 @@ void element::attribute_changed(int id, tool::wchars before, html::view* v) {
 bool element::set_attribute(int id, tool::ustring value, html::view* v, uint8_t form) {
     tool::ustring before = get_attribute(id);
     if (!attributes_.set(id, value, form)) return false;
+    standstill::element_changed();
     if (id == attr::style && extras_) extras_->runtime_style = nullptr;
     if (!is_attached() && !is_document()) return true;
     if (id == attr::id) {
@@ -175,6 +177,7 @@ bool element::remove_attribute(int id, html::view* v) {
     tool::ustring before = get_attribute(id);
     // The text of a style attribute may have become the element's declarations.
     if (!attributes_.remove(id) && !(id == attr::style && runtime_style())) return false;
+    standstill::element_changed();
     if (id == attr::style && extras_) extras_->runtime_style = nullptr;
     if (!is_attached() && !is_document()) return true;
     if (id == attr::id) {

@@ -8,6 +8,7 @@
 #include "dom/given_markup.h"
 #include "dom/script_links.h"
 #include "dom/selection_ctx.h"
+#include "dom/standstill.h"
 #include "layout/layout_flow.h"
 #include "style/ancestor_names.h"
 #include "style/restyle_scope.h"
@@ -159,6 +160,7 @@ void element::put_child(int position, tool::handle<node> child, html::view* v) {
         child->parent_ = this;
         child->index_ = position;
         child_list_.insert(position, {&child, 1});
+        standstill::element_changed();
         set_flag(layout_attached, false);
         tell_scripts_of_place(*child);
         if (!e) return;
@@ -224,6 +226,7 @@ void element::take_child(node& child) {
     child.index_ = -1;
     numbered_ = std::min(numbered_, at);
     child_list_.remove(at, 1);
+    standstill::element_changed();
 }
 
 void element::remove_children(int from, int to, html::view* v) {
@@ -303,6 +306,7 @@ bool element::arrange_children(tool::slice<tool::handle<node>> order, html::view
     const tool::array<tool::handle<node>> moved(order.skip(size_t(from)));  // the slice may be the very list
     child_list_.remove(from, moved.size());
     child_list_.insert(from, moved);
+    ancestor_names::forget();
     numbered_ = from;
     children_changed(v, content_added, from);
     if (v) restyle_scope::neighbours_changed(*v, *this, from, true);

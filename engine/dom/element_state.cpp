@@ -3,6 +3,7 @@
 #include "dom/document.h"
 #include "dom/element_extras.h"
 #include "dom/field_states.h"
+#include "dom/standstill.h"
 #include "foundation/name_registry.h"
 #include "foundation/text_convert.h"
 #include "style/animation/animation.h"
@@ -154,7 +155,12 @@ element_state element::derived_state(uint64_t mask) const {
     return element_state(s.all() & (mask | es::stored));
 }
 
-void element::set_stored_state(uint64_t mask, bool on) { state_.set(mask & es::stored, on); }
+// What comes down to an element with its style has been asked by nobody yet.
+void element::set_stored_state(uint64_t mask, bool on) {
+    const element_state before = state_;
+    state_.set(mask & es::stored, on);
+    if (!(state_ == before) && !has_flag(resolving_style)) standstill::element_changed();
+}
 
 bool element::is_state_taken(html::view* v, uint64_t mask, state_offer offer) {
     if (!v || !get_document() || !(mask & (es::current | es::checked))) return false;
@@ -189,6 +195,7 @@ bool element::apply_state(html::view* v, uint64_t mask) {
     const bool is_shown = v && get_document();
     if (element* above = is_shown && mask & es::current ? parent() : nullptr) v->clear_current_in(*above);
     state_.set_bits(mask);
+    standstill::element_changed();
     if (!is_shown) return true;
     if (mask & es::current) {
         event_behavior changed(this, this, behavior_code::current_state_change);
@@ -202,6 +209,7 @@ bool element::drop_state(html::view* v, uint64_t mask) {
     init_state_from_attributes();
     if (!v || !get_document()) {
         state_.clear_bits(mask);
+        standstill::element_changed();
         return true;
     }
     if (mask & es::owns_popup && v->popups().has_any_of(*this)) mask &= ~uint64_t(es::owns_popup);
@@ -211,6 +219,7 @@ bool element::drop_state(html::view* v, uint64_t mask) {
         if (mask == es::popup) return true;
     }
     state_.clear_bits(mask);
+    standstill::element_changed();
     state_changed(*v, mask, false);
     return true;
 }

@@ -7,6 +7,8 @@
 #include "dom/made_elements.h"
 #include "dom/search_border.h"
 #include "dom/search_memory.h"
+#include "dom/standstill.h"
+#include "dom/standstill.h"
 #include "foundation/text_convert.h"
 #include "style/ancestor_names.h"
 #include "style/style_rule.h"
@@ -293,9 +295,15 @@ bool is_lasting(const selector_test& test) {
            std::ranges::all_of(test.selectors, [](const auto& one) { return is_lasting(*one); });
 }
 
+// How long it holds what was found out about an element: until names or the tree change, or only in a standstill.
+enum class lasting { long_, short_ };
+
+// From then on, its style brings it no more states, and no control.
+bool is_settled(const element& e) { return e.has_style() && e.stored_state().has(element_state::ready); }
+
 // For "h2 ~ p": how far the children have been searched for an "h2". Else each of thousands of paragraphs would search
 // all that stand before it.
-outcome search_from_start(const element& e, const style_def& left, const search& s) {
+outcome search_from_start(const element& e, const style_def& left, const search& s, lasting answers) {
     struct progress {
         const element* scope = nullptr;
         bool leaves_notes = false;
@@ -303,19 +311,30 @@ outcome search_from_start(const element& e, const style_def& left, const search&
         int searched = 0;
         bool is_found = false;
     };
-    static thread_local std::unordered_map<const style_def*, progress> kept;  // until names or the tree change
-    static thread_local unsigned stamp = 0;
-    if (std::exchange(stamp, ancestor_names::stamp()) != stamp) kept.clear();
+    struct memory {
+        std::unordered_map<const style_def*, progress> kept;
+        std::pair<unsigned, unsigned> made_at;
+    };
+    static thread_local memory memories[2];
+    auto& [kept, made_at] = memories[int(answers)];
+    const std::pair now(ancestor_names::stamp(), answers == lasting::short_ ? standstill::number() : 0);
+    if (std::exchange(made_at, now) != now) kept.clear();
     const element& parent = *e.parent();
     progress p = kept[&left];
     if (p.scope != s.scope || p.leaves_notes != s.leaves_notes || p.parent != parent.uid())
         p = {s.scope, s.leaves_notes, parent.uid()};
     const int end = e.index();
+    bool is_kept = true;
     for (; !p.is_found && p.searched < end; p.searched += !p.is_found) {
         const element* sibling = parent.children()[size_t(p.searched)]->as_element();
-        p.is_found = sibling && match_chain(*sibling, left, s) == outcome::match;
+        if (!sibling) continue;
+        if (is_kept && answers == lasting::short_ && !is_settled(*sibling)) {
+            kept[&left] = p;
+            is_kept = false;
+        }
+        p.is_found = match_chain(*sibling, left, s) == outcome::match;
     }
-    kept[&left] = p;
+    if (is_kept) kept[&left] = p;
     return p.is_found && p.searched < end ? outcome::match : outcome::no_sibling_left;
 }
 
@@ -324,7 +343,10 @@ outcome match_siblings(const element& e, const style_def& left, const search& s)
     int passed = 0;
     for (const element* sibling = e.prev_element(); sibling; sibling = sibling->prev_element()) {
         constexpr int many = 16;
-        if (++passed == many && is_lasting(left)) return search_from_start(e, left, s);
+        if (++passed == many) {
+            if (is_lasting(left)) return search_from_start(e, left, s, lasting::long_);
+            if (standstill::number()) return search_from_start(e, left, s, lasting::short_);
+        }
         outcome result = match_chain(*sibling, left, s);
         if (result != outcome::mismatch || left.before == style_def::sibling::adjacent) return result;
     }

@@ -1,4 +1,5 @@
 #include "dom/document.h"
+#include "dom/standstill.h"
 #include "view/view.h"
 
 #include <vector>
@@ -15,6 +16,7 @@ bool text::set_text(tool::wchars characters, html::view* v) {
     if (characters == chars()) return false;
     char_data_ = tool::array<char16_t>(characters);
     marks_.clear();
+    standstill::element_changed();
     if (element* above = v ? parent() : nullptr) above->text_changed(*v);
     return true;
 }
@@ -30,6 +32,7 @@ void text::replace_chars(int from, int to, tool::wchars with, html::view* v) {
     }
     char_data_.remove_range(from, to - from);
     char_data_.insert_range(from, with);
+    standstill::element_changed();
     if (element* above = v ? parent() : nullptr) above->text_changed(*v);
 }
 
@@ -65,6 +68,7 @@ int text::merge_next(html::view* v) {
         marks_.push_range(more);
     }
     char_data_.push_range(next->chars());
+    standstill::element_changed();
     next->remove();
     if (element* above = v ? parent() : nullptr) above->text_changed(*v);
     return length;

@@ -1,6 +1,7 @@
 #include "style/restyle_scope.h"
 
 #include "dom/field_states.h"
+#include "dom/standstill.h"
 #include "style/ancestor_names.h"
 #include "style/presentational_attributes.h"
 #include "style/rule_index.h"
@@ -292,6 +293,7 @@ restyle_scope::reach restyle_scope::of_states(uint64_t states) const {
 }
 
 void restyle_scope::states_changed(view& v, element& e, uint64_t changed) {
+    standstill::element_changed();
     if (accessibility::listener::current) accessibility::tell_of_states(v, e, changed);
     changed &= e.state_dependency();
     document* page = changed ? e.get_document() : nullptr;

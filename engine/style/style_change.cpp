@@ -3,6 +3,7 @@
 #include "dom/document.h"
 #include "dom/element_extras.h"
 #include "dom/made_elements.h"
+#include "dom/standstill.h"
 #include "layout/layout_flow.h"
 #include "style/animation/animation_start.h"
 #include "style/counters.h"
@@ -50,6 +51,7 @@ void reattach_behaviors(view& v, element& e, const style& before, const style& n
         ~guard() { e.set_flag(element::attaching_behaviors, was); }
     } done{e, was_attaching};
     e.reconcile_behaviors(v, before.behavior, now.behavior);
+    if (&before != style::empty().get()) standstill::element_changed();  // they say what it holds
     if (e.tag == tag::input && !e.behaviors()) e.clear(&v);  // all that is in a field belongs to its control
     v.behaviors_changed(e, before.behavior, now.behavior);
 }

@@ -1,6 +1,7 @@
 // What has changed is gathered here, and mended in one commit.
 #include "dom/element_extras.h"
 #include "dom/replaced_parts.h"
+#include "dom/standstill.h"
 #include "foundation/scope.h"
 #include "layout/changed_items.h"
 #include "layout/flows/column_sheets.h"
@@ -174,6 +175,7 @@ void view::mend_changes() {
     {
         tool::auto_state guard(parts_->committing, true);
         const replaced_parts replaced;
+        const standstill now;
         mend_styles_and_boxes();
     }
     page_is_free();

@@ -346,6 +346,7 @@ TEST(Cascade, SeesWhatChangesInALongList) {
     laid_out_page page(list);
     element& first = *page.find(u"p");
     const auto last = [&] {
+        page.view->update();
         const html::style& s = page.view->root()->select_all(u"p").back()->used_style(*page.view);
         return std::pair(s.z_index.is_set(), s.zoom.is_set());
     };
@@ -355,6 +356,19 @@ TEST(Cascade, SeesWhatChangesInALongList) {
     first.clear_state(page.view.get(), html::element_state::checked);
     first.set_text(u"", page.view.get());
     EXPECT_EQ(last(), std::pair(false, true));
+}
+
+TEST(Cascade, SeesWhoMovesInALongList) {
+    std::string list = "<style>i ~ p { z-index: 1 }</style><body><i>x</i>";
+    for (int i = 0; i < 40; ++i) list += "<p>x</p>";
+    laid_out_page page(list);
+    element& body = *page.find(u"body");
+    const tool::handle<element> one = page.view->root()->select_all(u"p")[10];
+    EXPECT_TRUE(one->used_style(*page.view).z_index.is_set());
+    tool::array<tool::handle<html::node>> order(body.children());
+    std::reverse(order.begin(), order.end());
+    EXPECT_TRUE(body.arrange_children(order, page.view.get()));
+    EXPECT_FALSE(one->used_style(*page.view).z_index.is_set());
 }
 
 // Whatever classes come and go, and wherever elements move, the styles are those that the page would get anew.

@@ -14,7 +14,8 @@ b:only-of-type | p:nth-of-type(2) | :nth-child(2 of .k) | p:empty | i:not(:empty
 [data-n] | [data-n="1"] | [data-n^="1"] > b | [title~="x"] | :checked | :checked + * | :checked ~ p b | :disabled |
 :enabled + * | fieldset:disabled p | :read-only | input:empty | :link | a:not(:link) | :lang(de) | :lang(de) b |
 [dir="rtl"] b | li:first-child:last-child | ul > li + li | p:first-child + p | .k::before | .k b::after |
-:first-child::first-letter | .k::first-line""")
+:first-child::first-letter | .k::first-line | p:empty ~ * | [data-n] ~ p | p:has(b) ~ p | :nth-last-child(3) ~ p |
+i:not(:empty) ~ p | :disabled ~ * | :lang(de) ~ p | :nth-child(2 of .k) ~ p b""")
 
 BODY = """<div id=a><p id=p class=k>one <b>b</b></p><p id=q>two words</p><i id=i></i><p id=r>three <b>c</b></p></div>
 <fieldset id=f><input id=c type=checkbox><b>d</b> <p>four <b>e</b></p><input id=n value=x></fieldset>
