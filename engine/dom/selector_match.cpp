@@ -8,7 +8,6 @@
 #include "dom/search_border.h"
 #include "dom/search_memory.h"
 #include "dom/standstill.h"
-#include "dom/standstill.h"
 #include "foundation/text_convert.h"
 #include "style/ancestor_names.h"
 #include "style/style_rule.h"
