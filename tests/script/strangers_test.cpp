@@ -1,5 +1,7 @@
 // What pages of strangers can't do to the program around them, by searches, keys and endless work.
 #include "controls/frames/document_replacement.h"
+#include "dom/document.h"
+#include "dom/element_extras.h"
 #include "foundation/scope.h"
 #include "layout/paint/painting_patience.h"
 #include "script/endless_scripts.h"
@@ -225,6 +227,13 @@ TEST(Strangers, ArePaintedAsFarAsTheyAreQuick) {
         p.view->render(*picture.graphics, {});
         return picture.at(5, y) == tests::red;
     };
+    EXPECT_TRUE(is_painted(97));
+    {
+        html::document& theirs = *tests::find_in_frames(*p.view->root(), u"div")->get_document();
+        const tool::auto_state so_far(theirs.extras().slow_painting, html::longest_painting + 1);
+        EXPECT_FALSE(is_painted(97)) << "its slow pictures count together";
+        theirs.extras().paints_endlessly = false;
+    }
     EXPECT_TRUE(is_painted(97));
     const tool::auto_state first(html::longest_painting, -1), later(html::longest_later_painting, -1);
     EXPECT_TRUE(is_painted(2));
