@@ -4,6 +4,7 @@
 #include "foundation/scope.h"
 #include "layout/floats.h"
 #include "layout/layout_flow.h"
+#include "layout/out_of_flow_list.h"
 #include "style/computed_style.h"
 #include "view/view.h"
 
@@ -70,6 +71,42 @@ int paginate(view& v, element& e, page_break& page) {
     return is_inside ? 1 : count;
 }
 
+// Its margins and paddings need no sheet of their own. The background of the whole page is none of the body's.
+bool only_surrounds(const element& e) {
+    const layout_record& l = e.layout();
+    const style& s = e.used_style();
+    const bool is_empty = l.items.is_empty() || e.is_text_block();
+    const bool is_canvas = e.tag == tag::html || e.tag == tag::body;
+    const bool is_plain = s.background_color.is_transparent() && s.background_layers.is_empty();
+    const bool has_own_height = s.min_height.is_defined() || !(s.height.is_undefined_or_auto() || s.height.is_flex());
+    return !is_empty && !has_own_height && (l.border_widths + l.inner_border_widths).bottom == 0 &&
+           (is_plain || is_canvas);
+}
+
+// From this line of its content on. The last ones are asked first, as they lie lowest.
+bool has_boxes_below(view& v, element& e, int line) {
+    auto reaches_below = [&](element& box, int y) {
+        const layout_record& l = box.layout();
+        const int bottom = y + l.height + l.outer_insets().bottom;
+        return (bottom > line && !only_surrounds(box)) || has_boxes_below(v, box, line - y);
+    };
+    const layout_record& l = e.layout();
+    for (int i = l.items.size(); i-- > 0;) {
+        element& item = *l.items[i];
+        if (!item.is_out_of_flow(v) && !item.float_side(v) && reaches_below(item, item.layout().y)) return true;
+    }
+    if (const floats_ctx* floats = l.floats.get()) {
+        for (const floats_ctx::placed_float& f : floats->floats()) {
+            if (reaches_below(*f.box, f.box->layout().y)) return true;
+        }
+    }
+    if (!l.out_of_flow) return false;
+    const auto& placed = l.out_of_flow->in_painting_order(v, e);
+    return std::any_of(placed.begin(), placed.end(), [&](const out_of_flow_list::entry& p) {
+        return p.box->is_out_of_flow(v) && reaches_below(*p.box, p.get_place(v, e).y);
+    });
+}
+
 }  // namespace
 
 tool::array<page_extent> compute_pages(view& v, element& root, int page_height) {
@@ -83,6 +120,7 @@ tool::array<page_extent> compute_pages(view& v, element& root, int page_height) 
                          most_pages);
             break;
         }
+        if (top > 0 && !has_boxes_below(v, root, top)) break;
         const int next = top + page_height;
         page_break page = {top, next - 1, pages.size() + 1, 0, 0, next};
         const bool is_used = paginate_inside(v, root, page) || page.items;

@@ -89,6 +89,30 @@ TEST(PrintView, BreaksWhereItIsToldAndCutsNothing) {
     EXPECT_EQ(p.pages, 2);
 }
 
+TEST(PrintView, EndsWithTheLastSheetThatShowsSomething) {
+    constexpr struct {
+        const char* markup;
+        int pages;
+    } rows[] = {
+        {"<section class=last><p class=spaced>x</p></section>", 1},
+        {"<section class=last><p class=spaced>x</p></section>\n<section class=last><p class=spaced>x</p></section>\n",
+         2},
+        {"<body style='padding: 20px; background: yellow'><p class=last>x</p>", 1},
+        {"<div style='height: 100px'></div><p class=spaced>x</p>", 1},
+        {"<section class=last><p class=spaced>x</p></section><p>x</p>", 2},
+        {"<section class=last><p>x</p></section><div style='float: left'>x</div>", 2},
+        {"<body style='padding-bottom: 20px; position: relative'><p class=last>x</p>"
+         "<b style='position: absolute; top: 50px'>x</b>",
+         2},
+        {"<div style='background: yellow; padding-bottom: 200px'><p>x</p></div>", 2},
+        {"<div style='height: 200px'><p>x</p></div>", 2},
+    };
+    for (const auto& row : rows) {
+        const std::string styles = "<style>.last { page-break-after: always } .spaced { margin-bottom: 32px }</style>";
+        EXPECT_EQ(printed(styles + row.markup).pages, row.pages) << row.markup;
+    }
+}
+
 TEST(PrintView, WorksInTheStepsOfItsParent) {
     tool::handle<view> shown = new view;
     shown->on_size({100, 100});
