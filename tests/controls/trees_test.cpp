@@ -46,6 +46,40 @@ TEST(Trees, OpenAndCloseByKeys) {
     }
 }
 
+TEST(Trees, ArrowsGoOnFromTheIconThatWasClicked) {
+    const struct {
+        const char *type, *attributes, *keys, *shown, *options;
+        bool clicks = true;
+    } cases[] = {
+        {"tree-view", "", "Right", "11111", "Bread Fruits >+Apple Pear Milk"},
+        {"tree-view", "", "Left", "11001", "Bread >Fruits Apple Pear Milk"},
+        {"tree-view", "dir=rtl", "Right", "11001", "Bread >Fruits Apple Pear Milk"},
+        {"tree-view", "", "Down", "11111", "Bread Fruits >+Apple Pear Milk"},
+        {"tree", "", "Right", "11111", "Bread Fruits >+Apple Pear Milk"},
+        {"tree", "", "Left", "11001", "Bread Fruits Apple Pear Milk"},
+        {"tree-checkmarks", "", "Right", "11111", "Bread Fruits >Apple Pear Milk"},
+        {"tree-checkmarks", "", "Home Down Down", "11111", "Bread Fruits >Apple Pear Milk"},
+        {"tree-view", "", "Right", "11001", ">Bread Fruits Apple Pear Milk", false},
+    };
+    for (const auto& c : cases) {
+        list_page page((std::string("<widget id=list type=") + c.type + " " + c.attributes +
+                        "><option>Bread</option><option id=node><caption>Fruits</caption><option>Apple</option>"
+                        "<option>Pear</option></option><option>Milk</option></widget>")
+                           .c_str());
+        const tool::handle<gool::bitmap> picture = new gool::bitmap({400, 300}, false);
+        page.view->render_to_image(*picture);  // by then, the icons have their places
+        html::element& node = *page.find(u"#node");
+        const int beside = *c.attributes ? node.layout().width + 6 : -6;
+        const gool::point icon = node.position_in_view(*page.view) + gool::point{beside, 8};
+        page.view->set_focus(page.find(u"#list"));  // where the cursor is on the first one
+        page.mouse(html::mouse_code::move, icon);
+        if (c.clicks) page.click_at(icon);
+        page.press(c.keys);
+        EXPECT_EQ(shown(page), c.shown) << c.type << " " << c.attributes << ": " << c.keys;
+        EXPECT_EQ(page.options(), c.options) << c.type << " " << c.attributes << ": " << c.keys;
+    }
+}
+
 TEST(Trees, OpenByTheirIconsAndByDoubleClicks) {
     list_page page(tree_of("tree-view").c_str());
     const tool::handle<gool::bitmap> picture = new gool::bitmap({400, 300}, false);

@@ -25,9 +25,26 @@ void atree::open(view& v, element& node, bool on) {
     v.post_event(event_behavior(&node, &node, on ? control_code::expand : control_code::collapse));
 }
 
+bool atree::set_current_item(view& v, element& list, element& item, unsigned modifiers, bool also_check) {
+    clicked_node_.reset();
+    return select_ctl::set_current_item(v, list, item, modifiers, also_check);
+}
+
+// A click on an icon chooses nothing, but while nothing is chosen, the arrows go on from there.
+void atree::find_start(view& v, element& list, bool needs_one) {
+    const tool::handle<element> node = clicked_node_.lock();
+    tool::handle<element> item = node && !checked_item() && list.contains(node.get()) ? node : nullptr;
+    if (item && !is_item(v, list, *item)) item = item->first_element();
+    if (item && !is_item(v, list, *item)) item = nullptr;
+    if (!item && !current_item() && needs_one) item = step_to_item(v, list, nullptr, true);
+    if (item && list.contains(item.get())) set_current_item(v, list, *item, 0, false);
+}
+
 bool atree::handle_key(view& v, element& list, event_key& k) {
-    const bool is_arrow = k.key_code == key::right || k.key_code == key::left;
-    if (k.code_word != event_key::down || !is_arrow) return select_ctl::handle_key(v, list, k);
+    const bool is_aside = k.key_code == key::right || k.key_code == key::left;
+    const bool is_arrow = is_aside || k.key_code == key::down || k.key_code == key::up;
+    if (k.code_word == event_key::down && is_arrow) find_start(v, list, is_aside);
+    if (k.code_word != event_key::down || !is_aside) return select_ctl::handle_key(v, list, k);
     const tool::handle<element> now = current_item();
     if (!now) return false;
     const bool opens = (k.key_code == key::right) != list.has_state(element_state::rtl);
@@ -70,9 +87,10 @@ bool tree_ctl::toggle(view& v, element& list, element* item, bool by_keyboard) {
 }
 
 bool tree_ctl::handle_mouse(view& v, element& list, event_mouse& m) {
-    if (m.code_word == mouse_code::down && m.icon_element != &list && is_node(m.icon_element.get()))
-        return toggle(v, list, m.icon_element->first_element(), false);
-    return select_ctl::handle_mouse(v, list, m);
+    if (m.code_word != mouse_code::down || m.icon_element == &list || !is_node(m.icon_element.get()))
+        return select_ctl::handle_mouse(v, list, m);
+    clicked_node_ = m.icon_element;
+    return toggle(v, list, m.icon_element->first_element(), false);
 }
 
 bool tree_ctl::on_item_mouse(view& v, element& list, event_mouse& m, element& item) {
@@ -104,6 +122,7 @@ bool tree_view_ctl::handle_mouse(view& v, element& list, event_mouse& m) {
     if (!node || node == &list || !is_node(node.get())) return select_ctl::handle_mouse(v, list, m);
     if (m.code_word == mouse_code::up) return true;
     if (m.code_word != mouse_code::down) return select_ctl::handle_mouse(v, list, m);
+    clicked_node_ = node;
     return is_open(*node) ? collapse(v, list, *node, false) : expand(v, list, *node, false);
 }
 

@@ -15,6 +15,13 @@ protected:
     virtual bool expand(view&, element& list, element& item, bool by_keyboard) = 0;
     virtual bool collapse(view&, element& list, element& item, bool by_keyboard) = 0;
     static void open(view&, element& node, bool on);
+
+    bool set_current_item(view&, element& list, element& item, unsigned modifiers, bool also_check) override;
+
+    tool::weak_handle<element> clicked_node_;  // by its icon, since there is this current item
+
+private:
+    void find_start(view&, element& list, bool needs_one);
 };
 
 // Its items are the captions of the nodes, and the options without others.
