@@ -282,7 +282,7 @@ void element::draw(html::view& v, gool::graphics& g, gool::point at) {
 
     const gool::rectf box = border_box(*this).translated(at).to_rectf();
     tool::handle<gool::filter_graph_builder> filter;
-    if (keep->filter) filter = make_filter(v, *this, g, *keep->filter, box);
+    if (keep->filter && painting_patience::allows_filters()) filter = make_filter(v, *this, g, *keep->filter, box);
     element_painter painter(v, *this, g, at);
     const bool is_masked = has_mask(*keep);
     if (!filter && !is_masked && opacity == 255) return painter.paint_layers(has_background);

@@ -32,9 +32,11 @@ bool painting_patience::has_many_lines(const gool::path& p) {
 }
 
 bool painting_patience::ask() {
-    constexpr unsigned seldom = 8;  // the question costs more than most elements
-    return is_over_ || (++asked_ % seldom == 0 && look());
+    constexpr unsigned seldom = 8;  // the question costs more than most elements, but for those of slow pages
+    return is_over_ || ((++asked_ % seldom == 0 || page_->extras().slow_painting) && look());
 }
+
+bool painting_patience::was_over() const { return page_->extras().paints_endlessly; }
 
 bool painting_patience::look() {
     element_extras& page = page_->extras();

@@ -23,12 +23,15 @@ public:
     static bool is_over() { return now_ && now_->ask(); }
     // Around what may take seconds by itself: looks at the clock each time.
     static bool is_over_by_now() { return now_ && (now_->is_over_ || now_->look()); }
+    // Pages that took too long once do without filters: a single one may take seconds.
+    static bool allows_filters() { return !now_ || !now_->was_over(); }
     // Whether to fill it would take long by itself, when nobody is asked.
     static bool is_tangle(const gool::path& p) { return now_ && has_many_lines(p); }
 
 private:
     bool ask();
     bool look();
+    bool was_over() const;
     int64_t work() const;
     static bool has_many_lines(const gool::path&);
 

@@ -304,7 +304,7 @@ void paint_element(view& v, element& e, element& root, gool::graphics& g) {
     constexpr float farthest_filter = 100;  // blurs and shadows reach out
     std::optional<gool::layer> layer;
     const bool is_masked = has_mask(s);
-    const bool is_filtered = s.filter && !s.filter->items.is_empty();
+    const bool is_filtered = s.filter && !s.filter->items.is_empty() && painting_patience::allows_filters();
     const bool is_group = is_masked || is_filtered;
     // What is drawn at once needs no layer.
     if (!is_group && data->outline && !(data->fill && data->stroke) && e.children().is_empty())
