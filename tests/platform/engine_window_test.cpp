@@ -223,6 +223,38 @@ TEST_F(EngineWindow, ShowsWhatLayBelowADialogBeforeItsAnswerIsUsed) {
     parent->host().close(true);
 }
 
+TEST_F(EngineWindow, ShowsWhatLayBelowAMenuWhileItsCommandWorks) {
+    constexpr unsigned green = 0x00FF00, red = 0xFF0000;
+    const tool::handle<page_view> view = open(
+        "<html style='background: #0F0'><body style='margin: 0'><button type=menu style='width: 100px; height: 20px'>"
+        "<menu style='background: #F00; width: 100px'><li style='background: #F00; height: 90px'></li></menu>");
+    ASSERT_TRUE(run_until([&] { return color_at(150, 170) == green && has_keyboard(*view); }));
+    desktop.click(150, 110);
+    ASSERT_TRUE(run_until([&] { return color_at(150, 170) == red; })) << std::hex << color_at(150, 170);
+    unsigned meanwhile = 0;
+    bool is_open = false;
+    const html::element& menu = *view->root()->select_first(u"menu");
+    struct command final : tool::resource_x<command, html::ctl> {
+        tool::string name() const override { return "command"; }
+        bool handle_behavior_event(html::view&, html::element&, html::event_behavior& e) override {
+            if (e.code_word == html::behavior_code::item_chosen) work();
+            return false;
+        }
+        std::function<void()> work;
+    };
+    const tool::handle<command> listener = new command;
+    listener->work = [&] {
+        for (int i = 0; i < 100 && (meanwhile = color_at(150, 170)) != green; ++i) usleep(10'000);
+        is_open = menu.is_shown_as_popup();
+    };
+    view->root()->attach_behavior(*view, listener);
+    desktop.click(150, 170);
+    EXPECT_TRUE(run_until([&] { return meanwhile && !menu.is_shown_as_popup(); }));
+    EXPECT_EQ(meanwhile, green) << std::hex << meanwhile;
+    EXPECT_TRUE(is_open) << "for the command";
+    view->host().close(true);
+}
+
 // The mouse lies elsewhere, so that only the focus leads keys to a window.
 TEST_F(EngineWindow, WhatIsTypedAfterADialogIsForTheWindowBehind) {
     const tool::handle<page_view> parent = open("<input id=field autofocus>");

@@ -75,7 +75,7 @@ bool menu_ctl::set_current(view& v, element& menu, element* item, bool delayed) 
     return true;
 }
 
-// The page hears of it while the menus are still there.
+// The page hears of it while the menus are still open. People don't see them any longer: the command may take its time.
 void menu_ctl::activate_item(view& v, element& menu, element& item, int reason) {
     const tool::handle<element> keep_menu(&menu), keep(&item);
     if (item.is_disabled()) return;
@@ -87,6 +87,7 @@ void menu_ctl::activate_item(view& v, element& menu, element& item, int reason) 
     const menu_chain chain(v, menu);
     event_behavior click(v.popups().owner_of(menu), &item, behavior_code::item_chosen, reason);
     if (reason == by_mouse) click.in_view = v.mouse().position();
+    if (chain.outermost) v.popups().conceal(*chain.outermost);
     v.send_event(click);
     v.post([&v, chain, keep_menu] { chain.close(v, *keep_menu); });
 }

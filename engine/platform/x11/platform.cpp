@@ -48,7 +48,7 @@ window* platform::find_window(Window id) const {
 void platform::forget_window(window& w) {
     drops.remove(w);
     std::erase(windows, &w);
-    if (w.kind() == wing::window_kind::popup) watch_presses();
+    if (w.kind() == wing::window_kind::popup) return watch_presses();  // no window manager has anything to take away
     const wing::window* below = has_compositor ? nullptr : w.owner();
     if (!below || below->state() == wing::window_state::hidden || below->state() == wing::window_state::minimized)
         return;
@@ -295,6 +295,8 @@ void platform::hand_over_uncovered() {
     const auto tells_of_it = [](Display*, XEvent* e, XPointer) -> int {
         return e->type == Expose || e->type == VisibilityNotify;
     };
+    if (server->is_lost) return;
+    x().XSync(server->display, false);  // has popups taken away
     const unsigned long since = std::exchange(uncovers_since_, 0);
     for (bool is_waiting = since; !server->is_lost;) {
         XEvent e;

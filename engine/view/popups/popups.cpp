@@ -2,6 +2,7 @@
 
 #include "dom/document.h"
 #include "dom/element_extras.h"
+#include "platform/wing/wing.h"
 #include "style/restyle_scope.h"
 #include "view/events/event_way.h"
 #include "view/in_page.h"
@@ -134,6 +135,16 @@ void view_popups::close(element& e) {
     view_.send_event(dismissed);
     if (document* page = find(e) ? nullptr : e.get_document()) page->drop_popup(view_, e);
     view_.recheck_mouse();
+}
+
+void view_popups::conceal(element& e) {
+    bool any = false;
+    for (const tool::handle<popup>& p : tool::array(shown_)) {
+        if (!p->window || !is_inside_in_view(*p->root, e)) continue;
+        p->window->close();
+        any = true;
+    }
+    if (any) wing::paint_uncovered();
 }
 
 // Each may have opened those that come after it.

@@ -119,6 +119,8 @@ public:
     bool show(element&, element* owner, const popup_params& = {});
     // What was opened from inside it closes first. If it had the focus, that goes back to where it came from.
     void close(element& root);
+    // Nobody sees it any longer, nor what was opened from inside it. For all others it is open until it closes.
+    void conceal(element& root);
     void close_in(element&);             // those opened from inside it
     void close_beside_owners(element&);  // of these, the ones whose place is that of their owner
     void close_beside(element& press);   // unless somebody knows better
