@@ -45,15 +45,19 @@ public:
     double of_film() { return drawn_letters_ + of_layers(film_["layers"]); }
 
 private:
-    // They work on many pixels. Nearly all effects blur or move them, but for those that only change colours.
+    // They work on many pixels. Nearly all effects blur or move them, but for those that only change colours, and for
+    // controls, by which authors move the rest: a figure may have hundreds of these.
     static constexpr double layer = 10, effect = 500, color_effect = 100;
+    static double of_effect(const json& one) {
+        const int type = int(number(one["ty"]));
+        if (type >= 20 && type <= 24) return color_effect;
+        const std::string_view name = text(one["mn"]);
+        const bool is_control = name.empty() || name.starts_with("Pseudo/") || name.ends_with(" Control");
+        return is_control && type < 20 ? 0 : effect;
+    }
     static double of_effects(const json& list) {
-        constexpr int first_of_colors = 20, last_of_colors = 24;
         double sum = 0;
-        for (const json& each : items(list)) {
-            const double type = number(each["ty"]);
-            sum += type >= first_of_colors && type <= last_of_colors ? color_effect : effect;
-        }
+        for (const json& each : items(list)) sum += of_effect(each);
         return sum;
     }
 
@@ -91,8 +95,9 @@ private:
         std::unordered_map<int, double> by_number;
         for (const json& each : items(list)) {
             double outlines = 0;
-            all.push_back(layer + of_effects(each["ef"]) + of_effects(each["sy"]) + of_composition(each) +
-                          of_shapes(each["shapes"], outlines) + double(count_letters(each)) * most_of_letter_);
+            all.push_back(layer + of_effects(each["ef"]) + double(items(each["sy"]).size()) * effect +
+                          of_composition(each) + of_shapes(each["shapes"], outlines) +
+                          double(count_letters(each)) * most_of_letter_);
             by_number[int(number(each["ind"], -1))] = all.back();
         }
         double sum = 0;

@@ -103,6 +103,11 @@ TEST(LottieWork, RefusesWhatNobodyWaitsFor) {
         for (int i = 0; i < levels; ++i) all += "]}";
         return all;
     };
+    const auto with_effects = [](int count, const std::string& one) {
+        std::string all = one;
+        while (--count) all += "," + one;
+        return R"({"ty":4,"op":60,"shapes":[],"ef":[)" + all + "]}";
+    };
     const std::string letters =
         R"({"ty":5,"op":60,"t":{"d":{"k":[{"t":0,"s":{"t":")" + std::string(500, 'a') + "\"}}]}}}";
     const struct {
@@ -120,6 +125,8 @@ TEST(LottieWork, RefusesWhatNobodyWaitsFor) {
         {"as many later", film(shapes(repeated(6, R"([{"t":0,"s":[1]},{"t":9,"s":[30]}])"))), false},
         {"groups in groups", film(shapes(nested(20))), true},
         {"too deep for the stack", film(shapes(nested(100'000))), false},
+        {"a figure moved by controls", film(with_effects(500, R"({"ty":5,"mn":"Pseudo/arm"})")), true},
+        {"blurred again and again", film(with_effects(500, R"({"ty":29,"mn":"Pseudo/arm"})")), false},
         {"letters that are drawn",
          film(letters, composition("a", shapes(repeated(1, "1000"))), R"({"ch":"a","data":{"op":60,"refId":"a"}})"),
          false},
