@@ -51,6 +51,26 @@ TEST(TextBlock, GiveBlocksLinesOfTheirOwn) {
     EXPECT_EQ(text_of(page).paragraph->lines().size(), 3);
 }
 
+TEST(TextBlock, EndALineBehindABoxThatIsWiderThanIt) {
+    const std::string box = "<b style='display:inline-block;width:120px'></b>";
+    const struct {
+        std::string content;
+        int lines;
+    } rows[] = {
+        {box + "<br>x", 2},
+        {box + " <br>x", 2},
+        {"<i style='padding-right:5px'>" + box + "</i><br>x", 2},
+        {"<i style='word-break:break-all'>" + box + "<br>x</i>", 2},
+        {box + "<br><br>x", 3},
+        {box + "<b style='display:inline-block'></b><br>x", 3},
+        {box + " x", 2},
+    };
+    for (const auto& row : rows) {
+        tests::laid_out_page page("<p class=t style='width:100px'>" + row.content);
+        EXPECT_EQ(text_of(page).paragraph->lines().size(), row.lines) << row.content;
+    }
+}
+
 TEST(TextBlock, MayHaveLinesWithoutHeight) {
     tests::laid_out_page page("<p class=t style='line-height:0'>one<br>two");
     const auto& lines = text_of(page).paragraph->lines();

@@ -26,8 +26,8 @@ filled_line line_breaker::fill_line(float y) {
         float space = 0;
         const float width = group_width(word_, stop, space);
         const float used = line.used + line.space + width;
-        const bool has_room =
-            !rules_.wraps || (rules_.hyphen_width > 0 ? fits(line, stop, used, space) : is_enough(line, used));
+        const bool has_room = !rules_.wraps || hangs_out(line, stop) ||
+                              (rules_.hyphen_width > 0 ? fits(line, stop, used, space) : is_enough(line, used));
         const bool may_divide = word(word_).is_divisible || (rules_.splits_words && line.items == 0);
         if (!has_room && may_divide && !object(word_) && !word(word_).is_whole) {
             if (!divide_word(line)) break;
@@ -104,6 +104,12 @@ bool line_breaker::fits(const filled_line& line, int end, float used, float spac
         end = next;
     }
     return is_in_room && line.items == 0;
+}
+
+// Spaces and forced breaks end the line that they come behind, however long it is.
+bool line_breaker::hangs_out(const filled_line& line, int end) const {
+    const text_word& w = word(word_);
+    return line.items > 0 && end == word_ + 1 && w.object < 0 && w.spaces == w.start;
 }
 
 void line_breaker::pass_word(filled_line& line) {

@@ -105,6 +105,7 @@ private:
     int group_end(int from) const;
     float group_width(int from, int end, float& space) const;
     bool fits(const filled_line&, int end, float used, float space) const;
+    bool hangs_out(const filled_line&, int end) const;
     void start(filled_line&);
     void meet_float(filled_line&, float room);
     bool take_whole_words(filled_line&);
