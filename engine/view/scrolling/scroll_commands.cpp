@@ -5,6 +5,7 @@
 #include "style/computed_style.h"
 #include "view/events/delivery.h"
 #include "view/events/event_way.h"
+#include "view/focus/focus.h"
 #include "view/input/key_codes.h"
 #include "view/popups/popups.h"
 #include "view/scrolling/scroll_animator.h"
@@ -105,6 +106,9 @@ bool scroll_by_key(view& v, int key) {
     };
     for (const auto& row : keys) {
         if (row.key != key) continue;
+        // Where people write, the other keys move the caret, also when it can't go further.
+        const bool is_by_page = key == key::page_up || key == key::page_down;
+        if (v.focus().takes_text() && !is_by_page) return false;
         element* focus = v.focus_element() ? v.focus_element() : v.root();
         const tool::handle<element> container = find_scrolling_container(v, focus, row.vertical);
         event_scroll scroll(container, row.command, row.vertical, 0, 0, 0);

@@ -57,6 +57,26 @@ TEST(Scrolling, GoesAsFarAsTheWheelAndTheKeysSay) {
     EXPECT_EQ(own.at(), 50);
 }
 
+TEST(Scrolling, LeavesTheKeysOfTheCaretToFields) {
+    const struct {
+        std::string field;
+        const char* keys;  // that scroll: down, end, page down
+    } rows[] = {{"<input value=a>", "---"},   {"<input type=password>", "---"},    {"<htmlarea>a</htmlarea>", "---"},
+                {"<input type=date>", "--p"}, {"<input value=a readonly>", "d--"}, {"<button>a</button>", "dep"}};
+    for (const auto& row : rows) {
+        scrolled_page page("", "<div id=field>" + row.field + "</div><p style='height:1000px'></p>");
+        page.view->set_focus(page.find(u"#field > *"));
+        page.rest();
+        std::string scrolled;
+        for (const auto& [key, sign] : {std::pair(key::down, 'd'), {key::end, 'e'}, {key::page_down, 'p'}}) {
+            page.key(key);
+            scrolled += page.rest() > 0 ? sign : '-';
+            page.view->scroll_to(*page.find(u"#box"), {}, false);
+        }
+        EXPECT_EQ(scrolled, row.keys) << row.field;
+    }
+}
+
 // What hangs out of a box, or is positioned, can be scrolled to like everything else; what is cut off, stays in sight
 // or has begun before the beginning can't.
 TEST(Scrolling, ReachesWhatHangsOutOfItsContent) {
