@@ -3,6 +3,7 @@
 #include "layout/layout_flow.h"
 #include "layout/layout_record.h"
 #include "style/computed_style.h"
+#include "view/accessibility/roles.h"
 #include "view/events/delivery.h"
 #include "view/events/event_way.h"
 #include "view/focus/focus.h"
@@ -58,6 +59,14 @@ int step_from(view& v, element& e, bool vertical, int from, bool forth, bool by_
     return forth ? from + distance : from - distance;
 }
 
+// Keys that move a caret or a choice leave the page around it where it is, also when they lead no further.
+bool stays_within_focus(view& v, int key) {
+    using kind = accessibility::control_kind;
+    const int is = v.focus_element() ? v.focus_element()->role() : 0;
+    if (is == kind::drop_down || is == kind::list || is == kind::multiple_list || is == kind::tree) return true;
+    return v.focus().takes_text() && key != key::page_up && key != key::page_down;
+}
+
 }  // namespace
 
 gool::point get_scroll_target(const element& e) {
@@ -106,11 +115,9 @@ bool scroll_by_key(view& v, int key) {
     };
     for (const auto& row : keys) {
         if (row.key != key) continue;
-        // Where people write, the other keys move the caret, also when it can't go further.
-        const bool is_by_page = key == key::page_up || key == key::page_down;
-        if (v.focus().takes_text() && !is_by_page) return false;
         element* focus = v.focus_element() ? v.focus_element() : v.root();
         const tool::handle<element> container = find_scrolling_container(v, focus, row.vertical);
+        if (container != focus && stays_within_focus(v, key)) return false;
         event_scroll scroll(container, row.command, row.vertical, 0, 0, 0);
         return container && v.send_event(scroll);
     }

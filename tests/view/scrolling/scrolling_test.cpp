@@ -57,12 +57,18 @@ TEST(Scrolling, GoesAsFarAsTheWheelAndTheKeysSay) {
     EXPECT_EQ(own.at(), 50);
 }
 
-TEST(Scrolling, LeavesTheKeysOfTheCaretToFields) {
+TEST(Scrolling, LeavesTheirKeysToFieldsAndLists) {
     const struct {
         std::string field;
         const char* keys;  // that scroll: down, end, page down
-    } rows[] = {{"<input value=a>", "---"},   {"<input type=password>", "---"},    {"<htmlarea>a</htmlarea>", "---"},
-                {"<input type=date>", "--p"}, {"<input value=a readonly>", "d--"}, {"<button>a</button>", "dep"}};
+    } rows[] = {{"<input value=a>", "---"},
+                {"<input type=password>", "---"},
+                {"<htmlarea>a</htmlarea>", "---"},
+                {"<input type=date>", "--p"},
+                {"<select><option>a</select>", "---"},
+                {"<select size=3><option>a</select>", "---"},
+                {"<input value=a readonly>", "d--"},
+                {"<button>a</button>", "dep"}};
     for (const auto& row : rows) {
         scrolled_page page("", "<div id=field>" + row.field + "</div><p style='height:1000px'></p>");
         page.view->set_focus(page.find(u"#field > *"));
