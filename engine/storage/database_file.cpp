@@ -40,7 +40,8 @@ bool make_folder(const tool::string& folder) {
 
 [[noreturn]] void refuse(const tool::string& path, bool is_writable, int error) {
     const char* reason = strerrordesc_np(error);  // in the language of the other messages
-    if (error == EWOULDBLOCK) reason = "this program or another one has it open already";
+    // Scripts look for the last three words.
+    if (error == EWOULDBLOCK) reason = "this program or another one has it open, so it is in use";
     if (error == EISDIR) reason = "this is a folder";
     if (error == ENOENT && is_writable)
         reason = ::access(folder_of(path).c_str(), F_OK) == 0 ? "its folder takes no files" : "its folder can't be made";

@@ -10,7 +10,7 @@ function openFile() {
     file.root.notes[0];  // read now: a disk may have lost the list
     return file;
   } catch (error) {
-    const why = reason(error), isOpen = why.endsWith("in use");
+    const why = reason(error), isOpen = why.endsWith("is in use");
     Window.this.modal({
       type: isOpen ? "information" : "alert", caption: "Notes",
       content: isOpen ? "Your notes are open in another window." : `Your notes can’t be opened: ${why}. They are in ${notesFile}.`

@@ -218,8 +218,8 @@ TEST_F(Storage, SavesWhenThePageCloses) {
     page.expect(
         {{"r = open(file).root; [r.n, +r.date].join()", "1,5"},
          {"r.n = 2; open(file)",
-          "InternalError: Storage error: Failed to create database file: this program or another one has it open "
-          "already\n"}});
+          "InternalError: Storage error: Failed to create database file: this program or another one has it open, "
+          "so it is in use\n"}});
 }
 
 TEST_F(Storage, LeavesOtherFilesAlone) {
