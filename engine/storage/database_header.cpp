@@ -36,13 +36,12 @@ dbEngine::dbEngine(std::unique_ptr<dbFile> file, bool is_writable, int pages_in_
     check_header();
     if (file_->cipher) std::memcpy(file_->cipher->vector.data(), header_.vector, sizeof header_.vector);
     cache_.emplace(*file_, committed().file_size, pages_in_memory_);
-    // Both roots say the same now, but for their indexes.
+    // Both roots say the same now, but for their indexes. What an interrupted transaction did to the working one, a
+    // writer undoes; a reader leaves the file as it is, and does with the committed one.
     working() = committed();
-    std::swap(working().index, working().shadow_index);
+    if (is_writable || !header_.is_dirty) std::swap(working().index, working().shadow_index);
     // What is left can still be read. A writer would fill the rest with zeros, and then nobody could tell any more.
-    const bool is_cut = lacks_end();
-    if (is_cut && is_writable) refuse("The end of the database file is missing; what is left can only be read");
-    if (header_.is_dirty && !is_writable && !is_cut) refuse("Can not open dirty file in read only mode");
+    if (is_writable && lacks_end()) refuse("The end of the database file is missing; what is left can only be read");
     const auto has_index = [&](const root_record& r) { return entry(r, 0) == is_free && !entry(r, 1) && !entry(r, 2); };
     if (!has_index(committed()) && !has_index(working())) refuse("Wrong key, or not a database");
     match_indexes();

@@ -167,8 +167,17 @@ void expect_sound(disk image, const history& h, size_t steps) {
     size_t last = h.states.size() - 1;
     while (h.states[last].committed_at > steps) --last;
     try {
+        // Who only reads sees the same, and leaves the file alone.
+        std::optional<state> read;
+        const size_t writes = image.log.size();
+        if (constexpr size_t is_initialised = 8; image.content.size() > 8 && image.content[is_initialised]) {
+            dbEngine reader(image.open(), false, 8);
+            read = content_of(reader);
+        }
+        EXPECT_EQ(image.log.size(), writes);
         dbEngine opened(image.open(), true);
         const state shown = content_of(opened);
+        if (read) EXPECT_TRUE(*read == shown);
         EXPECT_TRUE(shown == h.states[last].content ||
                     (last + 1 < h.states.size() && shown == h.states[last + 1].content));
         collect_garbage(opened);

@@ -222,6 +222,16 @@ TEST_F(Storage, SavesWhenThePageCloses) {
           "so it is in use\n"}});
 }
 
+// As a backup, or when the program was killed.
+TEST_F(Storage, ReadsACopyOfAnOpenFile) {
+    tests::script_page page(markup);
+    page.expect({{"again().root = {n: 1}; db.commit(); db.root.n = 2", "2"}});
+    std::filesystem::copy_file(file, file + "2");
+    const std::string before = content_of(file + "2");
+    page.expect({{"copy = open(file + '2', false); n = copy.root.n; copy.close(); n", "1"}});
+    EXPECT_EQ(content_of(file + "2"), before);
+}
+
 TEST_F(Storage, LeavesOtherFilesAlone) {
     const auto refuses = [&](const char* text, const char* problem) {
         const std::string before = content_of(file);
