@@ -189,6 +189,23 @@ TEST(PopupMenus, MayBePanelsWithoutAPlaceForTheFocus) {
     EXPECT_EQ(page.open(), "");
 }
 
+// Such as suggestions below a field.
+TEST(Popups, CloseByEscapeBeforeItCancels) {
+    for (const char* around : {"form", "section"}) {
+        const std::string markup = std::string("<") + around + "><input id=field><button id=no role=cancel-button>No" +
+                                   "</button></" + around + "><div id=list style='display: none'>Tea</div>";
+        menu_page page(markup.c_str());
+        page.view->popups().show(*page.find(u"#list"), page.find(u"#field"));
+        ASSERT_EQ(page.open(), "list ");
+        page.press("Escape");
+        EXPECT_EQ(page.open(), "") << around;
+        EXPECT_EQ(page.chosen(), "") << around;
+        EXPECT_EQ(page.focus(), "field") << around;
+        page.press("Escape");
+        EXPECT_EQ(page.chosen(), "no ") << around;
+    }
+}
+
 TEST(Menus, RunTheirCommands) {
     for (const char* field : {"<input id=field value=12>", "<input id=field type=integer step=1 value=12>",
                               "<htmlarea id=field>12</htmlarea>"}) {

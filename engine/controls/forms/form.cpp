@@ -7,6 +7,7 @@
 #include "view/events/script_members.h"
 #include "view/input/key_codes.h"
 #include "view/input/keyboard.h"
+#include "view/popups/popups.h"
 #include "view/view.h"
 
 namespace html::behavior {
@@ -121,6 +122,7 @@ bool form_ctl::handle_key(view& v, element& form, event_key& k) {
         find_below(form, [&](const element& e) { return e.get_attribute(attr::role) == role && !e.is_disabled(); });
     if (!button && (cancels || k.target->tag != tag::input)) return false;
     if (!button) button = find_below(form, submits);
+    if (cancels && v.popups().close_above(button.get())) return true;
     if (button) {
         method_call click;
         return !button->is_disabled() && button->call_behavior_method(v, click);

@@ -11,6 +11,7 @@
 #include "view/input/key_codes.h"
 #include "view/input/keyboard.h"
 #include "view/popups/context_menu.h"
+#include "view/popups/popups.h"
 #include "view/scrolling/scroll_commands.h"
 #include "view/view.h"
 
@@ -128,6 +129,7 @@ bool keyboard_input::press_accelerator(int key, unsigned modifiers) {
         const tool::wchars role = is_enter ? u"default-button" : u"cancel-button";
         const tool::handle<element> button = find_to_press(
             view_, false, [&](const element& e) { return e.get_attribute(attr::role) == role && !e.is_disabled(); });
+        if (key == key::escape && view_.popups().close_above(button.get())) return true;
         if (button) return press(view_, *button);
     }
     return scroll_by_key(view_, key) || press_access_key(view_, key, modifiers);

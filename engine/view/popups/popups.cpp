@@ -186,6 +186,17 @@ void view_popups::close_tooltips() {
     close_if([](const popup& p) { return p.params.kind == window_kind::element_popup; });
 }
 
+bool view_popups::close_above(const element* button) {
+    for (int i = shown_.size(); i-- > 0;) {
+        const tool::handle<popup> p = shown_[i];
+        if (p->flight || p->params.kind == window_kind::element_popup) continue;
+        if (button && is_inside_in_view(*button, *p->root)) return false;
+        close(*p->root);
+        return true;
+    }
+    return false;
+}
+
 // In the window that was pressed, all popups opened from there close, unless somebody knows better.
 void view_popups::close_beside(element& pressed) {
     if (shown_.is_empty()) return;

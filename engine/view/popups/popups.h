@@ -126,6 +126,8 @@ public:
     void close_beside(element& press);   // unless somebody knows better
     void close_outside(const element&);  // but for the one that the element is in
     void close_tooltips();
+    // What Escape does before it presses a button: the latest one closes, unless the button lies in it.
+    bool close_above(const element* button);
     // ---- flights.cpp. An element that flies already goes on to the new place.
     void take_off(element&, const flight&);
     void land(element&);
