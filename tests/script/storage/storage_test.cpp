@@ -222,6 +222,18 @@ TEST_F(Storage, SavesWhenThePageCloses) {
           "so it is in use\n"}});
 }
 
+// The application of examples/notes tells by the message what has happened.
+TEST_F(Storage, TellsApplicationsThatAFileIsInUse) {
+    std::ofstream(folder + "/store.js")
+        << "const modal = box => { globalThis.said = box.content; }, Window = {this: {modal, close() {}}};\n"
+        << "const notesFile = globalThis.file;\n"
+        << content_of(SOURCE_FOLDER "/examples/notes/store.js");
+    tests::script_page page(markup);
+    page.eval(("again(); import('file://" + folder + "/store.js').catch(() => {}); 1").c_str());
+    page.settle();
+    page.expect({{"said", "Your notes are open in another window."}});
+}
+
 // As a backup, or when the program was killed.
 TEST_F(Storage, ReadsACopyOfAnOpenFile) {
     tests::script_page page(markup);
