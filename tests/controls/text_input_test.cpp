@@ -309,6 +309,23 @@ TEST(TextInput, HasItsSelectionDragged) {
     EXPECT_EQ(page.find(u"#full")->get_text_content(), u"1a");
 }
 
+// Nor does anybody around the page get to read it. Who presses into the selection selects anew.
+TEST(TextInput, HasNoPasswordsDragged) {
+    field_page page("<input id=f type=password value='abc&#x1F600;' style='width: 300px'>");
+    int drags = 0;
+    page.view->mouse().drags.run_in_window = [&](html::drag_request&) { return ++drags > 0; };
+    page.write(u"{Ctrl+KeyA}");
+    html::ctl& field = *page.field->behaviors();
+    EXPECT_EQ(field.selected_text(*page.view, *page.field), u"••••");
+    const gool::point from = page.place_of(1), to = page.place_of(3);
+    page.mouse(tests::mouse_code::down, from, 1);
+    page.mouse(tests::mouse_code::move, to, 1);
+    page.mouse(tests::mouse_code::up, to, 1);
+    EXPECT_EQ(drags, 0);
+    EXPECT_EQ(field.text_before_caret(*page.view, *page.field, 9), u"•");
+    EXPECT_EQ(field.text_after_caret(*page.view, *page.field, 9), u"•");
+}
+
 TEST(TextInput, ShowsCaretAndSelection) {
     field_page page("<input id=f style='width: 50px; border: 0; padding: 0; outline: none'>");
     const tool::handle<gool::bitmap> picture = new gool::bitmap({100, 50}, false);

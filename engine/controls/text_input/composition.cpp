@@ -58,13 +58,23 @@ bool text_input::get_caret_rect(view& v, element& e, gool::rect& out) {
     return true;
 }
 
+// Of what nobody gets to copy, the others know its length.
+tool::ustring text_input::text_for_others(int from, int to) const {
+    constexpr char16_t disk = u'•';
+    return is_secret() ? tool::ustring(size_t(to_shown(to) - to_shown(from)), disk)
+                       : tool::ustring(text().sub_range(from, to));
+}
+
 tool::ustring text_input::text_before_caret(view&, element&, int most) {
-    return tool::ustring(text().sub_range(selection_start() - most, selection_start()));
+    return text_for_others(std::max(0, selection_start() - most), selection_start());
 }
 
 tool::ustring text_input::text_after_caret(view&, element&, int most) {
-    return tool::ustring(text().sub_range(selection_end(), selection_end() + std::min(most, int(text().length()))));
+    const int from = selection_end(), rest = int(text().length()) - from;
+    return text_for_others(from, from + std::min(most, rest));
 }
+
+tool::ustring text_input::selected_text(view&, element&) { return text_for_others(selection_start(), selection_end()); }
 
 bool text_input::delete_around_caret(view& v, element&, int before, int after) {
     const int start = selection_start(), end = selection_end();

@@ -18,7 +18,7 @@ void text_input::press(view& v, const event_mouse& m, const bookmark& at) {
         element_->move_position(v, to, is_line ? caret_move::line_end : caret_move::word_end, {});
         select(v, to, from);
         pressed_ = pressed::none;
-    } else if (is_range() && !extends && at.is_between(anchor, caret)) {
+    } else if (can(action::copy) && !extends && at.is_between(anchor, caret)) {
         pressed_ = pressed::on_selection;
     } else {
         select(v, at, extends ? anchor : bookmark());

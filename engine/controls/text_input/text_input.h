@@ -67,7 +67,7 @@ public:
     bool get_caret_rect(view&, element&, gool::rect&) override;
     tool::ustring text_before_caret(view&, element&, int most) override;
     tool::ustring text_after_caret(view&, element&, int most) override;
-    tool::ustring selected_text(view&, element&) override { return tool::ustring(selected()); }
+    tool::ustring selected_text(view&, element&) override;
     bool is_caret_before_selection(view&, element&) override { return position(caret) < position(anchor); }
     bool delete_around_caret(view&, element&, int before, int after) override;
     bool set_selection_range(view&, element&, int start, int end) override;
@@ -80,7 +80,7 @@ protected:
     virtual tool::wchars text() const;
     // Without asking or telling anybody.
     virtual void replace_text(view&, int from, int to, tool::wchars with);
-    virtual bool is_secret() const { return false; }  // nobody gets to copy it
+    virtual bool is_secret() const { return false; }  // nobody gets to copy, drag or read it
     // The same place in what is shown, and back.
     virtual int to_shown(int position) const { return position; }
     virtual int from_shown(int position) const { return position; }
@@ -131,6 +131,7 @@ private:
     bool walk_history(view&, bool back);
 
     // composition.cpp
+    tool::ustring text_for_others(int from, int to) const;
     bool uses_input_method() const;
     bool compose(view&, const event_key&);
     void drop_composition(view&);

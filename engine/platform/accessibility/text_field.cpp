@@ -81,7 +81,6 @@ text_field::text_field(const place& at) {
     }
     // Others only show a value.
     if (text.empty()) text = to_characters(html::accessibility::value_of(*at.view, *at.e));
-    if (at.e->role() == control_kind::password) std::ranges::fill(text, U'•');
 }
 
 text_field::range text_field::part_at(size_t offset, AtkTextGranularity unit) const {
