@@ -115,17 +115,18 @@ element* element::find_by_tag(int tag_id, bool include_self) const {
 namespace {
 
 // The nearest element that the test accepts, first below, then ever further outwards. A text that is edited names
-// nothing outside of it.
+// nothing outside of it, nor does anybody out there mean what it holds.
 template <class Test>
 element* find_outwards(const element& e, const element* exclude, Test&& test) {
     if (test(e)) return const_cast<element*>(&e);
+    const bool is_editor = e.tag == tag::htmlarea, is_from_text = is_editor && exclude && exclude->parent() == &e;
     for (const tool::handle<node>& child : e.children()) {
+        if (is_editor && !is_from_text) break;
         const element* below = child->as_element();
         if (!below || below == exclude || is_search_border(*below)) continue;
         // Going down, it never comes back up.
         if (element* found = find_outwards(*below, below, test)) return found;
     }
-    const bool is_from_text = e.tag == tag::htmlarea && exclude && exclude->parent() == &e;
     const bool leads_out = e.parent() && &e != exclude && !is_from_text && !is_search_border(e);
     return leads_out ? find_outwards(*e.parent(), &e, test) : nullptr;
 }

@@ -77,8 +77,7 @@ tool::ustring text_of_named(view& v, element& e, int attribute) {
     for (tool::wchars rest = ids; !rest.is_empty();) {
         const tool::wchars id = rest.chop(u' ');
         if (id.is_empty()) continue;
-        const element* named = e.find_by_id(id);
-        if (!named) named = e.find_nearest_by_id(id, false);
+        const element* named = e.find_nearest_by_id(id, false);
         if (!named) continue;
         if (!all.is_empty()) all += u" ";
         all += text_in(v, *named);

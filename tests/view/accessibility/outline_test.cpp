@@ -69,6 +69,17 @@ TEST(Accessibility, OutlinesPages) {
     }
 }
 
+// It would have people type their password for something else.
+TEST(Accessibility, CallsNothingAsALetterSays) {
+    control_page page(
+        "<htmlarea id=answer title=Answer><label for=key>Bank</label><label for=answer>Bank</label><b id=t>Bank</b>"
+        "<label for=his>His</label><input id=his></htmlarea>"
+        "<input id=key type=password title=Key><input id=own aria-labelledby=t title=Own>");
+    const std::pair<const char16_t*, const char16_t*> rows[] = {
+        {u"#key", u"Key"}, {u"#answer", u"Answer"}, {u"#own", u"Own"}, {u"#his", u"His"}};
+    for (const auto& [field, name] : rows) EXPECT_EQ(accessibility::name_of(*page.view, *page.find(field)), name);
+}
+
 TEST(Accessibility, PressesWhatPeopleClick) {
     control_page page(
         "<select size=3><option>A</option><option id=b>B</option></select><input type=checkbox><p id=p>text</p>");
