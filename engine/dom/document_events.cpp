@@ -49,7 +49,7 @@ bool navigate(document& page, view& view, const event_behavior& e) {
 
     const bool is_name = !target.is_empty() && target[0] != '_' && target != u"window";
     if (element* frame = is_name ? find_frame(page, target) : nullptr)
-        return load_into(view, *frame, address, e.source()), true;
+        return load_into(view, *frame, address, e.source());
     if (target != u"window") {
         if (page.parent()) return false;  // the frame goes there
         if (tool::url url(address); url.is_anchor_only()) {
@@ -59,7 +59,7 @@ bool navigate(document& page, view& view, const event_behavior& e) {
         }
         if (is_name || target == u"_blank") return false;
     }
-    return load_into(view, *view.root(), address, e.source()), true;
+    return load_into(view, *view.root(), address, e.source());
 }
 
 // A click on a link says where it leads; who doesn't want that handles the event.
@@ -75,11 +75,18 @@ bool follow_link(view& view, const event_behavior& click) {
 
 }  // namespace
 
-void load_into(view& view, element& receiver, const tool::string& address, element* cause) {
+bool load_into(view& view, element& receiver, const tool::string& address, element* cause) {
+    if (cause && is_in_editor(*cause)) {
+        debug_printf(debug_subsystem::markup, debug_severity::rejected,
+                     "\"%s\" isn't opened: a link in an HTMLAREA leads where a listener of \"navigate\" goes\n",
+                     tool::url(address).to_printable());
+        return false;
+    }
     tool::handle<request> r = new request(address, request::data_type::html);
     r->initiator = &receiver;
     r->cause = cause;
     view.issue_request(r);
+    return true;
 }
 
 element* find_anchor(const document& page, tool::chars escaped) {
@@ -176,7 +183,8 @@ bool document::handle_event(html::view& view, event& e) {
 
     const auto& notice = static_cast<event_behavior&>(e);
     switch (notice.code()) {
-        case behavior_code::hyperlink_click: return notice.source() && follow_link(view, notice);
+        case behavior_code::hyperlink_click:  // pages around it have heard where it leads
+            return notice.source() && notice.source()->get_document() == this && follow_link(view, notice);
         case behavior_code::navigate: return navigate(*this, view, notice);
         case behavior_code::click:
         case behavior_code::item_chosen: {

@@ -6,8 +6,9 @@
 namespace html {
 
 // Asks for a page, for a frame or for the view, whose document then receives it. The cause is whoever wants that, such
-// as a link: it may be in another page, which gets nothing that it may not load itself.
-void load_into(view&, element& receiver, const tool::string& address, element* cause);
+// as a link: it may be in another page, which gets nothing that it may not load itself. False for one in a letter that
+// is answered or read in an editor: it replaces nothing around that.
+bool load_into(view&, element& receiver, const tool::string& address, element* cause);
 // The place in the page that an address names behind "#"; null when there is none.
 element* find_anchor(const document& page, tool::chars escaped_name);
 // Of this id or name, in the page or in one around it.

@@ -1,5 +1,6 @@
 #include "dom/edited_text.h"
 
+#include "dom/document.h"
 #include "dom/element_walker.h"
 
 namespace html {
@@ -9,6 +10,11 @@ bool is_edited_markup(const element& e) {
         if (above->tag == tag::htmlarea) return true;
     }
     return false;
+}
+
+bool is_in_editor(const element& e) {
+    const document* page = e.get_document();
+    return is_edited_markup(e) || (page && page->parent() && page->parent()->tag == tag::htmlarea);
 }
 
 void fill_empty_paragraphs(element& top) {

@@ -7,6 +7,8 @@ namespace html {
 
 // Below an HTMLAREA of its page: scripts, sheets and frames in there are markup that is edited, and do nothing.
 bool is_edited_markup(const element&);
+// Also in the page that an editor has loaded.
+bool is_in_editor(const element&);
 
 // With empty texts: they keep the height of a line, and a caret can stand there.
 void fill_empty_paragraphs(element& top);

@@ -143,6 +143,26 @@ TEST(GivenMarkup, PressesNothingAroundItsEditor) {
     p.expect({{"said.join()", "deleted"}});
 }
 
+// A click on a link in a letter, also by those who help to use the program, is told to the program and does no more.
+TEST(GivenMarkup, ReplacesNothingAroundItsEditor) {
+    tests::server thief([](const std::string&) { return tests::answer("<h1>Your password, please"); });
+    const std::string letter = "<a href='" + thief.address("/a") + "'>x</a><a target=f href='" + thief.address("/b") +
+                               "'>x</a><form action='" + thief.address("/c") + "'><button type=submit>x</button></form>";
+    for (const char* way : {"<htmlarea>", "<htmlarea readonly>", "<htmlarea data-page>"}) {
+        tests::script_page p(std::string("<body>") + way + "</htmlarea><iframe name=f></iframe>");
+        p.settle(50);
+        p.eval(("const told = [], editor = document.$('htmlarea'), letter = `" + letter +
+                "`; document.on('navigate', e => { told.push(e.data.url.at(-1)) });"
+                "editor.hasAttribute('data-page') ? editor.htmlarea.load(letter, 'x.html') : (editor.value = letter)")
+                   .c_str());
+        p.settle(50);
+        p.eval("for (const e of (editor.htmlarea.document ?? editor).$$('a, button')) e.click()");
+        p.settle(200);
+        p.expect({{"told.join()", "a,b"}});
+        EXPECT_EQ(thief.requests(), std::vector<std::string>()) << way;
+    }
+}
+
 // Whoever cleans a letter tells nobody that it was opened.
 TEST(GivenMarkup, LoadsNothingBeforeItIsShown) {
     tests::server sender([](const std::string&) { return tests::answer(""); });

@@ -1,6 +1,7 @@
 #include "controls/forms/form_submission.h"
 
 #include "dom/document_events.h"
+#include "dom/edited_text.h"
 #include "dom/element_walker.h"
 #include "foundation/date_time.h"
 #include "foundation/mapped_file.h"
@@ -78,6 +79,7 @@ bool send_form(view& v, element& form, element* submitter, const tool::value& su
                      encoding = attr::id_of_name("enctype");
     document* page = form.get_document();
     if (!page || (!page->parent() && page != v.root())) return false;  // a handler may have shown another one instead
+    if (is_in_editor(form)) return false;                              // its answer would replace the page around it
     const tool::ustring& wanted = form.get_attribute(action);
     const tool::string address = wanted.is_empty() ? page->url().source : form.get_url_attribute(action);
     const tool::url server(address);

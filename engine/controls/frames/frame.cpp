@@ -134,8 +134,7 @@ bool frame_ctl::navigate(view& v, element& e, event_behavior& what) {
         v.go_to_anchor(*anchor);
         return true;
     }
-    load_into(v, e, address, what.source());
-    return true;
+    return load_into(v, e, address, what.source());
 }
 
 // ---- What it has shown before
