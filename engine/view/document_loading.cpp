@@ -11,6 +11,7 @@
 #include "net/request.h"
 #include "view/focus/focus.h"
 #include "view/page_rights.h"
+#include "view/saved_pages.h"
 #include "view/view.h"
 #include "view/view_parts.h"
 
@@ -77,6 +78,8 @@ bool view::load_document(request& r) {
 }
 
 bool view::read_document(document& page, request& r, bool is_next, marked_selection* selection) {
+    // What is edited does nothing, and belongs to whoever edits it.
+    page.is_from_sandbox |= page.scripts_enabled && is_saved_from_stranger(page);
     page.attach_view(this);
     if (!is_trusted(&page)) page.maker = element::made_by::strangers;
     if (&page != root()) {
@@ -155,11 +158,13 @@ void view::finish_waiting_documents() {
 
 namespace {
 
-// Of the markup, only its beginning is still asked for (doctype_of), unless somebody else holds the request.
+// Of the markup, only its beginning is still asked for (doctype_of, mark_to_save), unless somebody else holds the
+// request.
 void forget_markup(const document& page) {
     request* r = page.document_request.get();
     if (!r || r->ref_count() != 1) return;
-    const tool::string beginning = "\xEF\xBB\xBF" + tool::utf8::from_wchars(doctype_of(page));
+    const tool::string mark = mark_to_save(page);
+    const tool::string beginning = "\xEF\xBB\xBF" + mark + tool::utf8::from_wchars(doctype_of(page));
     r->data = tool::array<tool::byte>(tool::bytes_of(beginning));
 }
 

@@ -9,6 +9,7 @@
 #include "foundation/text_convert.h"
 #include "view/events/script_members.h"
 #include "view/page_rights.h"
+#include "view/saved_pages.h"
 #include "view/view.h"
 
 namespace html::behavior {
@@ -27,7 +28,11 @@ tool::ustring doctype_in(const element& e) {
     return page ? doctype_of(*page) : tool::ustring();
 }
 
-tool::string whole_markup(const element& e) { return tool::utf8::from_wchars(doctype_in(e) + inner_markup(e)); }
+tool::string whole_markup(const element& e) {
+    const document* page = page_of(e);
+    const tool::string mark = page ? mark_to_save(*page) : tool::chars();
+    return mark + tool::utf8::from_wchars(doctype_in(e) + inner_markup(e));
+}
 
 }  // namespace
 

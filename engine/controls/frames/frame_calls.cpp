@@ -10,6 +10,7 @@
 #include "foundation/text_convert.h"
 #include "view/events/script_members.h"
 #include "view/page_rights.h"
+#include "view/saved_pages.h"
 #include "view/view.h"
 
 namespace html::behavior {
@@ -26,8 +27,12 @@ std::optional<tool::string> markup_in(const tool::value& value) {
 
 // With the mark that says that it is UTF-8.
 tool::string saved_markup(const element& frame) {
-    const document* page = page_of(frame);
-    return "\xEF\xBB\xBF" + (page ? tool::utf8::from_wchars(doctype_of(*page) + outer_markup(*page)) : tool::string());
+    tool::string markup = "\xEF\xBB\xBF";
+    if (const document* page = page_of(frame)) {
+        markup += mark_to_save(*page);
+        markup += tool::utf8::from_wchars(doctype_of(*page) + outer_markup(*page));
+    }
+    return markup;
 }
 
 constexpr const char *not_markup = "string or bytes expected", *no_files = "file I/O is disabled",

@@ -88,6 +88,33 @@ TEST(ScriptControls, SavePagesWhereTheHostAllowsIt) {
     platform::options().script_features = 0;
 }
 
+// A letter that was saved lies on this machine, and is still a stranger's: also once an editor has saved it again.
+TEST(ScriptControls, SaveStrangersPagesAsSuch) {
+    platform::options().script_features = platform::engine_options::files;
+    const std::string path = testing::TempDir() + "letter.html";
+    tests::script_page p("<iframe id=letter sandbox></iframe><iframe id=own></iframe><htmlarea></htmlarea>");
+    p.settle();
+    p.eval(
+        ("const path = 'file://" + path +
+         "', [letter, own] = [...document.$$('iframe')].map(e => e.frame), editor = document.$('htmlarea').htmlarea;"
+         "const markup = '<!DOCTYPE html><p>Dear Ann</p><script>1</' + 'script>';"
+         "const sees = () => !!own.document.globalThis.eval('document.parentElement') + own.document.$('p').innerText")
+            .c_str());
+    const auto reopen = [&](const char* save) {
+        p.eval(save);
+        p.settle();
+        p.eval("own.loadFile(path)");
+        p.settle();
+        return p.eval("sees()");
+    };
+    EXPECT_EQ(reopen("own.loadHtml(markup); own.saveFile(path)"), "trueDear Ann");
+    EXPECT_EQ(reopen("letter.loadHtml(markup); letter.saveFile(path)"), "falseDear Ann");
+    EXPECT_EQ(reopen("own.saveFile(path)"), "falseDear Ann");
+    EXPECT_EQ(reopen("editor.load(path); editor.save(path)"), "falseDear Ann");
+    std::filesystem::remove(path);
+    platform::options().script_features = 0;
+}
+
 // Whatever the garbage collector does while nobody sees them.
 TEST(ScriptControls, KeepWhatScriptsHavePutOnPagesThatComeBack) {
     tests::script_page p("<div id=h style='behavior: history'><iframe></iframe></div>");
