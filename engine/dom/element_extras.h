@@ -54,6 +54,8 @@ public:
     bool shows_what_it_may_not_read = false;  // of a document: pictures, see view/page_rights
     bool paints_endlessly = false;            // of a document, see layout/paint/painting_patience
     int slow_painting = 0;                    // so far, in milliseconds
+    bool is_painted_by_stranger = false;      // of a document whose scripts paint: see view/stranger_limits
+    tool::handle<tool::resource> strangers_painting;  // what they have painted since its last change
     unsigned pending_updates = 0;
     gool::size told_size{-1, -1};  // to its scripts, if they want to hear of sizes
     gool::rect script_reach;       // as far as its scripts have ever painted, beyond its box

@@ -13,6 +13,7 @@
 #include "platform/application.h"
 #include "style/computed_style.h"
 #include "view/host_callback.h"
+#include "view/stranger_limits.h"
 #include "view/view.h"
 #include "view/view_parts.h"
 
@@ -57,6 +58,7 @@ bool is_in_hidden(const element& e) {
 void view::refresh_element(element& e, gool::rect area) {
     if (is_closing() || !e.is_connected()) return;
     const tool::handle<element> keep(&e);  // to know where it is, layout may run, and drop a block that it has made
+    paint_frame_anew(*this, e);
     e.refresh_layer_cache();  // also for inline elements, which have no box of their own
     const bool is_known = e.has_layout() || (e.has_box() && !area.is_empty());
     if (!is_known) return;

@@ -1,6 +1,7 @@
 #include "view/stranger_limits.h"
 
-#include "dom/element.h"
+#include "dom/document.h"
+#include "dom/element_extras.h"
 #include "view/input/mouse.h"
 #include "view/page_rights.h"
 #include "view/scrolling/scroll_commands.h"
@@ -39,6 +40,13 @@ tool::handle<gool::cursor> fitting_cursor(view& v, element& under_mouse, tool::h
     const bool is_within = place.intersect(seen_part_of(v, *frame)) == place;
     const float most = is_within ? greatest : harmless;
     return fits(size, v.dips_to_pixels(most, most)) ? wanted : gool::cursor::stock(0);
+}
+
+void paint_frame_anew(view& v, element& changed) {
+    document* page = changed.get_document();
+    if (!page || !page->extras_if_any() || !page->extras_if_any()->is_painted_by_stranger) return;
+    page->extras().strangers_painting = nullptr;
+    if (element* frame = outside_of_strangers(&changed); frame != &changed) v.refresh_element(*frame);
 }
 
 }  // namespace html

@@ -242,6 +242,56 @@ TEST(Strangers, ArePaintedAsFarAsTheyAreQuick) {
     EXPECT_NE(p.take_messages().find("takes too long to paint"), std::string::npos);
 }
 
+// When their scripts are called to paint tells nothing of the program, as where a letter was typed above them.
+TEST(Strangers, PaintWhenTheirPageHasChanged) {
+    tests::script_page p(
+        R"(<body style="margin: 0"><input style="position: absolute; z-index: 1; width: 40px; left: 50px">
+        <iframe sandbox style="display: block; border: none; width: 300px; height: 100px" srcdoc="<style>
+        body { margin: 0 } i { position: absolute; top: 0; width: 10px; height: 100px } u { display: block; overflow: hidden;
+        width: 0 }</style><u><b>x</b></u><script>const called = []; let color = 'lime';
+        for (let i = 0; i < 30; ++i) {
+            const strip = document.body.appendChild(document.createElement('i'));
+            strip.style.left = i * 10 + 'px';
+            strip.paintForeground = g => { called.push(i); g.fillStyle = color; g.fillRect(0, 0, 10, 100) };
+        }
+        const strips = document.$$('i'), take = () => called.splice(0).sort((a, b) => a - b).join();</script>"></iframe>)");
+    p.settle(10);
+    p.eval("var field = document.$('input'), theirs = t => document.$('iframe').frame.document.globalThis.eval(t)");
+    const tests::canvas picture({300, 200});
+    // As a window does it, which shows what has changed.
+    const auto paint = [&] {
+        p.settle(10);
+        for (int i = 0; i < 3; ++i, p.settle(10)) {
+            const gool::rect area = p.view->dirty_area();
+            if (!area.is_empty()) p.view->render(*picture.graphics, area);
+        }
+        return p.eval("theirs('take()')");
+    };
+    paint();
+    std::string all = "0";
+    for (int i = 1; i < 30; ++i) all += "," + std::to_string(i);
+    const struct {
+        const char* change;
+        std::string calls;
+    } rows[] = {
+        {"field.value = 'm'", ""},
+        {"field.value = 'mm'", ""},
+        {"theirs('color = `red`; strips[9].requestPaint()')", all},
+        {"field.value = 'mmm'", ""},
+        // Unseen changes are followed by as many calls.
+        {"theirs('document.$(`b`).requestPaint()')", all},
+        {"theirs('strips[9].paintBackground = () => { called.push(30) }')", all + ",30"},
+        {"field.value = 'm'", ""},
+        {"document.$('iframe').style.marginTop = '20px'", ""},
+    };
+    for (const auto& row : rows) {
+        p.eval(row.change);
+        EXPECT_EQ(paint(), row.calls) << row.change;
+    }
+    EXPECT_EQ(picture.at(95, 10), tests::white);
+    EXPECT_EQ(picture.at(95, 110), tests::red) << "what was painted moves along";
+}
+
 // A single shape may take minutes, and nobody is asked meanwhile.
 TEST(Strangers, FillNoTangles) {
     const auto page = [](int lines) {

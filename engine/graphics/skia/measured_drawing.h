@@ -1,4 +1,4 @@
-// Where something is drawn, for those who have to draw it anew.
+// What was drawn, to be drawn again, and where that is, for those who have to draw it anew.
 #pragma once
 
 #include "graphics/drawing_interface.h"
@@ -7,8 +7,15 @@
 
 namespace xskia {
 
-// Has it drawn as if on that graphics, by way of a recording. Answers all that it has touched, in pixels of the target,
-// whatever the clip shows of it.
-gool::rectf draw_measured(gool::graphics&, const std::function<void(gool::graphics&)>& draw);
+class measured_drawing : public tool::resource_x<measured_drawing> {
+public:
+    // As it was drawn then, moved as far as the transform has been since.
+    virtual void draw(gool::graphics&) const = 0;
+    // All that it touches, in pixels of the target of then, whatever a clip shows of it.
+    virtual gool::rectf touched() const = 0;
+};
+
+// What the function draws on a graphics like this one, on which nothing shows yet.
+tool::handle<measured_drawing> record(gool::graphics& like, const std::function<void(gool::graphics&)>& draw);
 
 }  // namespace xskia

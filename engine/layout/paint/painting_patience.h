@@ -25,6 +25,8 @@ public:
     static bool is_over_by_now() { return now_ && (now_->is_over_ || now_->look()); }
     // Pages that took too long once do without filters: a single one may take seconds.
     static bool allows_filters() { return !now_ || !now_->was_over(); }
+    // Nor do their scripts paint any more.
+    static bool was_once_over() { return now_ && now_->was_over(); }
     // Whether to fill it would take long by itself, when nobody is asked.
     static bool is_tangle(const gool::path& p) { return now_ && has_many_lines(p); }
 

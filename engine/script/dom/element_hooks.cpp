@@ -2,14 +2,15 @@
 
 #include "dom/element_extras.h"
 #include "dom/event_demand.h"
-#include "graphics/skia/measured_drawing.h"
 #include "layout/paint/paint_box.h"
 #include "script/document_context.h"
 #include "script/dom/wrapper_cache.h"
 #include "script/graphics/script_painting.h"
+#include "script/graphics/strangers_painting.h"
 #include "script/scalar_conversion.h"
 #include "script/script_runtime.h"
 #include "script/value_conversion.h"
+#include "view/page_rights.h"
 #include "view/view.h"
 
 namespace qjs {
@@ -45,20 +46,29 @@ bool has_own_value(const xcontext& c, JSValueConst object) {
     return false;
 }
 
+// Strangers don't wait until the program changes something there.
+void want(element& e, element::flag wanted) {
+    constexpr int painters =
+        html::paints_background | html::paints_content | html::paints_foreground | html::paints_outline;
+    const bool is_new = !e.has_flag(wanted);
+    e.set_flag(wanted, true);
+    if (is_new && wanted & painters && e.view() && html::outside_of_strangers(&e) != &e) e.view()->request_repaint(e);
+}
+
 }  // namespace
 
-void note_hook(JSContext* c, const element& e, JSAtom name) {
+void note_hook(JSContext* c, element& e, JSAtom name) {
     const runtime& names = runtime::of(c);
     for (const auto& hook : hooks) {
-        if (names[hook.member] == name) e.set_flag(hook.wanted, true);
+        if (names[hook.member] == name) want(e, hook.wanted);
     }
 }
 
 // By the names alone: whoever uses a member looks at its value then.
-void find_hooks(const xcontext& c, const element& e, JSValueConst object) {
+void find_hooks(const xcontext& c, element& e, JSValueConst object) {
     reported(c, [&] {
         for (const auto& hook : hooks) {
-            if (to_bool(c, c.get(object, hook.member).get())) e.set_flag(hook.wanted, true);
+            if (to_bool(c, c.get(object, hook.member).get())) want(e, hook.wanted);
         }
         if (has_own_value(c, object)) e.set_flag(html::has_script_value, true);
     });
@@ -130,18 +140,25 @@ static void note_reach(html::view& v, element& e, const gool::affine_t& place, c
 bool node_keeper::paint(element& e, html::painted_layer layer, gool::graphics& g, gool::point origin) {
     if (painted_by_script::includes(e)) return true;
     constexpr name painters[] = {name::paintBackground, name::paintContent, name::paintForeground, name::paintOutline};
+    gool::state_guard state(g);
+    g.translate(float(origin.x), float(origin.y));
+    const tool::handle<strangers_painting> strangers = strangers_painting::around(e);
+    if (const strangers_painting::layer* known = strangers ? strangers->find(e, layer) : nullptr) {
+        if (known->drawing) known->drawing->draw(g);
+        return known->is_all;
+    }
     return ask_object(*this, e, [&](const xcontext& c, JSValueConst self) {
         const hvalue painter = c.get(self, painters[int(layer)]);
         if (!JS_IsFunction(c, painter.get())) return false;
         const painted_by_script painted(e);
-        gool::state_guard state(g);
-        g.translate(float(origin.x), float(origin.y));
         bool is_done = false;
         const gool::affine_t place = g.transform();
-        const gool::rectf touched = xskia::draw_measured(g, [&](gool::graphics& on) {
+        const tool::handle<xskia::measured_drawing> drawing = xskia::record(g, [&](gool::graphics& on) {
             is_done = to_bool(c, let_script_paint(c, e, on, painter.get(), self).get());
         });
-        if (e.view()) note_reach(*e.view(), e, place, touched);
+        drawing->draw(g);
+        if (e.view()) note_reach(*e.view(), e, place, drawing->touched());
+        if (strangers) strangers->keep(e, layer, drawing, is_done);
         return is_done;
     });
 }

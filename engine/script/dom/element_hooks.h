@@ -8,10 +8,10 @@
 namespace qjs {
 
 // A script has given the element's object a member of this name.
-void note_hook(JSContext*, const html::element&, JSAtom name);
+void note_hook(JSContext*, html::element&, JSAtom name);
 
 // All that the object has, since the element has a class or shows a component.
-void find_hooks(const xcontext&, const html::element&, JSValueConst object);
+void find_hooks(const xcontext&, html::element&, JSValueConst object);
 
 // While it lives, the element's value is what its behaviors have, whatever its class makes of it.
 class native_value_scope {
