@@ -1,5 +1,6 @@
 // Audio.load("bell.wav").then(sound => sound.play())
 #include "controls/media/audio_player.h"
+#include "foundation/encodings.h"
 #include "tests/script/script_page.h"
 
 #include <unistd.h>
@@ -8,12 +9,17 @@
 
 namespace {
 
-// So many milliseconds of silence.
-std::string wave_file(int milliseconds) {
-    const uint32_t rate = 8000, size = rate * uint32_t(milliseconds) / 1000;
+struct wave_format {
+    uint32_t rate = 8000, channels = 1, bits = 8;
+};
+
+// So many milliseconds of silence, if its one channel has a byte for each frame.
+std::string wave_file(int milliseconds, wave_format f = {}) {
+    const uint32_t size = 8 * uint32_t(milliseconds), frame = f.channels * f.bits / 8;
     const auto number = [](uint32_t n, size_t bytes) { return std::string(reinterpret_cast<const char*>(&n), bytes); };
-    return "RIFF" + number(36 + size, 4) + "WAVEfmt " + number(16, 4) + number(1, 2) + number(1, 2) + number(rate, 4) +
-           number(rate, 4) + number(1, 2) + number(8, 2) + "data" + number(size, 4) + std::string(size, '\x80');
+    return "RIFF" + number(36 + size, 4) + "WAVEfmt " + number(16, 4) + number(1, 2) + number(f.channels, 2) +
+           number(f.rate, 4) + number(f.rate * frame, 4) + number(frame, 2) + number(f.bits, 2) + "data" +
+           number(size, 4) + std::string(size, '\x80');
 }
 
 struct Audio : testing::Test {
@@ -58,6 +64,31 @@ TEST_F(Audio, StopsAndPauses) {
     wait_for("said.join() == 'stopped'");
     page.expect({{"sound.stop()", "true"}});
     wait_for("said.join() == 'stopped,again'");
+}
+
+TEST(AudioPlayer, RefusesWhatNoDevicePlays) {
+    tool::audio::is_mute = true;
+    const tool::audio::problem none = tool::audio::none, unreadable = tool::audio::unreadable;
+    const struct {
+        std::string name, file;
+        tool::audio::problem expected;
+    } rows[] = {
+        {"two channels", wave_file(9, {.channels = 2, .bits = 16}), none},
+        {"as many channels as servers know", wave_file(9, {.channels = 32}), none},
+        {"more than that", wave_file(9, {.channels = 33}), unreadable},
+        {"more than the decoder knows", wave_file(9, {.channels = 255, .bits = 16}), unreadable},
+        {"no channel", wave_file(9, {.channels = 0}), unreadable},
+        {"no bits", wave_file(9, {.bits = 0}), unreadable},
+        {"no rate", wave_file(9, {.rate = 0}), unreadable},
+        {"a rate beyond all devices", wave_file(9, {.rate = ~0u}), unreadable},
+        {"only a header", wave_file(9).substr(0, 40), unreadable},
+        {"fewer frames than promised", wave_file(9).substr(0, 50), none},
+        {"nothing", "", unreadable},
+    };
+    for (const auto& row : rows) {
+        tool::audio sound(tool::array<tool::byte>(tool::bytes_of(row.file)));
+        EXPECT_EQ(sound.play([] {}), row.expected) << row.name;
+    }
 }
 
 TEST_F(Audio, SaysWhatIsWrong) {

@@ -72,9 +72,14 @@ private:
     server mute_ = {ma_backend_null};
 };
 
+// PulseAudio's library ends the program that asks for more.
+constexpr ma_uint32 most_channels = 32;
+
 }  // namespace
 
 struct audio::output {
+    const array<byte>& encoded;
+    size_t position = 0;  // of what is read next
     ma_decoder decoder;
     ma_device device;
     bool has_decoder = false;
@@ -84,9 +89,33 @@ struct audio::output {
     bool has_ended = false;  // for the device's thread alone
     std::function<void()> at_end;
 
+    explicit output(const array<byte>& sound) : encoded(sound) {}
     ~output() {
         if (server) ma_device_uninit(&device);  // waits for its thread
         if (has_decoder) ma_decoder_uninit(&decoder);
+    }
+
+    // With its own functions for reading: where a header promises what can't be played, like 255 channels,
+    // ma_decoder_init_memory frees an address that nobody allocated.
+    bool open_decoder() {
+        has_decoder = ma_decoder_init(read, seek, this, nullptr, &decoder) == MA_SUCCESS;
+        return has_decoder && decoder.outputChannels <= most_channels;
+    }
+
+    static ma_result read(ma_decoder* decoder, void* out, size_t wanted, size_t* done) {
+        auto& self = *static_cast<output*>(decoder->pUserData);
+        *done = std::min(wanted, size_t(self.encoded.size()) - self.position);
+        std::copy_n(self.encoded.begin() + self.position, *done, static_cast<byte*>(out));
+        self.position += *done;
+        return *done ? MA_SUCCESS : MA_AT_END;
+    }
+
+    static ma_result seek(ma_decoder* decoder, ma_int64 offset, ma_seek_origin origin) {
+        auto& self = *static_cast<output*>(decoder->pUserData);
+        const ma_int64 from = origin == ma_seek_origin_current ? ma_int64(self.position) : 0;
+        if (offset < -from || offset > self.encoded.size() - from) return MA_BAD_SEEK;
+        self.position = size_t(from + offset);
+        return MA_SUCCESS;
     }
 
     // On the device's thread. What isn't written stays silent.
@@ -107,11 +136,9 @@ audio::~audio() = default;
 
 audio::problem audio::play(std::function<void()> at_end) {
     stop();
-    auto made = std::make_unique<output>();
+    auto made = std::make_unique<output>(encoded_);
     made->at_end = std::move(at_end);
-    made->has_decoder =
-        ma_decoder_init_memory(encoded_.begin(), size_t(encoded_.size()), nullptr, &made->decoder) == MA_SUCCESS;
-    if (!made->has_decoder) return unreadable;
+    if (!made->open_decoder()) return unreadable;
     if (!length_) ma_decoder_get_length_in_pcm_frames(&made->decoder, &length_);
 
     ma_device_config wanted = ma_device_config_init(ma_device_type_playback);
