@@ -57,8 +57,8 @@ void write_content(ostream& out, const element& e) {
     for (const tool::handle<node>& child : e.children()) {
         // A text area ends with a line of its own.
         if (e.tag == tag::textarea && !first && e.behaviors() && child->chars() == tool::wchars(u"\n")) continue;
-        // What a frame shows of strangers is theirs.
-        const element* page = child->as_element();
+        // What a frame shows of strangers is theirs. An editor has it to change it.
+        const element* page = e.tag == tag::htmlarea ? nullptr : child->as_element();
         if (page && page->is_document() && frame_of_stranger(*page->get_document())) continue;
         // The lines of a PLAINTEXT are elements.
         if (const element* line = is_raw(&e) ? child->as_element() : nullptr) {

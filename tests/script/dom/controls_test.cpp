@@ -1,6 +1,7 @@
 // What scripts find on controls: the members of their classes, and calls by name.
 #include "platform/engine_options.h"
 #include "script/script_runtime.h"
+#include "tests/net/served_pages.h"
 #include "tests/script/script_page.h"
 
 #include <filesystem>
@@ -113,6 +114,15 @@ TEST(ScriptControls, SaveStrangersPagesAsSuch) {
     EXPECT_EQ(reopen("editor.load(path); editor.save(path)"), "falseDear Ann");
     std::filesystem::remove(path);
     platform::options().script_features = 0;
+}
+
+// It is the editor's text now, and not what a stranger shows.
+TEST(ScriptControls, SaveWhatAnEditorHasFromAServer) {
+    tests::server server(
+        [](const std::string&) { return tests::answer("<p>Dear Ann", "Content-Type: text/html\r\n"); });
+    tests::script_page p("<htmlarea src='" + server.address("/") + "'></htmlarea>");
+    tests::update_until(*p.view, [&] { return p.eval("document.$('htmlarea').innerText.trim()") == "Dear Ann"; });
+    p.expect({{"document.$('htmlarea').value", "<body><p>Dear Ann</p></body>"}});
 }
 
 // Whatever the garbage collector does while nobody sees them.
