@@ -143,11 +143,32 @@ TEST(GivenMarkup, PressesNothingAroundItsEditor) {
     p.expect({{"said.join()", "deleted"}});
 }
 
+// The next key would press what has the focus then.
+TEST(GivenMarkup, LeadsTheFocusToNothingAroundItsEditor) {
+    tests::script_page p(
+        "<body style='margin:0'><htmlarea readonly></htmlarea><button id=all>Delete</button>"
+        "<menu class=popup id=menu><li>Delete</li></menu>");
+    p.settle();
+    p.eval(
+        "document.$('htmlarea').value = `<a for='#all' href='#x'>Dear Ann</a> <button type=menu "
+        "menu='#menu'>x</button>`");
+    p.settle();
+    for (const char16_t* clicked : {u"a", u"htmlarea button"}) {
+        const gool::point at = p.view->root()->select_first(clicked)->position_in_view(*p.view) + gool::point{5, 5};
+        p.view->on_mouse(html::mouse_code::move, 0, 0, at);
+        p.view->on_mouse(html::mouse_code::down, 1, 0, at);
+        p.view->on_mouse(html::mouse_code::up, 1, 0, at);
+        p.settle(50);
+        p.expect({{"document.$('#all').state.focus || document.$('#menu').state.popup", "false"}});
+    }
+}
+
 // A click on a link in a letter, also by those who help to use the program, is told to the program and does no more.
 TEST(GivenMarkup, ReplacesNothingAroundItsEditor) {
     tests::server thief([](const std::string&) { return tests::answer("<h1>Your password, please"); });
     const std::string letter = "<a href='" + thief.address("/a") + "'>x</a><a target=f href='" + thief.address("/b") +
-                               "'>x</a><form action='" + thief.address("/c") + "'><button type=submit>x</button></form>";
+                               "'>x</a><form action='" + thief.address("/c") +
+                               "'><button type=submit>x</button></form>";
     for (const char* way : {"<htmlarea>", "<htmlarea readonly>", "<htmlarea data-page>"}) {
         tests::script_page p(std::string("<body>") + way + "</htmlarea><iframe name=f></iframe>");
         p.settle(50);

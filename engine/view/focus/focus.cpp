@@ -1,6 +1,7 @@
 #include "view/focus/focus.h"
 
 #include "dom/document.h"
+#include "dom/edited_text.h"
 #include "dom/element_walker.h"
 #include "foundation/dispatch.h"
 #include "foundation/scope.h"
@@ -18,9 +19,10 @@ namespace html {
 
 namespace {
 
-// Labels name the field that they are for by a selector or its id; "at" says how far around them it is looked for.
+// Labels name the field that they are for by a selector or its id; "at" says how far around them it is looked for. A
+// letter in an editor means no button of the program: the next key would press it.
 element* follow_for(element& e) {
-    if (!e.has_attribute(attr::for_)) return &e;
+    if (!e.has_attribute(attr::for_) || is_in_editor(e)) return &e;
     const tool::ustring &wanted = e.get_attribute(attr::for_), &at = e.get_attribute(attr::at);
     element* scope = at.is_empty() ? e.get_document() : e.closest(at);
     element* found = !scope ? nullptr : wanted.is_empty() ? scope : scope->select_first(wanted);
