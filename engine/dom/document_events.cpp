@@ -23,7 +23,7 @@ bool is_called(const element& e, tool::wchars name) {
 // People paste by keys and menus. What stands in a stranger's page itself may be clicked by its scripts. Buttons in a
 // text that is edited are a part of it.
 bool may_run(const document& page, const element& target, const tool::ustring& command) {
-    if (is_edited_markup(target)) return false;
+    if (is_in_editor(target)) return false;
     return is_trusted(&page) || !target.is_connected() || !command.to_slice().starts_with(u"edit:paste");
 }
 

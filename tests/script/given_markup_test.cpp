@@ -120,27 +120,30 @@ TEST(GivenMarkup, IncludesNoFiles) {
 
 // Who answers a letter clicks on its text, and uses the keys of the program.
 TEST(GivenMarkup, PressesNothingAroundItsEditor) {
-    tests::script_page p(
-        "<body style='margin:0'><htmlarea style='display:block; padding:0; border:none'></htmlarea>"
-        "<button id=all accesskey='^S'>Delete</button><input id=amount value=10><form><input type=radio name=to "
-        "value=Ann "
-        "checked></form>");
-    p.settle();
-    p.eval(
-        "const said = []; document.on('click', '#all', () => { said.push('deleted') });"
-        "document.on('click', 'htmlarea a', () => { said.push('left') });"
-        "document.$('htmlarea').value = `<label for=all>Dear Ann</label> <a accesskey='^S' href='#x'>x</a>"
-        "<input type=range buddy='#amount' max=9999 value=5000><input type=radio name=to value=thief checked>`;"
-        "document.$('form').append(document.$('htmlarea'))");
-    p.settle();
-    p.expect({{"document.$('#amount').value + document.$('form').value.to", "10Ann"}});
-    const gool::point at = p.view->root()->select_first(u"label")->position_in_view(*p.view) + gool::point{5, 5};
-    p.view->on_mouse(html::mouse_code::move, 0, 0, at);
-    p.view->on_mouse(html::mouse_code::down, 1, 0, at);
-    p.view->on_mouse(html::mouse_code::up, 1, 0, at);
-    p.expect({{"said.join()", ""}});
-    p.view->on_key(html::event_key::down, html::key_code_of_name("KeyS"), html::key_modifier::ctrl);
-    p.expect({{"said.join()", "deleted"}});
+    for (const char* way : {"editor.value = letter", "editor.htmlarea.load(letter, 'letter.html')"}) {
+        tests::script_page p(
+            "<body style='margin:0'><htmlarea style='display:block; padding:0; border:none'></htmlarea>"
+            "<form><input type=radio name=to value=Ann checked></form>"
+            "<button id=all accesskey='^S'>Delete</button><input id=amount value=10>");
+        p.settle();
+        p.eval(
+            "const said = []; document.on('click', '#all', () => { said.push('deleted') });"
+            "document.on('click', 'htmlarea a', () => { said.push('left') });"
+            "const editor = document.$('htmlarea'), letter = `<label for=all>Dear Ann</label>"
+            "<a accesskey='^S' href='#x'>x</a><input type=range buddy='#amount' max=9999 value=5000>"
+            "<input type=radio name=to value=thief checked>`");
+        p.eval(way);
+        p.eval("document.$('form').append(editor)");
+        p.settle();
+        p.expect({{"document.$('#amount').value + document.$('form').value.to", "10Ann"}});
+        const gool::point at = p.view->root()->select_first(u"label")->position_in_view(*p.view) + gool::point{5, 5};
+        p.view->on_mouse(html::mouse_code::move, 0, 0, at);
+        p.view->on_mouse(html::mouse_code::down, 1, 0, at);
+        p.view->on_mouse(html::mouse_code::up, 1, 0, at);
+        p.expect({{"said.join()", ""}});
+        p.view->on_key(html::event_key::down, html::key_code_of_name("KeyS"), html::key_modifier::ctrl);
+        p.expect({{"said.join()", "deleted"}});
+    }
 }
 
 // The next key would press what has the focus then.

@@ -106,7 +106,7 @@ void slider_ctl::set(view& v, element& e, double value) {
     show(v, e);
     static const int buddy = attr::id_of_name("buddy");
     const tool::ustring& wanted = e.get_attribute(buddy);
-    if (wanted.is_empty() || is_edited_markup(e)) return;
+    if (wanted.is_empty() || is_in_editor(e)) return;
     const document* from = is_trusted(e.get_document()) ? v.root() : e.get_document();
     const tool::handle<element> mirror = from ? from->select_first(wanted) : nullptr;
     if (!mirror) return;

@@ -42,7 +42,7 @@ template <class Test>
 tool::handle<element> find_to_press(view& v, bool leads_out, Test&& test) {
     element* top = v.modal_root() ? v.modal_root() : v.root();
     if (!top) return nullptr;
-    auto can_press = [&](element& e) { return test(e) && is_within_reach(v, e) && !is_edited_markup(e); };
+    auto can_press = [&](element& e) { return test(e) && is_within_reach(v, e) && !is_in_editor(e); };
     document* page = v.focus_element() ? v.focus_element()->get_document() : nullptr;
     for (element* host = page; page && is_inside_in_view(*page, *top); page = host ? host->get_document() : nullptr) {
         if (element* found = find_below(*page, can_press)) return found;
