@@ -4,29 +4,18 @@
 #include "dom/element_values.h"
 #include "foundation/text_convert.h"
 #include "foundation/text_format.h"
+#include "foundation/text_lines.h"
 #include "view/accessibility/roles.h"
 #include "view/events/behavior.h"
 #include "view/popups/popups.h"
 #include "view/view.h"
 
 #include <algorithm>
+#include <limits>
 
 namespace html::accessibility {
 
 namespace {
-
-// One line, as it is read out.
-tool::ustring in_one_line(const tool::array<char16_t>& text) {
-    tool::array<char16_t> line;
-    for (const char16_t c : text) {
-        const bool is_blank = c == u' ' || c == u'\t' || c == u'\r' || c == u'\n' || c == u'\f' || c == u'\xA0';
-        if (!is_blank)
-            line.push(c);
-        else if (!line.is_empty() && line.back() != u' ')
-            line.push(u' ');
-    }
-    return tool::ustring(line.to_slice().trim());
-}
 
 // Menus, other options and shortcuts are told by themselves.
 bool is_read_along(view& v, const element& e) {
@@ -41,28 +30,69 @@ bool is_what_it_holds(const element& e) {
            kind == control_kind::label;
 }
 
-void read(view& v, element& e, const node_test& counts, tool::array<char16_t>& out);
+// What there is to read in elements, in one line.
+class reader {
+public:
+    reader(view& v, const node_test& counts, int most_characters) : v_(v), counts_(counts), most_(most_characters) {}
 
-void read_content(view& v, const element& e, const node_test& counts, tool::array<char16_t>& out) {
-    const tool::array<tool::handle<node>> children(e.children());  // styles may bring behaviors, which change them
-    for (const tool::handle<node>& child : children) {
-        if (!counts(*child)) continue;
-        element* inner = child->as_element();
-        if (!inner && child->is_text()) out.push_range(child->chars());
-        if (inner && is_read_along(v, *inner)) read(v, *inner, counts, out);
+    void read_content(const element& e) {
+        const tool::array<tool::handle<node>> children(e.children());  // styles may bring behaviors, which change them
+        for (const tool::handle<node>& child : children) {
+            if (is_full()) return;
+            if (!counts_(*child)) continue;
+            element* inner = child->as_element();
+            if (!inner && child->is_text()) add(child->chars());
+            if (inner && is_read_along(v_, *inner)) read(*inner);
+        }
     }
-}
 
-void read(view& v, element& e, const node_test& counts, tool::array<char16_t>& out) {
-    const bool is_apart = e.tag == tag::br || !e.is_inline(v);
-    if (is_apart) out.push(u' ');
-    if (e.has_attribute(attr::alt))
-        out.push_range(e.get_attribute(attr::alt).to_slice());
-    else if (is_what_it_holds(e))
-        read_content(v, e, counts, out);
-    else
-        out.push_range(value_of(v, e).to_slice());
-    if (is_apart) out.push(u' ');
+    void add(tool::wchars text) {
+        for (const char16_t c : text) {
+            if (is_full()) return;
+            const bool is_blank = c == u' ' || c == u'\t' || c == u'\r' || c == u'\n' || c == u'\f' || c == u'\xA0';
+            if (!is_blank)
+                line_.push(c);
+            else if (!line_.is_empty() && line_.back() != u' ')
+                line_.push(u' ');
+        }
+    }
+
+    tool::ustring line() {
+        if (is_full() && tool::is_high_surrogate(line_.back())) line_.pop();
+        return tool::ustring(line_.to_slice().trim());
+    }
+
+private:
+    bool is_full() const { return line_.size() >= most_; }
+
+    void read(element& e) {
+        const bool is_apart = e.tag == tag::br || !e.is_inline(v_);
+        if (is_apart) add(u" ");
+        if (e.has_attribute(attr::alt))
+            add(e.get_attribute(attr::alt));
+        else if (is_what_it_holds(e))
+            read_content(e);
+        else
+            add(value_of(v_, e));
+        if (is_apart) add(u" ");
+    }
+
+    view& v_;
+    const node_test& counts_;
+    const int most_;
+    tool::array<char16_t> line_;
+};
+
+const node_test all_nodes = [](const node&) { return true; };
+
+// Of a text that stands elsewhere, an element's name has what can be read out in five minutes: a page may call all of
+// its buttons by the same book.
+constexpr int most_of_label = 5000, most_labels = 100;
+
+tool::ustring label_in(view& v, const element& e, const node_test& counts = all_nodes) {
+    reader r(v, counts, most_of_label);
+    r.read_content(e);
+    return r.line();
 }
 
 tool::ustring attribute_of(const element& e, int id) {
@@ -70,29 +100,31 @@ tool::ustring attribute_of(const element& e, int id) {
     return e.resolve_attribute(id, text) ? text : tool::ustring();
 }
 
-// The texts of the elements whose ids the attribute lists.
+// The texts of the elements whose ids the attribute lists, each of them once.
 tool::ustring text_of_named(view& v, element& e, int attribute) {
-    tool::ustring all;
+    reader all(v, all_nodes, most_of_label);
+    tool::array<const element*> known;
     const tool::ustring ids = attribute_of(e, attribute);
-    for (tool::wchars rest = ids; !rest.is_empty();) {
+    tool::wchars rest = ids;
+    for (int i = 0; i < most_labels && !rest.is_empty(); ++i) {
         const tool::wchars id = rest.chop(u' ');
-        if (id.is_empty()) continue;
-        const element* named = e.find_nearest_by_id(id, false);
-        if (!named) continue;
-        if (!all.is_empty()) all += u" ";
-        all += text_in(v, *named);
+        const element* named = id.is_empty() ? nullptr : e.find_nearest_by_id(id, false);
+        if (!named || known.contains(named)) continue;
+        known.push(named);
+        all.add(u" ");
+        all.read_content(*named);
     }
-    return all;
+    return all.line();
 }
 
 // Of whatever has a kind of its own.
 tool::ustring label_of(view& v, element& e) {
     auto others = [&](const node& n) { return &n != &e; };
     if (const tool::ustring& id = e.get_attribute(attr::id); !id.is_empty()) {
-        if (const element* label = e.find_for(id)) return text_in(v, *label, others);
+        if (const element* label = e.find_for(id)) return label_in(v, *label, others);
     }
     const element* above = e.parent();
-    return above && above->role() == control_kind::label ? text_in(v, *above, others) : tool::ustring();
+    return above && above->role() == control_kind::label ? label_in(v, *above, others) : tool::ustring();
 }
 
 // What stands above a group says what it is about.
@@ -101,13 +133,13 @@ tool::ustring caption_of(view& v, const element& e) {
     const int caption = e.tag == tag::fieldset ? int(tag::legend) : e.tag == tag::table ? int(tag::caption) : 0;
     const element* child = caption ? e.first_element() : nullptr;
     while (child && child->tag != caption) child = child->next_element();
-    return child ? text_in(v, *child) : tool::ustring();
+    return child ? label_in(v, *child) : tool::ustring();
 }
 
 tool::ustring own_name(view& v, element& e) {
     if (e.is_document()) {
         const element* title = e.find_by_tag(tag::title);
-        if (const tool::ustring text = title ? text_in(v, *title) : tool::ustring(); !text.is_empty()) return text;
+        if (const tool::ustring text = title ? label_in(v, *title) : tool::ustring(); !text.is_empty()) return text;
     }
     if (const tool::ustring label = attribute_of(e, attr::aria_label); !label.is_empty()) return label;
     if (e.has_attribute(attr::aria_labelledby)) return text_of_named(v, e, attr::aria_labelledby);
@@ -126,9 +158,9 @@ bool holds_controls(view& v, const element& e) {
 }  // namespace
 
 tool::ustring text_in(view& v, const element& e, const node_test& counts) {
-    tool::array<char16_t> text;
-    read_content(v, e, counts, text);
-    return in_one_line(text);
+    reader r(v, counts, std::numeric_limits<int>::max());
+    r.read_content(e);
+    return r.line();
 }
 
 bool has_own_use(view& v, const element& e) {

@@ -80,6 +80,20 @@ TEST(Accessibility, CallsNothingAsALetterSays) {
     for (const auto& [field, name] : rows) EXPECT_EQ(accessibility::name_of(*page.view, *page.find(field)), name);
 }
 
+TEST(Accessibility, NamesStayShortHoweverOftenThePageRepeatsThem) {
+    std::string many, text;
+    for (int i = 0; i < 3000; ++i) many += "t ", text += "\xF0\x9F\x99\x82x";
+    const std::string markup = "<p id=t>One <b id=u>two</b></p><button id=a aria-labelledby='" + many +
+                               "'></button><button id=b aria-labelledby='  u   t '></button><p id=long>" + text +
+                               "</p><button id=c aria-labelledby='u long'></button>";
+    control_page page(markup.c_str());
+    const auto name_of = [&](const char16_t* which) { return accessibility::name_of(*page.view, *page.find(which)); };
+    EXPECT_EQ(name_of(u"#a"), u"One two");
+    EXPECT_EQ(name_of(u"#b"), u"two One two");
+    EXPECT_EQ(name_of(u"#c").length(), 4999) << "and ends with a whole character";
+    EXPECT_EQ(name_of(u"#long").length(), 9000) << "paragraphs are read whole";
+}
+
 TEST(Accessibility, PressesWhatPeopleClick) {
     control_page page(
         "<select size=3><option>A</option><option id=b>B</option></select><input type=checkbox><p id=p>text</p>");
