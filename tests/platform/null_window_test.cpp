@@ -142,6 +142,18 @@ TEST_F(NullWindow, UpdatesOnceForAllRequestsAndPaintsLast) {
     EXPECT_EQ(log->take(), "");
 }
 
+TEST_F(NullWindow, WaitsForAPictureThatIsStillToCome) {
+    for (const int rate : {59, 60, 120, 144}) {
+        monitor m;
+        m.current_mode.refresh_rate = rate;
+        constexpr int64_t five_hours = 18'000'000;
+        for (int64_t now = five_hours; now < five_hours + 1000; ++now) {
+            const int64_t wait = m.next_frame(now) - now;
+            ASSERT_TRUE(wait > 0 && wait <= 1000 / rate + 1) << wait << " ms at " << now << ", " << rate << " Hz";
+        }
+    }
+}
+
 TEST_F(NullWindow, ChangesTheGammaOfItsMonitor) {
     monitor& m = get_primary_monitor();
     const int before = m.get_gamma_ramp().red[100];

@@ -21,8 +21,9 @@ video_mode split_bits(int bits) {
 }
 
 int64_t monitor::next_frame(int64_t now) const {
-    const double length = 1000.0 / (current_mode.refresh_rate > 0 ? current_mode.refresh_rate : 60);
-    return int64_t(std::ceil((std::floor(double(now) / length) + 1) * length));
+    // In whole numbers: a rounded one may give the picture that begins now, and whoever waits for it never waits.
+    const int64_t rate = current_mode.refresh_rate > 0 ? current_mode.refresh_rate : 60, next = now * rate / 1000 + 1;
+    return (next * 1000 + rate - 1) / rate;
 }
 
 void monitor::set_gamma(float exponent) {
