@@ -71,7 +71,7 @@ void late_photos::take(const decoding& done) {
     done.photo->set_pixels(done.pixels, done.reduction);
     for (const tool::weak_handle<element>& one : shown_by) {
         const tool::handle<element> e = one.lock();
-        if (e && e->view()) e->view()->refresh_element(*e);
+        if (e && e->view()) e->view()->repaint_element(*e);
     }
     begin_next();
 }

@@ -54,15 +54,21 @@ bool is_in_hidden(const element& e) {
 
 }  // namespace
 
-// What it touched before, and what it touches now. Filters may spread a change anywhere.
 void view::refresh_element(element& e, gool::rect area) {
     if (is_closing() || !e.is_connected()) return;
     const tool::handle<element> keep(&e);  // to know where it is, layout may run, and drop a block that it has made
     paint_frame_anew(*this, e);
+    repaint_element(e, area);
+}
+
+// What it touched before, and what it touches now. Filters may spread a change anywhere.
+void view::repaint_element(element& e, gool::rect area) {
+    if (is_closing() || !e.is_connected()) return;
+    const tool::handle<element> keep(&e);
     e.refresh_layer_cache();  // also for inline elements, which have no box of their own
     const bool is_known = e.has_layout() || (e.has_box() && !area.is_empty());
     if (!is_known) return;
-    if (element& shown = e.flow().painted_with(*this, e); &shown != &e) return refresh_element(shown);
+    if (element& shown = e.flow().painted_with(*this, e); &shown != &e) return repaint_element(shown);
     if (is_in_hidden(e)) return;
     // What it was painted with, also when a change within it has made that forgotten.
     const gool::rect before = e.layout().paint_box;

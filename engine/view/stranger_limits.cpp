@@ -46,7 +46,7 @@ void paint_frame_anew(view& v, element& changed) {
     document* page = changed.get_document();
     if (!page || !page->extras_if_any() || !page->extras_if_any()->is_painted_by_stranger) return;
     page->extras().strangers_painting = nullptr;
-    if (element* frame = outside_of_strangers(&changed); frame != &changed) v.refresh_element(*frame);
+    if (element* frame = outside_of_strangers(&changed); frame != &changed) v.repaint_element(*frame);
 }
 
 }  // namespace html

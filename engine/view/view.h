@@ -72,6 +72,7 @@ public:
     void request_text_repaint(element& block);             // whose letters keep their places
     void mark_content_changed(element&, int reason);       // 1: something came, 2: something went
     void refresh_element(element&, gool::rect area = {});  // in its own coordinates; empty means all of it
+    void repaint_element(element&, gool::rect area = {});  // the same when nothing of its page has changed
     virtual void invalidate(gool::rect area = {});
     gool::rect dirty_area() const;
     // Restyles and lays out what is pending, for those who need true geometry now.

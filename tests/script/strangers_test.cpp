@@ -288,6 +288,8 @@ TEST(Strangers, PaintWhenTheirPageHasChanged) {
         p.eval(row.change);
         EXPECT_EQ(paint(), row.calls) << row.change;
     }
+    p.view->repaint_element(*tests::find_in_frames(*p.view->root(), u"i"));
+    EXPECT_EQ(paint(), "") << "the pixels of a photo are back";
     EXPECT_EQ(picture.at(95, 10), tests::white);
     EXPECT_EQ(picture.at(95, 110), tests::red) << "what was painted moves along";
 }
