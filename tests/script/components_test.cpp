@@ -466,6 +466,23 @@ TEST(ScriptSignals, ShowInFieldsAndFollowThem) {
     page.expect({{"a.value + b.value", "typedmore"}, {"a.value = 'other'; field.value", "more"}});
 }
 
+TEST(ScriptComponents, KeepTheValuesOfListsWhenTheirOptionsAreReplaced) {
+    script_page page;
+    page.eval(
+        "const name = Reactor.signal('Old'), values = () => document.$$('select').map(e => e.value).join();"
+        "const options = () => [1, 2, 3].map(id => <option key={id + name.value} value={id}>{name.value}</option>);"
+        "const List = () => <select size='4' value={2}>{options()}</select>;"
+        "const DropDown = () => <select value={2}>{options()}</select>;"
+        "const Options = () => options();"
+        "document.body.content([<List/>, <DropDown/>, <select value={2}><Options/></select>, <List/>]);"
+        "var at_once");
+    page.settle();
+    page.expect({{"values()", "2,2,2,2"}, {"document.$('select:last-child').value = 3", "3"}});
+    page.eval("name.value = 'New'; document.post(() => { at_once = values() })");
+    page.settle();
+    page.expect({{"at_once.substring(0, 3)", "2,2"}, {"values()", "2,2,2,2"}});
+}
+
 TEST(ScriptComponents, ArePlacedByMarkup) {
     script_page page(
         "<body><script>class List extends Element {"

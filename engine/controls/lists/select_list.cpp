@@ -91,6 +91,14 @@ void select_ctl::follow_markup(view& v, element& list) {
     select_declared(v, list);
 }
 
+// Other options have come in place of the chosen one. What the markup names holds for them, too, if one has that value.
+void select_ctl::choose_again(view& v, element& list) {
+    const element& owner = value_owner(list);
+    const attribute_item* value = is_chosen_from(list) ? nullptr : owner.attributes().find(attr::value);
+    const bool is_there = value && find_by_value(list, typed_value(*value, owner.get_attribute(attr::as)));
+    is_there ? follow_markup(v, list) : select_declared(v, list);
+}
+
 void select_ctl::on_attribute_change(view& v, element& list, int attribute) {
     if (attribute == attr::value) follow_markup(v, list);
 }
@@ -343,7 +351,7 @@ bool select_ctl::handle_behavior_event(view& v, element& list, event_behavior& w
         if (missing_ && missing_->is_defined())
             set_value(v, list, tool::value(*missing_));
         else if (!missing_ && !current_item() && !checked_item())
-            select_declared(v, list);
+            choose_again(v, list);
         return false;
     }
     if (what.code_word == behavior_code::access_key) {

@@ -93,6 +93,7 @@ private:
     element* find_cell(view&, element& list, step) const;
     element* find_by_letter(view&, const element& list, char16_t) const;
     void forget_leavers(view&, const element& list);
+    void choose_again(view&, element& list);
 
     std::optional<tool::value> missing_;              // that was set; an option with it may still come
     tool::array<tool::weak_handle<element>> marked_;  // of several, those that are checked, or the anchor

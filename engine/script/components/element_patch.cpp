@@ -1,5 +1,6 @@
 #include "script/components/element_patch.h"
 
+#include "controls/lists/options.h"
 #include "dom/element_extras.h"
 #include "dom/element_values.h"
 #include "dom/element_walker.h"
@@ -31,12 +32,14 @@ bool has_own_text(element& e) {
            (v && html::any_behavior(e.behaviors(), [&](html::ctl& b) { return b.accepts_text_input(*v, e); }));
 }
 
-// A list whose markup names a value may get the option for it later.
-bool names_missing_option(element& e) {
-    const tool::ustring& value = e.get_attribute(html::attr::value);
-    return e.tag == html::tag::select && !value.is_empty() && !html::find_below(e, [&](element& option) {
-               return html::is_option(option) && option.get_attribute(html::attr::value) == value;
-           });
+// In a list whose markup names a value, the option that has it.
+element* named_option(element& e) {
+    const html::attribute_item* value = e.tag == html::tag::select ? e.attributes().find(html::attr::value) : nullptr;
+    if (!value) return nullptr;
+    const tool::ustring wanted = value->value, as = e.get_attribute(html::attr::as);
+    return html::find_below(e, [&](element& option) {
+        return html::is_option(option) && html::behavior::option_value(option, as).to_string() == wanted;
+    });
 }
 
 void patch_children(const xcontext& c, element& e, JSValueConst content) {
@@ -48,11 +51,14 @@ void patch_children(const xcontext& c, element& e, JSValueConst content) {
 
 void patch_element(const xcontext& c, element& e, const virtual_node& wanted) {
     const tool::handle<element> keep(&e);
-    const bool lacks_option = names_missing_option(e);
+    // Until people choose something else, it holds also for options that come later, or in place of others.
+    const element* before = named_option(e);
+    const bool holds = !before || html::behavior::is_selected(*before);
     if (!wanted.is_empty(c) || !is_left_to_scripts(e)) patch_children(c, e, wanted.children.get());
     leave_to_scripts(e, wanted.is_empty(c));
     apply_attributes(c, e, wanted);
-    if (lacks_option && !names_missing_option(e)) show_value(e, e.get_attribute(html::attr::value));
+    const element* now = holds ? named_option(e) : nullptr;
+    if (now && !html::behavior::is_selected(*now)) show_value(e, e.get_attribute(html::attr::value));
 }
 
 // As another kind of element, or with another key, it begins anew: empty, and at its beginning.
