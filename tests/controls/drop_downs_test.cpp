@@ -122,6 +122,27 @@ TEST(DropDowns, ShowWhatTheyAreGiven) {
     EXPECT_TRUE(empty.d->is_empty());
 }
 
+TEST(DropDowns, FollowTheTextsOfTheirOptions) {
+    drop_down_page page;
+    page.view->update();
+    const int width = page.d->layout().border_box().width();
+    page.find(u"[selected]")->set_text(u"Plum", page.view.get());
+    page.view->update();
+    EXPECT_EQ(page.caption(), "Plum");
+    page.find(u"[value='1']")->set_text(u"Apples from the orchard", page.view.get());
+    page.view->update();
+    EXPECT_GT(page.d->layout().border_box().width(), width) << "there is room for each of them";
+    page.find(u"caption")->set_text(u"Our own words", page.view.get());
+    page.view->update();
+    EXPECT_EQ(page.caption(), "Our own words");
+    EXPECT_EQ(page.changes(), "");
+    drop_down_page several("<widget type=dropdown-multi-select id=d><option selected>Plum</option>");
+    EXPECT_EQ(several.find(u"var")->get_text_content(), u"+1");
+    several.find(u"[value='2']")->remove(true, several.view.get());
+    several.view->update();
+    EXPECT_EQ(several.find(u"var")->get_text_content(), u" ");
+}
+
 TEST(DropDowns, TakeNewMarkup) {
     drop_down_page page("<div style='flow: horizontal'><select id=d>");
     auto put = [&](const char16_t* where, std::string_view markup) {

@@ -271,13 +271,15 @@ bool dd_select_ctl::handle_behavior_event(view& v, element& e, event_behavior& w
             tell_choice(v, e, what.source(), what.reason());
             return true;
         case behavior_code::content_change: {
-            widest_ = {};
+            if (!is_in(what.target.get(), caption_)) measure_again(v, e);
             make_parts(v, e);
             const tool::handle<element> known = known_option_.lock();
             if (is_typed_in() && !chosen_option(v, e)) return false;  // suggestions come and go, the text stays
             if (known ? is_open() || has_to_tell_ || chosen_option(v, e) == known
-                      : !known_option_.is_assigned() && !chosen_option(v, e))
+                      : !known_option_.is_assigned() && !chosen_option(v, e)) {
+                if (!is_typed_in() && said_ != what_is_chosen_says(v, e)) update_caption(v, e);
                 return false;
+            }
             take_choice(v, e);
             v.request_relayout(e);
             return false;

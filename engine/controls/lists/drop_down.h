@@ -54,10 +54,12 @@ protected:
     virtual void part_made(view&, element&) {}
     // Shows what is chosen. Without telling the page.
     virtual void update_caption(view&, element&);
+    tool::ustring what_is_chosen_says(view&, element&);
     virtual bool is_multi() const { return false; }
     bool is_typed_in() const;
     element* chosen_option(view&, const element&) const;
     int width_of_options(view&);  // the widest of them
+    void measure_again(view&, element&);
 
     struct {
         int width = 0;
@@ -65,6 +67,7 @@ protected:
         tool::handle<const gool::font> of_font;  // another one when fonts have arrived
     } widest_;
 
+    tool::ustring said_;  // by what is chosen, when the caption was last made of it; a page may have changed that since
     tool::handle<element> caption_, button_;
     tool::weak_handle<element> popup_list_;
 

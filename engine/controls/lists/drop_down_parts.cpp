@@ -2,6 +2,7 @@
 #include "controls/lists/drop_down.h"
 #include "controls/lists/options.h"
 #include "dom/document.h"
+#include "dom/markup.h"
 #include "foundation/text_convert.h"
 #include "foundation/text_format.h"
 #include "graphics/font.h"
@@ -136,8 +137,16 @@ bool dd_select_ctl::get_value_text(view& v, element& e, tool::ustring& out) {
     return true;
 }
 
+tool::ustring dd_select_ctl::what_is_chosen_says(view& v, element& e) {
+    tool::ustring all;
+    get_value_text(v, e, all);
+    if (const element* shown = chosen_option(v, e)) all += inner_markup(*shown);  // with its pictures
+    return all;
+}
+
 void dd_select_ctl::update_caption(view& v, element& e) {
     if (!caption_) return;
+    said_ = what_is_chosen_says(v, e);
     const tool::ustring a_line(u"\xA0");  // in any case, as the control stands on it beside others
     caption_->used_style(v);
     const tool::handle<element> option = chosen_option(v, e), caption = caption_;
@@ -180,6 +189,12 @@ int dd_select_ctl::width_of_options(view& v) {
     ruler->fix_style(plain);
     widest_ = {layout::get_max_content_width(v, *ruler), now, font};
     return widest_.width;
+}
+
+// Those that aren't shown make the field wider, too.
+void dd_select_ctl::measure_again(view& v, element& e) {
+    const auto before = std::exchange(widest_, {});
+    if (before.of_style && caption_ && width_of_options(v) != before.width) v.request_relayout(e);
 }
 
 // ---- With a number
