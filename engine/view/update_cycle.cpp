@@ -78,12 +78,12 @@ void view::request_relayout(element& e) {
         const bool was_valid = at->is_layout_valid(), had_layout = at->has_layout();
         if (had_layout) at->invalidate_layout();
         // Popups are laid out apart from their page.
-        if (at->is_shown_as_popup()) return refresh_element(*at);
+        if (at->is_shown_as_popup()) return repaint_element(*at);
         if (!had_layout) continue;
         // Whoever made this one invalid has asked for all above it.
         if (at != &e && !was_valid) return;
         if (at != &e && layout::is_layout_boundary(*at)) {
-            refresh_element(*at);
+            repaint_element(*at);
             parts_->updates.relayout.push(at);
             return;
         }

@@ -248,7 +248,8 @@ TEST(Strangers, PaintWhenTheirPageHasChanged) {
         R"(<body style="margin: 0"><input style="position: absolute; z-index: 1; width: 40px; left: 50px">
         <iframe sandbox style="display: block; border: none; width: 300px; height: 100px" srcdoc="<style>
         body { margin: 0 } i { position: absolute; top: 0; width: 10px; height: 100px } u { display: block; overflow: hidden;
-        width: 0 }</style><u><b>x</b></u><script>const called = []; let color = 'lime';
+        width: 0 }</style><u><b>x</b></u><iframe style='position: absolute; width: 50px; height: 50px' sandbox srcdoc='<p>x'>
+        </iframe><script>const called = []; let color = 'lime';
         for (let i = 0; i < 30; ++i) {
             const strip = document.body.appendChild(document.createElement('i'));
             strip.style.left = i * 10 + 'px';
@@ -283,6 +284,7 @@ TEST(Strangers, PaintWhenTheirPageHasChanged) {
         {"theirs('strips[9].paintBackground = () => { called.push(30) }')", all + ",30"},
         {"field.value = 'm'", ""},
         {"document.$('iframe').style.marginTop = '20px'", ""},
+        {"document.$('iframe').frame.document.$('iframe').frame.document.$('p').textContent = 'typed'", ""},
     };
     for (const auto& row : rows) {
         p.eval(row.change);
