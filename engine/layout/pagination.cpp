@@ -8,6 +8,8 @@
 #include "style/computed_style.h"
 #include "view/view.h"
 
+#include <limits>
+
 namespace html {
 
 namespace layout {
@@ -24,6 +26,29 @@ void clear_pagination(element& e) {
 
 int paginate(view&, element&, page_break&);
 
+struct extent {
+    int top, bottom;
+};
+
+// With margins and borders, in the coordinates of what it lies in.
+extent extent_of(const layout_record& l) {
+    const gool::insets outside = l.outer_insets() + l.margins;
+    return {l.y - outside.top, l.y + l.height + outside.bottom};
+}
+
+bool is_in_flow(view& v, const element& item) { return !item.is_out_of_flow(v) && !item.float_side(v); }
+
+bool are_in_order(view& v, const tool::array<tool::handle<element>>& items) {
+    extent before = {std::numeric_limits<int>::min(), std::numeric_limits<int>::min()};
+    for (const tool::handle<element>& item : items) {
+        if (!is_in_flow(v, *item)) continue;
+        const extent here = extent_of(item->layout());
+        if (here.top < before.top || here.bottom < before.bottom) return false;
+        before = here;
+    }
+    return true;
+}
+
 // Floats stand in the coordinates of their formatting root.
 int paginate_inside(view& v, element& e, page_break& page) {
     int count = e.flow().paginate_content(v, e, page);
@@ -36,10 +61,10 @@ int paginate_inside(view& v, element& e, page_break& page) {
 // Page breaks are percentages of the page: how much of it must be filled before the rule holds.
 int paginate(view& v, element& e, page_break& page) {
     layout_record& l = e.layout();
+    const extent own = extent_of(l);
+    const int top = page.content_top + own.top, bottom = page.content_top + own.bottom;
     tool::auto_state<int> inside(page.content_top, page.content_top + l.y);
     const style& s = e.used_style();
-    const gool::insets outside = l.outer_insets() + l.margins;
-    const int top = page.content_top - outside.top, bottom = page.content_top + l.height + outside.bottom;
     auto is_filled = [&](int_v rule, int up_to) {
         return rule.is_set() && rule.or_default() >= 0 && up_to - page.top > page.percentage(rule.or_default());
     };
@@ -114,6 +139,7 @@ tool::array<page_extent> compute_pages(view& v, element& root, int page_height) 
     page_height = std::max(page_height, 1);
     const int height = gool::or_zero(root.layout().min_content_height);
     clear_pagination(root);
+    std::unordered_map<const element*, int> left;
     for (int top = 0; top < height;) {
         if (pages.size() == most_pages) {
             debug_printf(debug_subsystem::css, debug_severity::ignored, "Only the first %d pages are printed\n",
@@ -122,7 +148,7 @@ tool::array<page_extent> compute_pages(view& v, element& root, int page_height) 
         }
         if (top > 0 && !has_boxes_below(v, root, top)) break;
         const int next = top + page_height;
-        page_break page = {top, next - 1, pages.size() + 1, 0, 0, next};
+        page_break page = {top, next - 1, pages.size() + 1, 0, 0, next, left};
         const bool is_used = paginate_inside(v, root, page) || page.items;
         if (!is_used || page.end <= top) page.end = next;
         pages.push({top, page.end - 1});
@@ -135,9 +161,24 @@ tool::array<page_extent> compute_pages(view& v, element& root, int page_height) 
 }  // namespace layout
 
 int layout_flow::paginate_content(view& v, element& e, page_break& page) const {
+    constexpr int many = 100;
+    const tool::array<tool::handle<element>>& items = e.layout().items;
+    int* first = nullptr;
+    if (items.size() >= many) {
+        const auto [known, is_new] = page.left.try_emplace(&e, 0);
+        if (is_new && !layout::are_in_order(v, items)) known->second = -1;
+        if (known->second >= 0) first = &known->second;
+    }
     int count = 0;
-    for (const tool::handle<element>& item : e.layout().items) {
-        if (!item->is_out_of_flow(v) && !item->float_side(v)) count += layout::paginate(v, *item, page);
+    for (int i = first ? *first : 0; i < items.size(); ++i) {
+        element& item = *items[i];
+        if (!layout::is_in_flow(v, item)) continue;
+        if (first) {
+            const layout::extent here = layout::extent_of(item.layout());
+            if (page.content_top + here.top > page.bottom) break;
+            if (page.content_top + here.bottom < page.top) *first = i + 1;
+        }
+        count += layout::paginate(v, item, page);
     }
     return count;
 }

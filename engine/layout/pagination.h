@@ -3,6 +3,8 @@
 
 #include "dom/element.h"
 
+#include <unordered_map>
+
 namespace html {
 
 // The page that is being filled. Heights are measured from the top of the document.
@@ -12,6 +14,10 @@ struct page_break {
     int content_top = 0;  // of the element that is asked
     int items = 0;        // placed on it so far
     int end = 0;          // where what moves to the next page begins
+
+    // Of long lists that stand in their order, the first item that isn't wholly on earlier pages; -1 for the others.
+    // Without it, each page of a long table would ask all of its rows.
+    std::unordered_map<const element*, int>& left;
 
     int percentage(int of) const { return int(int64_t(bottom > top ? bottom - top : 0) * of / 100); }
     void end_at(int y) { end = std::min(end, y); }

@@ -89,6 +89,20 @@ TEST(PrintView, BreaksWhereItIsToldAndCutsNothing) {
     EXPECT_EQ(p.pages, 2);
 }
 
+TEST(PrintView, FindsThePagesOfLongLists) {
+    std::string lines;
+    for (int i = 0; i < 150; ++i) lines += "<p>x</p>";
+    printed below(lines), beside("<div style='flow: horizontal'><div class=tall style='height: 400px'></div>" + lines);
+    const auto found = below.view->paper().root()->select_all(u"p");
+    ASSERT_EQ(found.size(), 150);
+    for (int i = 0; i < 150; ++i) {
+        const layout_record& l = found[i]->layout();
+        EXPECT_EQ(l.first_page, i / 4 + 1) << i;
+        EXPECT_EQ(l.last_page, i / 4 + 1) << i;
+    }
+    EXPECT_EQ(beside.view->paper().root()->select_first(u".tall")->layout().last_page, 3);
+}
+
 TEST(PrintView, EndsWithTheLastSheetThatShowsSomething) {
     constexpr struct {
         const char* markup;
