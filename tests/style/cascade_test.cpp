@@ -212,6 +212,26 @@ TEST(Cascade, MakesPseudoElementsThatCanBeSeen) {
     }
 }
 
+TEST(Cascade, TextCanBeReadInADarkPage) {
+    laid_out_page page(
+        "<toolbar>a</toolbar><frameset cols=*><p>a</frameset><popup>a</popup><mark>a</mark><input><button>a</button>"
+        "<select size=2><option selected>a</select><menu class=popup><li>a</menu><div class=color-selector>a</div>");
+    page.view->root()->set_attribute(html::attr::theme, u"dark", page.view.get());
+    page.view->update();
+    const auto brightness = [](html::color_v color) {
+        const gool::color c = color.to_color();
+        return (3 * c.red() + 6 * c.green() + c.blue()) / 10;
+    };
+    int painted = 0;
+    for (const auto& e : page.view->root()->select_all(u"*")) {
+        const html::style& s = e->used_style(*page.view);
+        if (s.background_color.is_transparent()) continue;
+        EXPECT_GT(std::abs(brightness(s.color) - brightness(s.background_color)), 120) << e->debug_name().view();
+        ++painted;
+    }
+    EXPECT_GT(painted, 8);
+}
+
 // Whatever the built-in sheet says of a control.
 TEST(Cascade, ShowsNothingOfWhatIsHidden) {
     const char* const tags[] = {"input",    "widget",   "button",   "select",     "frame",  "iframe",   "textarea",
