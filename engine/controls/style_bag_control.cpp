@@ -6,22 +6,14 @@
 
 namespace html::behavior {
 
-namespace {
-
-// By itself: a sheet in a disabled group applies.
-bool is_off(const element& e) {
-    return e.stored_state().has(element_state::disabled) || e.has_attribute(attr::disabled);
-}
-
-}  // namespace
-
-// STYLE elements have their sheet already, and keep it. Later: styles are being computed now.
+// STYLE elements have their sheet already, and keep it. Later: styles are being computed now. A sheet in a disabled
+// group applies.
 bool style_bag_ctl::attached(view& v, element& e) {
     if (!e.extras().sheet_key.is_empty()) return true;
     e.extras().is_sheet = true;
     v.post([self = tool::handle<style_bag_ctl>(this), e = tool::handle<element>(&e)] {
         document* page = e->get_document();
-        if (!self->has_left && page && !is_off(*e)) page->style_element_changed(*e);
+        if (!self->has_left && page && !e->is_disabled_itself()) page->style_element_changed(*e);
     });
     return true;
 }
@@ -36,14 +28,14 @@ bool style_bag_ctl::set_text(view& v, element& e, tool::wchars characters) {
     if (!page) return false;
     e.clear(&v);
     e.append_child(new text(characters), &v);
-    if (e.tag != tag::style && !is_off(e)) page->style_element_changed(e);
+    if (e.tag != tag::style && !e.is_disabled_itself()) page->style_element_changed(e);
     return true;
 }
 
 bool style_bag_ctl::handle_behavior_event(view&, element& e, event_behavior& what) {
     document* page = e.get_document();
     if (what.code_word != behavior_code::disabled_state_change || what.target != &e || !page) return false;
-    is_off(e) ? page->forget_style_element(e) : page->style_element_changed(e);
+    e.is_disabled_itself() ? page->forget_style_element(e) : page->style_element_changed(e);
     return true;
 }
 

@@ -96,7 +96,7 @@ void document::forget_style_element(element& e) {
 }
 
 void document::request_sheet(element& e) {
-    if (!styles_enabled || !e.uid() || !e.is_connected() || e.has_attribute(attr::disabled) ||
+    if (!styles_enabled || !e.uid() || !e.is_connected() || e.attributes().get_bool(attr::disabled) ||
         is_for_scriptless_readers(e) || is_edited_markup(e))
         return;
     if (e.tag == tag::link && !is_sheet_link(e)) return;

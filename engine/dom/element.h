@@ -206,6 +206,7 @@ public:
     bool set_focus_state(html::view&, bool by_tab);
     bool clear_focus_state(html::view&);
     bool is_disabled() const;
+    bool is_disabled_itself() const;  // whatever is around it
     bool is_control_in_edited_text() const;  // where it is a part of the text
     bool is_read_only() const { return has_state(element_state::read_only); }
     bool is_empty() const;

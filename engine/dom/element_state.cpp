@@ -270,6 +270,8 @@ bool element::is_empty() const {
 
 bool element::is_disabled() const { return has_state(es::disabled) || is_control_in_edited_text(); }
 
+bool element::is_disabled_itself() const { return derived_state(es::none).has(es::disabled); }
+
 bool element::is_control_in_edited_text() const {
     const element* above = parent();
     if (!above || !above->state_.has(es::content_editable)) return false;

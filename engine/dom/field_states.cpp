@@ -76,7 +76,7 @@ bool is_undecided(const element& e) {
 
 bool is_default(const element& e) {
     if (e.tag == tag::option) return e.has_attribute(attr::selected);
-    if (e.tag == tag::input && is_type(e, {u"checkbox", u"radio"})) return e.has_attribute(attr::checked);
+    if (e.tag == tag::input && is_type(e, {u"checkbox", u"radio"})) return e.attributes().get_bool(attr::checked);
     const element* form = e.parent();
     while (form && form->tag != tag::form) form = form->parent();
     return form && form->select_first(u"button:not([type=button]):not([type=reset]), input[type=submit]") == &e;
@@ -92,7 +92,7 @@ bool can_be_written(const element& e) {
 
 bool is_open(const element& e) {
     static const int open = attr::id_of_name("open");
-    return e.has_attribute(open) || (e.tag == tag::select && e.has_state(es::owns_popup));
+    return e.attributes().get_bool(open) || (e.tag == tag::select && e.has_state(es::owns_popup));
 }
 
 bool is_target(const element& e) {

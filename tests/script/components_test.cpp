@@ -26,6 +26,7 @@ TEST(ScriptComponents, BuildElementsFromMarkup) {
         {"html(<button disabled='false' state-current={true}/>); var b = document.$('button');"
          "[b.state.disabled, b.state.current, b.getAttribute('disabled')].join()",
          "false,true,false"},
+        {"html(<input disabled={false} readonly={false} aria-busy={false}/>)", "<input aria-busy=\"false\"/>"},
         {"var kept; html(<p var={kept} style={{color: 'red'}}/>); kept.tag + kept.style.color", "pred"},
         {"var clicks = []; const twice = f => document.body.patch([<p onclick={f}/>]);"
          "twice(() => clicks.push(1)); twice(() => clicks.push(2)); document.$('p').click(); clicks.join()",

@@ -46,7 +46,7 @@ void show_pressed(view& v, element& e, bool on) {
 
 }  // namespace
 
-bool hyperlink_ctl::is_focusable(element& e) { return leads_somewhere(e) && !e.has_attribute(attr::disabled); }
+bool hyperlink_ctl::is_focusable(element& e) { return leads_somewhere(e); }
 
 bool hyperlink_ctl::get_value(view&, element& e, tool::value& value) {
     value = tool::value::make_utf8(e.get_url_attribute(attr::href));

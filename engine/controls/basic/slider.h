@@ -14,7 +14,7 @@ public:
     slider_ctl() : ctl(event_group::mouse | event_group::key | event_group::gesture | attribute_change) {}
     tool::string name() const override { return "slider"; }
     int control_type() const override { return 15; }
-    bool is_focusable(element& e) override { return !e.has_attribute(attr::disabled); }
+    bool is_focusable(element&) override { return true; }
 
     bool attached(view&, element&) override;
     void on_attribute_change(view&, element&, int attribute) override;

@@ -62,7 +62,7 @@ date_parts date_of(const element& cell) {
 }  // namespace
 
 // A field keeps the focus, and passes on the keys.
-bool calendar_ctl::is_focusable(element& e) { return &find_field(e) == &e && !e.has_attribute(attr::disabled); }
+bool calendar_ctl::is_focusable(element& e) { return &find_field(e) == &e; }
 
 // ---- What it shows
 

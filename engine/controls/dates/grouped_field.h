@@ -16,7 +16,7 @@ public:
     grouped_field()
         : ctl(event_group::mouse | event_group::key | event_group::focus | event_group::behavior |
               event_group::command | method_calls | attribute_change) {}
-    bool is_focusable(element& e) override { return !e.has_attribute(attr::disabled); }
+    bool is_focusable(element&) override { return true; }
     bool accepts_text_input(view&, element& e) override { return !e.is_disabled() && !e.is_read_only(); }
 
     bool attached(view&, element&) override;

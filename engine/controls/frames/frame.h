@@ -24,7 +24,7 @@ public:
     const script_members* members() const override;
 
     bool attached(view&, element&) override;
-    bool is_focusable(element& e) override { return !e.is_disabled(); }
+    bool is_focusable(element&) override { return true; }
     void on_attribute_change(view&, element&, int attribute) override;
     bool on_request(view&, element&, request&) override;
     bool on_data_arrived(view&, element&, request&) override;

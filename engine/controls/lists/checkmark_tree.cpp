@@ -17,7 +17,7 @@ bool is_node(const element& e) { return e.has_state(element_state::node); }
 template <class Visit>
 void each_enabled_child(const element& holder, Visit&& visit) {
     for (tool::handle<element> e = holder.first_element(); e; e = e->next_element()) {
-        if (is_option(*e) && !e->has_attribute(attr::disabled)) visit(*e);
+        if (is_option(*e) && !e->is_disabled_itself()) visit(*e);
     }
 }
 

@@ -49,7 +49,7 @@ void select_ctl::check_declared(view& v, element& list) {
     element* first = nullptr;
     const bool has_choice = is_chosen_from(list);
     each_option(list, [&](element& option) {
-        const bool is_declared = option.has_attribute(attr::selected) && !option.has_attribute(attr::disabled);
+        const bool is_declared = option.has_attribute(attr::selected) && !option.is_disabled_itself();
         if (!(has_choice ? take_choice(option) : is_declared)) return;
         if (!first) first = &option;
         update_item_bits(v, option, checked, element_state::mixed);

@@ -50,8 +50,7 @@ bool select_ctl::query_interface(std::string_view name, void** out) {
 bool select_ctl::is_item(view& v, const element& list, const element& e) const {
     if (!is_option(e) || !e.is_visible(v)) return false;
     for (const element* at = &e; at && at != &list; at = at->parent()) {
-        at->derived_state(element_state::none);  // its attributes have been read
-        if (at->stored_state().has(element_state::disabled)) return false;
+        if (at->is_disabled_itself()) return false;
     }
     return true;
 }

@@ -10,7 +10,7 @@ public:
     menu_ctl() : ctl(event_group::mouse | event_group::key | event_group::focus | event_group::behavior | timer) {}
     tool::string name() const override { return "menu"; }
     int control_type() const override { return 29; }
-    bool is_focusable(element& e) override { return !e.has_attribute(attr::disabled); }
+    bool is_focusable(element&) override { return true; }
 
     bool hears_popups() const override { return true; }
     bool handle_mouse(view&, element&, event_mouse&) override;

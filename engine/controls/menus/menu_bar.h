@@ -13,7 +13,7 @@ public:
     menu_bar_ctl() : ctl(event_group::mouse | event_group::key | event_group::focus | event_group::behavior) {}
     tool::string name() const override { return "menu-bar"; }
     int control_type() const override { return 28; }
-    bool is_focusable(element& e) override { return !e.has_attribute(attr::disabled); }
+    bool is_focusable(element&) override { return true; }
 
     bool hears_popups() const override { return true; }
     bool handle_mouse(view&, element&, event_mouse&) override;

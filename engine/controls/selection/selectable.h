@@ -12,7 +12,7 @@ class html_selection_ctl : public ctl, public selection_model, public editing_ct
 public:
     tool::string name() const override { return "selectable"; }
     int control_type() const override { return 12; }
-    bool is_focusable(element& e) override { return !e.has_attribute(attr::disabled); }
+    bool is_focusable(element&) override { return true; }
     selection_ctx* as_selection() override { return this; }
 
     bool attached(view&, element&) override;

@@ -12,7 +12,7 @@ class numeric_ctl : public ctl {
 public:
     tool::string name() const override { return "number"; }
     int control_type() const override { return 3; }
-    bool is_focusable(element& e) override { return !e.has_attribute(attr::disabled); }
+    bool is_focusable(element&) override { return true; }
 
     bool attached(view&, element&) override;
     void on_attribute_change(view&, element&, int attribute) override;

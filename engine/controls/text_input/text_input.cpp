@@ -84,9 +84,7 @@ void text_input::detached(view*, element&) {
 // A control that takes the focus itself passes on what its caption needs.
 bool text_input::is_focusable(element& e) {
     const tool::handle<element> control = e.tag == tag::caption ? e.parent() : nullptr;
-    const bool is_part =
-        control && any_behavior(control->behaviors(), [&](ctl& c) { return c.is_focusable(*control); });
-    return !is_part && !e.has_attribute(attr::disabled);
+    return !control || !any_behavior(control->behaviors(), [&](ctl& c) { return c.is_focusable(*control); });
 }
 
 void text_input::on_attribute_change(view& v, element& e, int attribute) {

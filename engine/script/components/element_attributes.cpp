@@ -29,8 +29,7 @@ bool is_truth(const xcontext& c, JSValueConst value) {
 
 // Of most attributes, it counts whether they are there. These have an answer "false".
 bool can_be_false(std::u16string_view name) {
-    for (const char16_t* one : {u"disabled", u"checked", u"expanded", u"collapsed", u"readonly", u"contenteditable",
-                                u"draggable", u"spellcheck"}) {
+    for (const char16_t* one : {u"expanded", u"collapsed", u"contenteditable", u"draggable", u"spellcheck"}) {
         if (name == one) return true;
     }
     return name.starts_with(u"aria-") || name.starts_with(u"data-") || name.starts_with(u"window-");
@@ -90,10 +89,10 @@ private:
         if (!JS_IsString(value) && !JS_IsNumber(value) && !JS_IsBool(value))
             throw om::type_error(tool::format("JSX:invalid property value of type %s for attribute %s of %s element",
                                               kind_name(c_, value), name, node_.tag_name(c_)));
-        if (JS_IsBool(value) && !JS_VALUE_GET_BOOL(value) && !can_be_false(n)) return;
         for (const char16_t* state : {u"disabled", u"checked", u"expanded", u"collapsed", u"readonly"}) {
             if (n == state) states_.emplace_back(name, hvalue(JS_NewBool(c_, is_truth(c_, value))));
         }
+        if (JS_IsBool(value) && !JS_VALUE_GET_BOOL(value) && !can_be_false(n)) return;
         add(name, to_wstring(c_, value));
     }
 

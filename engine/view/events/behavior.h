@@ -85,7 +85,7 @@ public:
     virtual bool get_variable(view&, element&, int /*name*/, tool::value&) { return false; }
     virtual bool is_empty(element&, bool&) { return false; }
     virtual bool is_atomic() const { return true; }
-    virtual bool is_focusable(element&) { return false; }
+    virtual bool is_focusable(element&) { return false; }  // as long as the element isn't disabled
     // Whether it hears what the mouse does in popups that were opened from inside its element, and not only that it
     // comes and goes.
     virtual bool hears_popups() const { return false; }

@@ -28,7 +28,7 @@ bool offer(event_handler& handler, view& v, element& to, event& e) {
 // What its page says of the element itself; whoever lies in a disabled one finds that out on the way up.
 bool is_disabled(const element& e) {
     static const int property = attr::id_of_name("-disabled");
-    if (e.derived_state(element_state::none).has(element_state::disabled)) return true;
+    if (e.is_disabled_itself()) return true;
     const tool::value* disabled = e.has_style() ? e.used_style().custom_properties.find(property) : nullptr;
     return disabled && (!disabled->is(tool::value::kind::boolean) || disabled->get_bool());
 }

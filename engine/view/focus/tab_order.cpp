@@ -62,7 +62,7 @@ std::vector<tab_stop> find_tab_stops(view& v, element& scope) {
     group_stops groups(v);
     element_walker walk(scope);
     while (element* e = walk.next()) {
-        if (!e->is_visible(v) || e->derived_state(element_state::none).has(element_state::disabled)) {
+        if (!e->is_visible(v) || e->is_disabled_itself()) {
             walk.skip_content();
             continue;
         }

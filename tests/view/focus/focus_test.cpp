@@ -32,6 +32,35 @@ TEST(Focus, FollowsTheTabOrder) {
     EXPECT_EQ(walk(4), "5454") << "the first one had it already";
 }
 
+TEST(Focus, GoesToEveryControlThatIsNotDisabled) {
+    const char* controls[] = {"input",
+                              "input type=integer",
+                              "input type=date",
+                              "input type=range",
+                              "input type=masked mask=##",
+                              "textarea",
+                              "select",
+                              "select size=3",
+                              "button",
+                              "a href=x",
+                              "p selectable",
+                              "menu class=bar",
+                              "widget type=calendar"};
+    for (const std::string control : controls) {
+        const std::string markup = "<b id=before tabindex=0>a</b><" + control + " id=a disabled=";
+        const auto is_met_by_tab = [](tests::input_page& page) {
+            page.view->set_focus(page.find(u"#before"));
+            page.key(key::tab, 0);
+            return page.view->focus_element() != page.find(u"#before");
+        };
+        tests::input_page on((markup + "false>").c_str()), off((markup + "disabled>").c_str());
+        EXPECT_TRUE(is_met_by_tab(on)) << control;
+        EXPECT_FALSE(is_met_by_tab(off)) << control;
+        off.find(u"#a")->clear_state(off.view.get(), element_state::disabled);
+        EXPECT_TRUE(is_met_by_tab(off)) << control << ", enabled by a script";
+    }
+}
+
 TEST(Focus, TellsThoseThatItLeavesAndEnters) {
     tests::input_page page(
         "<div id=out tabindex=0><b id=a tabindex=0>a</b><b id=b tabindex=0><i id=in>b</i></b></div>");
