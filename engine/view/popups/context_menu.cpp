@@ -13,6 +13,9 @@
 #include "view/popups/popups.h"
 #include "view/view.h"
 
+#include <algorithm>
+#include <vector>
+
 namespace html {
 
 // The menu of a server opens once it has come, if the mouse still waits there.
@@ -46,10 +49,37 @@ bool offer_menu_of_style(view& v, element& e, event_behavior& request) {
 
 namespace {
 
-tool::handle<element> find_target(view& v, bool by_mouse) {
-    const in_page at(v, by_mouse ? v.hover_element() : v.focus_element());
-    return at ? at.get() : v.root();
-}
+// What the menu is for: what lies under the mouse, or has the focus. A handler may fill a list anew; then it is for the
+// nearest element around that is left.
+class menu_target {
+public:
+    menu_target(view& v, bool by_mouse) {
+        const in_page at(v, by_mouse ? v.hover_element() : v.focus_element());
+        for (element* e = at ? at.get() : v.root(); e; e = event_parent(*e)) way_.emplace_back(v, e);
+    }
+
+    element* get() const {
+        const auto left = std::find_if(way_.begin(), way_.end(), [](const in_page& e) { return e.get(); });
+        return left == way_.end() ? nullptr : left->get();
+    }
+    operator element*() const { return get(); }
+    element* operator->() const { return get(); }
+
+    // Who is taken out of the page before anybody has answered leaves that to those around him who haven't heard of it.
+    bool ask(view& v, event_behavior& request) const {
+        const tool::handle<element> first = request.target = get();
+        const bool is_answered = v.dispatch_event(request) || request.is_default_prevented();
+        if (element* left = is_answered ? nullptr : get(); left && left != first) {
+            const tool::handle<element> has_heard = common_event_parent(left, first.get());
+            request.target = left;
+            event_way(v, left, true, last_to_hear(request)).bubble(request, has_heard.get());
+        }
+        return request.is_handled() && !request.is_default_prevented();
+    }
+
+private:
+    std::vector<in_page> way_;  // outwards
+};
 
 // Below the caret, or else below what can be seen of the element.
 gool::point find_place(view& v, element& target) {
@@ -92,7 +122,7 @@ bool open_context_menu(view& v, std::optional<gool::point> at) {
     if (!v.root() || v.root()->view() != &v) return false;
     view_update_guard guard(v);
     v.popups().close_tooltips();
-    const in_page target(v, find_target(v, at.has_value()).get());
+    const menu_target target(v, at.has_value());
     if (target->has_state(element_state::owns_popup)) return false;
 
     event_behavior request(nullptr, target.get(), behavior_code::context_menu, at.has_value());
@@ -102,17 +132,18 @@ bool open_context_menu(view& v, std::optional<gool::point> at) {
         request.data.set_item(u"x", double(dips.x));
         request.data.set_item(u"y", double(dips.y));
     }
-    if (!v.dispatch_event(request) || request.is_default_prevented() || !request.from) return false;
-    const in_page menu(v, request.from.get()), owner(v, request.handler ? request.handler.get() : target.get());
-    if (!owner) return false;
-    v.popups().close_outside(*owner);
+    if (!target.ask(v, request) || !request.from || !target) return false;
+    const in_page menu(v, request.from.get()), handler(v, request.handler.get());
+    const auto owner = [&] { return handler ? handler.get() : target.get(); };
+    v.popups().close_outside(*owner());
 
+    request.target = target.get();
     request.code_word = behavior_code::context_menu_setup;
     request.has_menu_of_style = false;  // it belonged to the request: the set-up is nobody's yet
     if (!v.dispatch_event(request) && menu && target) check_commands(v, *target, *menu);
-    if (!menu || !target || !owner || !is_inside_in_view(*target, *owner)) return false;
+    if (!menu || !target || !is_inside_in_view(*target, *owner())) return false;
     const gool::point place = read_point(v, request).value_or(find_place(v, *target));
-    if (!v.popups().show(*menu, owner, {.placement = popup_placement::at_pointer, .at = place})) return false;
+    if (!v.popups().show(*menu, owner(), {.placement = popup_placement::at_pointer, .at = place})) return false;
     v.set_focus(menu, at ? focus_cause::mouse : focus_cause::code);
     return true;
 }

@@ -202,6 +202,35 @@ TEST(ScriptEvents, ContextMenusAreHeardOfAroundTheirElement) {
     EXPECT_EQ(open("null"), "nobody, menu");
 }
 
+TEST(ScriptEvents, ContextMenusOpenWhenTheirListIsFilledAnew) {
+    const struct {
+        const char* script;
+        int menus;
+    } rows[] = {
+        {"$('ul').on('contextmenu', fill)", 1},
+        {"$('ul').on('~contextmenu', fill)", 1},
+        {"$('li').on('contextmenu', fill)", 1},
+        {"document.on('contextmenu', () => { $('main').innerHTML = '<ul><li>new</ul>' })", 1},
+        {"document.on('contextmenusetup', fill)", 1},
+        {"$('li').on('contextmenu', fill); $('main').on('contextmenu', e => e.preventDefault())", 0},
+    };
+    for (const auto& row : rows) {
+        tests::script_page p(
+            "<style>ul { context-menu: selector(#menu) }</style><body><main><ul><li>old</ul></main>"
+            "<menu id=menu class=popup><li>x</menu><script>let heard = 0; const $ = s => document.$(s);"
+            "const fill = () => { $('ul').content([<li>new</li>]) };"
+            "document.on('contextmenu', () => { ++heard })</script>");
+        p.settle();
+        p.eval(row.script);
+        html::element& line = *p.view->root()->select_first(u"li");
+        const gool::point at = line.get_border_box(*p.view, html::origin::view).origin() + gool::point{2, 2};
+        p.view->on_mouse(html::mouse_code::move, 0, 0, at);
+        open_context_menu(*p.view, at);
+        EXPECT_EQ(p.view->popups().shown().size(), row.menus) << row.script;
+        EXPECT_EQ(p.eval("heard"), "1") << row.script;
+    }
+}
+
 TEST(ScriptEvents, CommandsTimersAndPostedFunctionsReachTheElement) {
     tests::script_page p(page);
     p.expect({
