@@ -136,6 +136,8 @@ TEST(DropDowns, FollowTheTextsOfTheirOptions) {
     page.view->update();
     EXPECT_EQ(page.caption(), "Our own words");
     EXPECT_EQ(page.changes(), "");
+    page.d->clear(page.view.get());  // with its caption
+    page.view->update();
     drop_down_page several("<widget type=dropdown-multi-select id=d><option selected>Plum</option>");
     EXPECT_EQ(several.find(u"var")->get_text_content(), u"+1");
     several.find(u"[value='2']")->remove(true, several.view.get());

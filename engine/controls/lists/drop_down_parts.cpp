@@ -194,7 +194,8 @@ int dd_select_ctl::width_of_options(view& v) {
 // Those that aren't shown make the field wider, too.
 void dd_select_ctl::measure_again(view& v, element& e) {
     const auto before = std::exchange(widest_, {});
-    if (before.of_style && caption_ && width_of_options(v) != before.width) v.request_relayout(e);
+    const bool has_caption = caption_ && caption_->parent() == &e;  // or the page has put something else there
+    if (before.of_style && has_caption && width_of_options(v) != before.width) v.request_relayout(e);
 }
 
 // ---- With a number
