@@ -26,8 +26,7 @@ public:
           height_(height),
           client_(get_client_box(v, box).size()) {
         // A box as high as its content gives its items nothing to take a percentage of.
-        const bool follows_content =
-            own_.has_content_height() || (own_.height.is_share() && !has_definite_height(box));
+        const bool follows_content = own_.has_content_height() || (own_.height.is_share() && !has_definite_height(box));
         const bool is_definite = !follows_content || height != or_zero(l_.min_content_height);
         room_ = {client_.width, is_definite ? get_client_size(box).height : 0};
         springs_.reserve(6 * l_.items.size() + 5);

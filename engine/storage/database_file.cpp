@@ -44,7 +44,8 @@ bool make_folder(const tool::string& folder) {
     if (error == EWOULDBLOCK) reason = "this program or another one has it open, so it is in use";
     if (error == EISDIR) reason = "this is a folder";
     if (error == ENOENT && is_writable)
-        reason = ::access(folder_of(path).c_str(), F_OK) == 0 ? "its folder takes no files" : "its folder can't be made";
+        reason =
+            ::access(folder_of(path).c_str(), F_OK) == 0 ? "its folder takes no files" : "its folder can't be made";
     throw dbException(dbException::opening, ("Failed to create database file: " + std::string(reason)).c_str());
 }
 

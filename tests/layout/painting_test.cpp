@@ -181,8 +181,10 @@ TEST(Painting, TurnsBoxesWithTheirText) {
 
 TEST(Painting, KeepsLinesAtScaledText) {
     picture page(
-        "<p style='position:absolute;margin:0;top:40px;font:10px/10px monospace;transform:scale(2);transform-origin:0 0;"
-        "text-decoration:underline #00f;text-decoration-thickness:2px;text-underline-offset:2px'>&nbsp;&nbsp;&nbsp;</p>");
+        "<p style='position:absolute;margin:0;top:40px;font:10px/10px monospace;transform:scale(2);transform-origin:0 "
+        "0;"
+        "text-decoration:underline "
+        "#00f;text-decoration-thickness:2px;text-underline-offset:2px'>&nbsp;&nbsp;&nbsp;</p>");
     std::vector<int> rows;
     for (int y = 0; y < 100; ++y) {
         if (page.at(10, y) == blue) rows.push_back(y);

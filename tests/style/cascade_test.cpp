@@ -270,8 +270,8 @@ TEST(Cascade, ShowsNothingOfWhatIsHidden) {
     for (const char* tag : tags) {
         for (const char* kind : kinds) {
             SCOPED_TRACE(std::string("<") + tag + " " + kind + ">");
-            laid_out_page page(std::string("<style>.seen { display: block }</style><") + tag + " id=it " + kind + "></" +
-                               tag + ">");
+            laid_out_page page(std::string("<style>.seen { display: block }</style><") + tag + " id=it " + kind +
+                               "></" + tag + ">");
             html::view& v = *page.view;
             element& e = *page.find(u"#it");
             auto display = [&] { return v.update(), int(e.used_style(v).display); };

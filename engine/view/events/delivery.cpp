@@ -120,8 +120,8 @@ bool is_for_scripts(const view& v, const event& e) { return !e.skips_scripts && 
 static bool is_beside(const ctl& c, const event& e) {
     if (e.group() != event_group::mouse || !static_cast<const event_mouse&>(e).is_from_popup) return false;
     const int code = e.code();
-    const bool comes_or_goes = code == mouse_code::enter || code == mouse_code::leave || code == mouse_code::over ||
-                               code == mouse_code::out;
+    const bool comes_or_goes =
+        code == mouse_code::enter || code == mouse_code::leave || code == mouse_code::over || code == mouse_code::out;
     return !comes_or_goes && !c.hears_popups();
 }
 

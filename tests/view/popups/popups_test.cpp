@@ -131,8 +131,9 @@ TEST(Popups, AreNoPartOfTheControlThatHasOpenedThem) {
     for (const char* owner : owners) {
         for (const bool has_focus : {false, true}) {
             SCOPED_TRACE(std::string(owner) + (has_focus ? " with the focus" : ""));
-            tests::input_page page(std::string(owner) + "<ul id=list style='display:none;margin:0;padding:0;width:60px'>"
-                                                        "<li id=item style='height:60px'>one</li></ul><input id=f>",
+            tests::input_page page(std::string(owner) +
+                                       "<ul id=list style='display:none;margin:0;padding:0;width:60px'>"
+                                       "<li id=item style='height:60px'>one</li></ul><input id=f>",
                                    {400, 500});
             view& v = *page.view;
             element &o = *page.find(u"#o"), &list = *page.find(u"#list");
