@@ -1,6 +1,7 @@
 // How the rest of the engine has an element laid out: by its containers during a pass, and alone.
 #include "dom/element_extras.h"
 #include "dom/event_demand.h"
+#include "foundation/scope.h"
 #include "layout/box_fitting.h"
 #include "layout/changed_items.h"
 #include "layout/flow_factory.h"
@@ -131,6 +132,10 @@ bool is_long_list(view& v, element& e) {
     const item_stretches* known = item_stretches::ensure(e);
     const int bar = e.layout().scrollbar_room.horizontal();
     if (!known || !bar) return false;
+    // In a popup, lists ask for the height of their content in turn.
+    static thread_local const element* asked = nullptr;
+    if (asked == &e) return false;
+    const tool::auto_state asking(asked, static_cast<const element*>(&e));
     const size_v& limit = e.used_style().max_height;
     const int most = limit.is_definite_length() ? layout::to_pixels(v, e, limit, layout::axis::vertical, 0)
                                                 : layout::get_behavior_size(v, e, layout::axis::vertical);

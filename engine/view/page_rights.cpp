@@ -160,8 +160,9 @@ namespace {
 // A link in somebody's letter leads to his pages, also where these lie on this machine or in the link itself. Only what
 // a program writes itself may name the pages beside it.
 bool is_anybodys_link(const element& e, const request& r) {
-    return r.type == request::data_type::html && is_given_as_text(e) && !tool::url(r.url).is_remote() &&
-           (is_taken_from_stranger(e) || !lies_beside(*e.get_document(), r.url));
+    const document* page = e.get_document();  // null for what stands nowhere
+    return page && r.type == request::data_type::html && is_given_as_text(e) && !tool::url(r.url).is_remote() &&
+           (is_taken_from_stranger(e) || !lies_beside(*page, r.url));
 }
 
 }  // namespace

@@ -46,6 +46,19 @@ TEST(Lists, FollowTheKeys) {
     }
 }
 
+// To know their height there, they ask for that of their content, which in turn asks whether it needs a bar.
+TEST(Lists, GrowInPopups) {
+    tests::script_page page(
+        "<select size=3 multiple><option>1</select><script>const list = document.$('select')</script>");
+    page.eval("list.append('<option>2'.repeat(300)); list.append(\"<div style='height: 30px'></div>\")");
+    page.settle();
+    page.eval("list.popupAt()");
+    page.settle();
+    page.eval("list.append('<option>3')");
+    page.settle();
+    page.expect({{"list.children.length", "303"}});
+}
+
 TEST(Lists, FollowTheMouse) {
     list_page page(("<select id=list size=5>" + std::string(fruits) + "</select>").c_str());
     page.click(u"option:first-child");

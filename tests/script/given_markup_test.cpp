@@ -98,6 +98,16 @@ TEST(GivenMarkup, FramesStrangers) {
 }
 
 // What lies in the folder of the page belongs to it. Below that a program may keep its letters.
+TEST(GivenMarkup, LoadsNothingWhereItStandsNowhere) {
+    tests::script_page p(page);
+    p.eval(
+        "div.innerHTML = \"<frame type=pager src='data:text/html,a'></frame>\"; const frame = div.firstElementChild");
+    p.settle();
+    p.expect(
+        {{"const gone = document.$('#own'); gone.remove(); gone.append(frame); frame.src = 'b.html'; frame.isConnected",
+          "false"}});
+}
+
 TEST(GivenMarkup, FramesPagesOfItsOwnFolder) {
     for (const auto& [own, sees_window] : {std::pair("debugger/own.html", "true"), {"own.html", "false"}}) {
         tests::script_page p(page, (std::string("file://" SOURCE_FOLDER "/tests/") + own).c_str());
