@@ -105,7 +105,8 @@ TEST(Svg, ShowsPartsOfPictures) {
 TEST(Svg, CutsByThousandsOfShapes) {
     std::string shapes;
     for (int i = 0; i < 3000; ++i)
-        shapes += "<path d='M" + std::to_string(i * .003) + " 0h9L" + std::to_string(90 - i * .003) + " 100h-9z'/>";
+        shapes += "<path transform='scale(.001)' d='M" + std::to_string(i * 3) + " 0h9000L" +
+                  std::to_string(90'000 - i * 3) + " 100000h-9000z'/>";
     const picture page("<body style='margin:0'><svg width=100 height=100><clipPath id=c>" + shapes +
                        "</clipPath><rect width=100 height=100 fill=red clip-path='url(#c)' /></svg>");
     EXPECT_EQ(page.at(5, 3), red);
