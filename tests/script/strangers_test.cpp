@@ -122,6 +122,9 @@ TEST(Strangers, NameNoProgramsInPlaceOfStyles) {
                   row.gives)
             << row.made << ": " << row.shown;
     }
+    // Nor is it a set of rules that does.
+    p.expect({{"as('() => CSS.set([`:root { aspect: note }`])'); Element.create(<p styleset={text()}/>)",
+               "TypeError: JSX:invalid property value of type StyleSet for attribute styleset of p element"}});
 }
 
 // The program goes on, and catches what its own scripts meet there.

@@ -79,8 +79,7 @@ private:
             states_.emplace_back(name.to_slice().skip(6), hvalue::hold(value));
             return;
         }
-        if (n == u"styleset" && JS_IsObject(value) && (style_set_ = find_native<html::style_bag>(native_in(value))))
-            return;
+        if (n == u"styleset" && take_style_set(value)) return;
         if ((JS_IsNull(value) || is_undefined(value)) && n != u"styleset") return;
         if (n == u"style") {
             style_ = hvalue::hold(value);
@@ -94,6 +93,14 @@ private:
         }
         if (JS_IsBool(value) && !JS_VALUE_GET_BOOL(value) && !can_be_false(n)) return;
         add(name, to_wstring(c_, value));
+    }
+
+    // Where a text was expected, a stranger may have given rules that bring programs of this page to its elements.
+    bool take_style_set(JSValueConst value) {
+        html::style_bag* set = JS_IsObject(value) ? find_native<html::style_bag>(native_in(value)) : nullptr;
+        if (!set || (set->is_strangers && !c_.page().is_strangers())) return false;
+        style_set_ = set;
+        return true;
     }
 
     // Attributes hold text; anything else becomes the value of the element.

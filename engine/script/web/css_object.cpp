@@ -1,6 +1,7 @@
 // CSS.supports("display", "flex"), and style sets that scripts write: CSS.set`:root { color: red }`.
 #include "css/css_parser.h"
 #include "foundation/text_convert.h"
+#include "script/document_context.h"
 #include "script/dom/wrapper_cache.h"
 #include "script/style/computed_style.h"
 #include "script/web/web_objects.h"
@@ -28,7 +29,9 @@ tool::handle<html::style_bag> parse_set(const xcontext& c, tool::array<tool::ust
     const hatom file(JS_GetScriptOrModuleName(c, 1));
     const tool::string base =
         file == JS_ATOM_NULL ? page->url().source : to_string(c, hvalue(JS_AtomToString(c, file)).get());
-    return html::parse_style_set(*page, base, all);
+    tool::handle<html::style_bag> made = html::parse_style_set(*page, base, all);
+    if (made) made->is_strangers = c.page().is_strangers();
+    return made;
 }
 
 constinit const auto css_functions = functions(method<supports>("supports", 2), method<parse_set>("set", 2));
