@@ -96,6 +96,9 @@ TEST_F(PageWishes, LetThePageDrawTheFrame) {
     const html::element& close = *view->root()->select_first(u"button");
     const gool::rect button = const_cast<html::element&>(close).get_border_box(*view, html::origin::view);
     const gool::point at = button.point_of(gool::anchor::center) + w.position();
+    // The window has heard of its new size while the display may still show the old one.
+    desktop.move_mouse(at.x, at.y);
+    EXPECT_TRUE(run_until([&] { return view->hover_element() == &close; }));
     desktop.click(at.x, at.y);
     EXPECT_TRUE(run_until([&] { return !view->host().window(); }));
 }
