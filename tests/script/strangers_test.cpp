@@ -127,6 +127,26 @@ TEST(Strangers, NameNoProgramsInPlaceOfStyles) {
                "TypeError: JSX:invalid property value of type StyleSet for attribute styleset of p element"}});
 }
 
+// The name of its user may stand in there. A letter that lies beside it gets the pictures there, and knows.
+TEST(Strangers, DontHearWhereTheProgramLies) {
+    tests::script_page p(
+        "<iframe id=letter sandbox></iframe><iframe id=server></iframe><iframe id=beside sandbox></iframe>");
+    p.settle(10);
+    p.eval(R"js(const markup = `<h1>x</h1><script>const told = [], image = document.createElement("img");
+        Object.defineProperty(document.$("h1"), "textContent", {get() { told.push(new Error().stack.trim()) }});
+        image.onrequest = r => { told.push(r.url) };
+        document.body.append(image);
+        image.src = "parent:a.png"</` + `script>`;
+        const told = (id, address) => {
+            const letter = document.$(id).frame;
+            letter.loadHtml(markup, address);
+            letter.document.$("h1").textContent;
+            return letter.document.globalThis.eval("told.join()") })js");
+    p.expect({{"told('#letter', 'about:srcdoc')", "parent:a.png,at get (about:srcdoc:2)"},
+              {"told('#server', 'http://127.0.0.1:1/')", "parent:a.png,at get (http://127.0.0.1:1/:2)"},
+              {"told('#beside').startsWith(document.url('a.png'))", "true"}});
+}
+
 // The program goes on, and catches what its own scripts meet there.
 TEST(Strangers, DontHoldTheProgramUp) {
     const tool::auto_state soon(qjs::longest_work_ms, 200);

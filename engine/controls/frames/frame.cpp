@@ -58,12 +58,16 @@ void frame_ctl::load_source(view& v, element& e) {
     if (!address.is_empty()) load_into(v, e, address, nullptr);
 }
 
-// What the page asks for as "parent:x.css" lies beside the page around it.
+// What the page asks for as "parent:x.css" lies beside the page around it. Where that is, strangers learn only if they
+// get it.
 bool frame_ctl::on_request(view&, element& e, request& r) {
     constexpr tool::chars around("parent:");
     const document* page = page_of(e);
-    if (page && r.page == page && r.url.to_slice().starts_with(around))
-        r.url = tool::url::combine(e.base_url(), r.url.to_slice().skip(around.length()));
+    if (page && r.page == page && r.url.to_slice().starts_with(around)) {
+        const tool::string asked = r.url;
+        r.url = tool::url::combine(e.base_url(), asked.to_slice().skip(around.length()));
+        if (!may_load(r)) r.url = asked;
+    }
     awaited_.note(e, r);
     return false;
 }

@@ -228,6 +228,10 @@ EDITS = {
              '                return JS_DupValue(ctx, pr->u.value);\n            }\n'),
         edit('                desc->value = JS_DupValue(ctx, pr->u.value);\n', INSTEAD,
              '                desc->value = script_value_for_stranger(ctx, pr->u.value);\n'),
+        # Nor do they learn from errors where the program lies whose script has called them.
+        edit('        func_name_str = get_func_name(ctx, sf->cur_func);\n', BEFORE,
+             '        if (unlikely(ctx->script_is_stranger) && script_is_trusted_function(JS_VALUE_GET_OBJ(sf->cur_func)))\n'
+             '            continue;\n'),
 
         # An object that a trusted script spells out is told from one that has come to it (script_is_written)
         edit('    uint8_t mark : 4; /* used by the GC */\n', INSTEAD,
