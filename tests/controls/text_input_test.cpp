@@ -205,7 +205,8 @@ TEST(NumberInput, IsTypedAndStepped) {
         {"<input id=f lang=en type=number step=0.25 value=1>", u"", "1.00"},
         {"<input id=f lang=en type=number step=0.25 value=1>", u"{ArrowUp}", "1.25 !1"},
         {"<input id=f lang=en type=integer min=1 max=100 step=1 value=99>", u"{ArrowUp}{ArrowUp}", "100 !1"},
-        {"<input id=f lang=en type=integer step=1>", u"-a4.{ArrowDown}", "-5 !0 !0 !1"},
+        {"<input id=f lang=en type=integer step=1>", u"-a4.{ArrowDown}", "-5 !0 !0 !0 !1"},
+        {"<input id=f lang=en type=integer>", u"12.5{ArrowUp}", "13 !0 !0 !0 !0 !1"},
         {"<input id=f lang=en type=number value=5><input>", u"{Tab}{Tab}7", "7 !3 !0"},
         {"<input id=f lang=en type=integer min=0>", u"452", "452 !0 !0 !0"},
         {"<input id=f lang=en type=integer max=10>", u"-452", "-452 !0 !0 !0 !0"},
@@ -275,7 +276,8 @@ TEST(TextInput, SelectsWithTheMouse) {
 
 TEST(TextInput, HasItsSelectionDragged) {
     field_page page(
-        "<input id=f value='one two'><input id=other><input id=number filter=5~9><input id=full value=1 maxlength=2>");
+        "<input id=f value='one two'><input id=other><input id=number filter=5~9><input id=full value=1 maxlength=2>"
+        "<input id=count type=number value=7>");
     // A window that lets go at once, at that place.
     gool::point target;
     page.view->mouse().drags.run_in_window = [&](html::drag_request& request) {
@@ -300,13 +302,14 @@ TEST(TextInput, HasItsSelectionDragged) {
     EXPECT_EQ(page.find(u"#other")->get_text_content(), u" twoone");
     EXPECT_EQ(page.find(u"#f")->get_text_content(), u"") << "it has moved";
     // What the other one doesn't take stays.
-    for (const char16_t* other : {u"#number", u"#full"}) {
+    for (const char16_t* other : {u"#number", u"#full", u"#count"}) {
         page.view->set_focus(page.field);
         page.write(u"{Ctrl+KeyA}a1{Home}");
         drag(1, page.middle(other));
         EXPECT_EQ(page.find(u"#f")->get_text_content(), u"a1");
     }
     EXPECT_EQ(page.find(u"#full")->get_text_content(), u"1a");
+    EXPECT_EQ(page.find(u"#count")->get_text_content(), u"7") << "nor does a part of it make another number";
 }
 
 // Nor does anybody around the page get to read it. Who presses into the selection selects anew.

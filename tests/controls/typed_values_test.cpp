@@ -61,6 +61,13 @@ TEST(TypedValues, AreWhatTheRecordHas) {
         {"en-US", "number", u"1-2", "\"1-2\""},
         {"en-US", "integer", u"9783161484100", "9783161484100.0"},
         {"en-US", "integer", u"12345678901234567890", "\"12345678901234567890\""},
+        {"en-US", "integer", u"1,5", "\"1,5\""},
+        {"en-US", "integer", u"1.5", "\"1.5\""},
+        {"en-US", "integer", u"1,234", "1234"},
+        {"de-DE", "integer", u"1.234", "1234"},
+        {"de-DE", "integer' min='1' max='9999", u"1.2345", "1234"},
+        {"de-DE", "integer' min='1' max='9999", u"12345", "1234"},
+        {"ar-EG", "integer", u"١٫٥", "\"1.5\""},
         {"de-DE", "number", u"72,5", "72.5"},
         {"de-DE", "number", u"72.5", "72.5"},
         {"de-DE", "number", u"1.234", "1234"},
@@ -97,6 +104,8 @@ TEST(TypedValues, ArePastedWholeOrNotAtAll) {
         {"type=number value=7", u"1.234,50 €", "1234.5", "7"},
         {"type=number value=7", u"10x20", "7", "7"},
         {"type=integer value=7", u"72,5", "7", "7"},
+        {"type=integer value=7", u"12.00", "12", "7"},
+        {"type=integer value=7 min=1 max=1000", u"1.000", "1000", "7"},
     };
     platform::fixed_services quiet;
     platform::set_system(&quiet);

@@ -45,6 +45,7 @@ bool has_other_signs(const tool::ustring& typed, const tool::ustring& usual) {
                                [&](char16_t c) { return !tool::uchar::is_digit(c) && !usual.to_slice().contains(c); });
 }
 
+bool is_sign(char16_t c) { return c == '.' || c == ','; }
 bool has_fraction(const tool::value& v) { return tool::exact_text(v).to_slice().contains(u'.'); }
 
 }  // namespace
@@ -93,8 +94,14 @@ tool::ustring numeric_ctl::written(const element& e, const tool::value& number) 
 }
 
 tool::value numeric_ctl::read(const element& e, const tool::ustring& typed) const {
-    const bool has_sign = typed.to_slice().contains(u'.') || typed.to_slice().contains(u',');
+    const bool has_sign = std::ranges::any_of(typed, is_sign);
     return normalized(tool::read_number(typed, has_sign ? tool::number_signs::of(e.lang()) : tool::number_signs()));
+}
+
+// Among whole numbers "1,5" is none, rather than 1 or 15: its text tells.
+tool::value numeric_ctl::read_value(const element& e, const tool::ustring& typed) const {
+    const tool::value number = read(e, typed);
+    return is_whole().value_or(false) && has_fraction(number) ? tool::value() : number;
 }
 
 bool numeric_ctl::attached(view& v, element& e) {
@@ -107,15 +114,14 @@ bool numeric_ctl::attached(view& v, element& e) {
     value_ = read_setting(e, attr::value);
     build(v, e);
     pass_placeholder(v, e);
-    limit_length(v, e);
-    validate(v, e);
+    follow_text(v, e);
     return true;
 }
 
 void numeric_ctl::on_attribute_change(view& v, element& e, int attribute) {
     if (attribute == attr::value) set_value(v, e, e.get_attribute(attribute));
     if (attribute == attr::placeholder) pass_placeholder(v, e);
-    if (attribute == attr::min || attribute == attr::max) limit_length(v, e), validate(v, e);
+    if (attribute == attr::min || attribute == attr::max) follow_text(v, e);
 }
 
 // It shows where the number will.
@@ -126,14 +132,16 @@ void numeric_ctl::pass_placeholder(view& v, const element& e) {
         caption->set_attribute(attr::placeholder, hint, &v);
 }
 
-// Between two limits no whole number is longer than the longer one. With one limit, it may have any length.
+// Between two limits no whole number is longer than the longer one, but for the signs between its thousands. With one
+// limit, it may have any length.
 void numeric_ctl::limit_length(view& v, const element& e) {
     const tool::handle<element> caption = find_caption(e);
     if (!caption || !is_whole().value_or(false)) return;
     const tool::value min = read_setting(e, attr::min), max = read_setting(e, attr::max);
     const int longest = std::max(written(e, min).length(), written(e, max).length());
+    const int signs = int(std::ranges::count_if(typed_text(e), is_sign));
     if (min.is_defined() && max.is_defined())
-        caption->set_attribute(attr::maxlength, tool::wformat("%d", longest), &v);
+        caption->set_attribute(attr::maxlength, tool::wformat("%d", longest + signs), &v);
     else
         caption->remove_attribute(attr::maxlength, &v);
 }
@@ -157,6 +165,11 @@ void numeric_ctl::build(view& v, element& e) {
 
 void numeric_ctl::show(view& v, element& e) {
     if (const tool::handle<element> caption = find_caption(e)) caption->set_value(&v, written(e, value_));
+    follow_text(v, e);
+}
+
+void numeric_ctl::follow_text(view& v, element& e) {
+    limit_length(v, e);
     validate(v, e);
 }
 
@@ -179,10 +192,13 @@ bool numeric_ctl::set_value(view& v, element& e, const tool::value& value) {
     return true;
 }
 
+// A fraction among whole numbers is no value, but says where people are: from "12,5" they go to 13.
 bool numeric_ctl::step(view& v, element& e, bool up, int reason) {
     const tool::handle<ctl> keep(this);
     const tool::value given = read_setting(e, attr::step), before = value_;
-    const double by = given.is_defined() ? amount(given) : 1, from = amount(before);  // also without buttons
+    const double by = given.is_defined() ? amount(given) : 1;  // also without buttons
+    double from = amount(before.is_defined() ? before : read(e, typed_text(e)));
+    if (is_whole().value_or(false)) from = up ? std::floor(from) : std::ceil(from);
     const range limits = read_range(e);
     const int digits = std::max(tool::fraction_digits(by), tool::fraction_digits(from));
     double next = tool::round_to_digits(from + (up ? by : -by), digits);
@@ -227,8 +243,8 @@ bool numeric_ctl::handle_behavior_event(view& v, element& e, event_behavior& wha
             return is_handled;
         }
         if (what.code() != behavior_code::change) return false;
-        value_ = read(e, typed_text(e));
-        validate(v, e);
+        value_ = read_value(e, typed_text(e));
+        follow_text(v, e);
         event_behavior changed(&e, &e, behavior_code::change, what.cause);
         v.send_event(changed);
         return true;
@@ -237,13 +253,12 @@ bool numeric_ctl::handle_behavior_event(view& v, element& e, event_behavior& wha
     return step(v, e, part->has_class(u"plus"), by_button);
 }
 
-// Letters and signs that don't fit are left out of what is typed. What is pasted would be another number then: "72.5"
-// in a field for whole ones, or "10x20".
-bool numeric_ctl::may_paste(const element& e, const event_command& c) const {
-    tool::ustring text = c.data.get_string();
-    if (text.is_empty() && !clipboard::get_text(text)) return false;
-    const tool::value number = read(e, text);
-    return number.is_defined() && !(is_whole().value_or(false) && has_fraction(number));
+// Letters and signs that don't fit are left out of what is typed. What is pasted or dropped would be another number
+// then: "10x20", or "1.000" where there is room for four characters.
+bool numeric_ctl::can_insert(const element& e, tool::ustring& text) const {
+    const tool::value number = read_value(e, text);
+    if (is_whole().value_or(false) && has_other_signs(text, written(e, number))) text = written(e, number);
+    return number.is_defined();
 }
 
 bool numeric_ctl::handle_command(view& v, element& e, event_command& c) {
@@ -251,8 +266,12 @@ bool numeric_ctl::handle_command(view& v, element& e, event_command& c) {
     // Keys reach the caption, and menus the field.
     const bool is_own = c.is_sinking() ? caption && c.target == caption : c.target == &e;
     if (!is_own || !caption) return false;
-    if (c.command == u"edit:paste" && c.code() == event_command::execute && !may_paste(e, c))
-        return platform::system().beep(), true;
+    if (c.command == u"edit:paste" && c.code() == event_command::execute) {
+        tool::ustring text = c.data.get_string();
+        if ((text.is_empty() && !clipboard::get_text(text)) || !can_insert(e, text))
+            return platform::system().beep(), true;
+        c.data = text;
+    }
     if (c.is_sinking()) return false;
     event_command passed(c);
     passed.target = caption;

@@ -58,9 +58,11 @@ private:
     tool::ustring typed_text(const element&) const;
     tool::ustring written(const element&, const tool::value&) const;
     tool::value read(const element&, const tool::ustring& typed) const;
+    tool::value read_value(const element&, const tool::ustring& typed) const;
     void show(view&, element&);
+    void follow_text(view&, element&);
     void validate(view&, element&);
-    bool may_paste(const element&, const event_command&) const;
+    bool can_insert(const element&, tool::ustring& text) const;
     bool step(view&, element&, bool up, int reason);
 
     tool::value value_;        // undefined when nothing stands in the field, or no number
