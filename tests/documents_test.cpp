@@ -54,6 +54,8 @@ const std::map<std::string, use> uses{
      {"$('#search').value = 'b', $('#search').dispatchEvent(new Event('input')), $('#sort').click(), "
       "$('#list').textContent",
       "Bread3Butter4"}},
+    {"Show a table with heads, and let people choose a line",
+     {"$('#parts').value = 2, $('tr:checked').textContent", "Nut0.2"}},
     {"Edit a line in place", {"edit($('option')), $('input').value", "Tea"}},
     {"Put lines into another order by the mouse",
      {"$('li').dispatchEvent(new Event('mousedown', {bubbles: true})),"
@@ -88,7 +90,8 @@ const std::map<std::string, use> uses{
     {"Let a list grow at both ends", {"add('Hello'), shown.lastElementChild.textContent", "Hello"}},
     {"Scroll through a file, page by page",
      {"$('#bar').value = 1e6, show(), text.textContent.slice(-11)", "Line 199999"}},
-    {"Draw a chart", {"chart.getDatasetMeta(0).data.length", "3"}},
+    {"Draw a chart", {"$('#chart').lastElementChild.click(), $('#told').textContent", "Wednesday"}},
+    {"Draw a chart 2", {"chart.getDatasetMeta(0).data.length", "3"}},
     {"Draw by the mouse",
      {"before.push(new Graphics.Image(sheet)), g.fillRect(0, 0, 9, 9), $('#undo').click(), "
       "new Graphics.Image(sheet).colorAt(5, 5) == 'white' && before.length",

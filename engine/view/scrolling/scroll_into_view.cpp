@@ -1,6 +1,7 @@
 // Scrolling on request: to a place, or until an element can be seen.
 #include "layout/used_sizes.h"
 #include "style/computed_style.h"
+#include "style/rare_style.h"
 #include "style/style_codes.h"
 #include "view/input/mouse.h"
 #include "view/page_rights.h"
@@ -60,6 +61,9 @@ gool::point scroll_to_show(view& v, element& container, const gool::rect& wanted
     return from - to;
 }
 
+// Popups lie above their page, wherever that has been scrolled to.
+element* container_of(const element& e) { return e.is_shown_as_popup() ? nullptr : e.layout_parent(); }
+
 // Between its borders, and beside its bars.
 gool::rect get_room(view& v, element& container) {
     const layout_record& l = container.layout();
@@ -68,18 +72,33 @@ gool::rect get_room(view& v, element& container) {
         .deflated(l.inner_border_widths);
 }
 
-// Popups lie above their page, wherever that has been scrolled to.
-element* container_of(const element& e) { return e.is_shown_as_popup() ? nullptr : e.layout_parent(); }
+// Without what covers the element there: the head and the foot of a table that stay in sight.
+gool::rect get_room_for(view& v, element& container, element& shown) {
+    gool::rect room = get_room(v, container);
+    const int height = room.height();
+    gool::insets covered;
+    auto add = [&](element& beside, const size_v& distance, int& side) {
+        if (distance.is_undefined_or_auto() || !sticks(beside.used_style(v)) || !beside.has_box()) return;
+        side = std::max(side, layout::to_pixels(v, beside, distance, layout::axis::vertical, height) +
+                                  beside.get_border_box(v, origin::view).height());
+    };
+    for (element* at = &shown; at && at != &container; at = container_of(*at)) {
+        for (element* e = at->prev_element(); e; e = e->prev_element()) add(*e, e->used_style(v).top, covered.top);
+        for (element* e = at->next_element(); e; e = e->next_element())
+            add(*e, e->used_style(v).bottom, covered.bottom);
+    }
+    return covered.top + covered.bottom < height ? room.deflated(covered) : room;
+}
 
 // Each container on the way up moves, the innermost first: if not told, in the way of its style.
-void scroll_until_seen(view& v, tool::handle<element> outer, gool::rect wanted, std::optional<bool> smooth,
-                       bool to_top = false) {
+void scroll_until_seen(view& v, tool::handle<element> shown, tool::handle<element> outer, gool::rect wanted,
+                       std::optional<bool> smooth, bool to_top = false) {
     if (!outer || !outer->is_connected()) return;
     // Strangers move nothing around their frames.
     for (; outer && is_open_to_caller(*outer->get_document()); outer = container_of(*outer)) {
         const style& s = outer->used_style(v);
         if (!outer->has_box() || !(can_move_x(s) || can_move_y(s))) continue;
-        const gool::rect room = get_room(v, *outer);
+        const gool::rect room = get_room_for(v, *outer, *shown);
         wanted = wanted.translated(get_scroll_position(*outer) - get_scroll_target(*outer));  // when it is at rest
         const gool::point by = scroll_to_show(v, *outer, wanted, room, smooth.value_or(s.scroll_animation(1)), to_top);
         wanted = wanted.translated(by).intersect(room);
@@ -94,20 +113,21 @@ void show_in_container(view& v, element& container, element& e) {
     v.flush_updates();
     if (!container.has_box() || !container.layout().scroll || !e.has_box()) return;
     const gool::point rest = get_scroll_position(container) - get_scroll_target(container);
-    scroll_to_show(v, container, e.get_border_box(v, origin::view).translated(rest), get_room(v, container), false);
+    scroll_to_show(v, container, e.get_border_box(v, origin::view).translated(rest), get_room_for(v, container, e),
+                   false);
 }
 
 void bring_into_view(view& v, element& e, bool to_top, bool smooth) {
     v.flush_updates();
-    scroll_until_seen(v, container_of(e), e.get_border_box(v, origin::view), smooth, to_top);
+    scroll_until_seen(v, &e, container_of(e), e.get_border_box(v, origin::view), smooth, to_top);
 }
 
 void view::bring_into_view(element& e) {
     flush_updates();
-    scroll_until_seen(*this, container_of(e), e.get_border_box(*this, origin::view), {});
+    scroll_until_seen(*this, &e, container_of(e), e.get_border_box(*this, origin::view), {});
 }
 
-void view::bring_into_view(element& e, gool::rect area) { scroll_until_seen(*this, &e, area, false); }
+void view::bring_into_view(element& e, gool::rect area) { scroll_until_seen(*this, &e, &e, area, false); }
 
 gool::rect get_seen_box(view& v, element& e) {
     gool::rect seen = e.get_border_box(v, origin::view);
@@ -124,7 +144,7 @@ void view::go_to_anchor(element& e) {
     tool::handle<element> outer = e.layout_parent();
     while (outer && !(outer->has_box() && outer->layout().scroll)) outer = outer->layout_parent();
     if (outer) {
-        const int way = e.get_border_box(*this, origin::view).top - get_room(*this, *outer).top;
+        const int way = e.get_border_box(*this, origin::view).top - get_room_for(*this, *outer, e).top;
         scroll_to(*outer, fit_scroll_position(*this, *outer, get_scroll_position(*outer) + gool::point{0, way}, false),
                   false);
     }

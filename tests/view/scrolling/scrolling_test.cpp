@@ -216,6 +216,23 @@ TEST(Scrolling, ShowsThingsBesideBarsAndBorders) {
     }
 }
 
+TEST(Scrolling, ShowsThingsBesideHeadsThatStay) {
+    std::string rows;
+    for (int i = 0; i < 30; ++i) rows += "<tr><td>";
+    tests::input_page page(
+        "<style>th, td { height: 20px; padding: 0 }</style><div id=box style='height:100px;overflow:auto'>"
+        "<table cellspacing=0><thead style='position:sticky;top:0'><tr><th></thead><tbody>" +
+        rows + "</tbody><tfoot style='position:sticky;bottom:0'><tr><th></tfoot></table></div>");
+    element& body = *page.find(u"tbody");
+    auto place_of = [&](int row) {
+        bring_into_view(*page.view, *body.element_at(row), false, false);
+        return body.element_at(row)->get_border_box(*page.view, origin::view).top -
+               page.find(u"#box")->get_border_box(*page.view, origin::view).top;
+    };
+    EXPECT_EQ(place_of(20), 60) << "above the foot";
+    EXPECT_EQ(place_of(10), 20) << "below the head";
+}
+
 TEST(Scrolling, FollowsTheFingersBeyondTheEndAndComesBack) {
     scrolled_page page("height:400px");
     page.mouse(mouse_code::move, {10, 10});
