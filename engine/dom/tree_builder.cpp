@@ -172,6 +172,7 @@ void tree_builder::start_element(int tag, attribute_bag attributes) {
         target_.set_flag(element::synthetic, false);
         return;
     }
+    if (tag == tag::html && !target_.is_document()) return;  // a whole page as a part of another one
     if (tag == tag::meta && !apply_meta(attributes)) return;
     if (tag == tag::base) apply_base(attributes);
     if (tag == tag::head && end_conflicting(tag, {tag::html}, {tag})) return;

@@ -110,8 +110,7 @@ TEST_F(X11Clipboard, TakesWhatOtherProgramsCopy) {
     }
     const auto program = offer("text/html", "<b>ü</b>");
     const tool::value html = get()->resolve_item(clipboard_format::html)->value();
-    EXPECT_TRUE(html.get_item("content").get_string().to_slice().ends_with(
-        u"<html><!--StartFragment--><b>ü</b><!--EndFragment--></html>"));
+    EXPECT_EQ(html.get_item("content").get_string(), u"<html><!--StartFragment--><b>ü</b><!--EndFragment--></html>");
 }
 
 // In pieces, both ways.

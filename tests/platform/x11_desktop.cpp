@@ -58,6 +58,7 @@ x11_desktop::x11_desktop(bool with_window_manager) {
         break;
     }
     close(ends[0]);
+    wing::terminate();  // an earlier test may have copied something, without a display
     setenv("DISPLAY", number, 1);
     user_ = XOpenDisplay(number);
     if (!user_ || !with_window_manager) return;

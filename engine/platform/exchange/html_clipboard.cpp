@@ -15,12 +15,14 @@ constexpr tool::chars fragment_start("<!--StartFragment-->"), fragment_end("<!--
 
 tool::value html_item::value() const {
     tool::value map = tool::value::make_map();
-    map.set_item("content", tool::value::make_utf8(content));
+    map.set_item("content", tool::value::make_utf8(markup()));
     map.set_item("url", tool::value::make_utf8(url));
     map.set_item("title", tool::value::make_utf8(title));
     map.set_item("generator", tool::value::make_utf8(generator));
     return map;
 }
+
+tool::chars html_item::markup() const { return without_cf_html_header(content); }
 
 tool::handle<html_item> html_item_from_cf_html(tool::bytes data) {
     const tool::chars text(reinterpret_cast<const char*>(data.data()), data.length());
@@ -49,6 +51,11 @@ cf_html_header read_cf_html_header(tool::chars text) {
     }
     h.is_valid = h.start_html && h.end_html && h.start_fragment && h.end_fragment;
     return h;
+}
+
+tool::chars without_cf_html_header(tool::chars text) {
+    const cf_html_header header = read_cf_html_header(text);
+    return header.is_valid ? text.skip(size_t(header.start_html)) : text;
 }
 
 tool::string cf_html_from_fragment(tool::chars fragment, tool::chars source_url) {

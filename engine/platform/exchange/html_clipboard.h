@@ -10,6 +10,7 @@ class html_item final : public item {
 public:
     explicit html_item(tool::string content) : item(clipboard_format::html), content(std::move(content)) {}
     tool::value value() const override;
+    tool::chars markup() const;
 
     const tool::string content;  // with its header
     tool::string url, title, generator;
@@ -24,6 +25,8 @@ struct cf_html_header {
     bool is_valid = false;
 };
 cf_html_header read_cf_html_header(tool::chars);
+// All that stands behind the header, or the whole text when it has none.
+tool::chars without_cf_html_header(tool::chars);
 
 // Empty for a fragment that has a comment at its start, but none at its end.
 tool::string cf_html_from_fragment(tool::chars fragment, tool::chars source_url);

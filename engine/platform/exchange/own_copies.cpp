@@ -21,10 +21,9 @@ void note_own_copy(copied_by how, data& all, const element& from) {
 // On its way through the desktop, the markup may have got another header and frame. What is in them stays the same.
 const own_copy* find_own_copy(const html_item& pasted, const document& into) {
     for (const own_copy& own : copies) {
-        const auto start = size_t(read_cf_html_header(own.markup).start_html);
         const bool may_see = own.sees_all || own.origin.server == origin_of(into).server;
         if (!own.markup.is_empty() && may_see &&
-            pasted.content.view().find(own.markup.view().substr(start)) != std::string_view::npos)
+            pasted.content.view().find(without_cf_html_header(own.markup).view()) != std::string_view::npos)
             return &own;
     }
     return nullptr;

@@ -59,10 +59,8 @@ tool::array<tool::byte> encode(const data_format& to, tool::bytes data) {
     if (to.kind == data_kind::link) return write_link(as_text(data));
     if (to.kind == data_kind::text) return write_text(data);
     if (to.kind != data_kind::html) return tool::array<tool::byte>(data);
-    const tool::chars text = as_text(data);
-    const auto start = size_t(html::clipboard::read_cf_html_header(text).start_html);
     return as_bytes("<meta http-equiv=\"content-type\" content=\"text/html; charset=utf-8\">" +
-                    tool::string(text.skip(start)));
+                    tool::string(html::clipboard::without_cf_html_header(as_text(data))));
 }
 
 tool::array<tool::byte> decode(const data_format& from, tool::bytes data) {

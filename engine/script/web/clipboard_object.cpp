@@ -114,7 +114,7 @@ bool write_text(tool::ustring text) {
 hvalue value_of(const xcontext& c, item& one) {
     const tool::bytes bytes = one.bytes();
     const tool::chars text(reinterpret_cast<const char*>(bytes.data()), bytes.size());
-    if (one.format == clipboard_format::html) return hvalue(make_string_utf8(c, static_cast<html_item&>(one).content));
+    if (one.format == clipboard_format::html) return hvalue(make_string_utf8(c, static_cast<html_item&>(one).markup()));
     if (one.format != clipboard_format::json) return hvalue(value_to_js(c, one.value()));
     const tool::string json = text;
     hvalue parsed(JS_ParseJSON(c, json.c_str(), size_t(json.length()), "<clipboard>"));

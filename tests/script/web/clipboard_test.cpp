@@ -15,7 +15,9 @@ TEST(ScriptClipboard, HoldsWhatScriptsWrite) {
          "const "
          "all = Clipboard.read(); Object.keys(all).sort() + ' ' + JSON.stringify(all.json) + Clipboard.has('file')",
          "html,json,text {\"a\":[1,2]}false"},
-        {"Clipboard.read().html.match(/<!--StartFragment-->(.*)<!--EndFragment-->/)[1]", "<b id=\"b\">x</b>"},
+        {"Clipboard.read().html", "<html><!--StartFragment--><b id=\"b\">x</b><!--EndFragment--></html>"},
+        {"document.body.innerHTML = Clipboard.read().html; document.body.innerHTML",
+         "<!--StartFragment--><b id=\"b\">x</b><!--EndFragment-->"},
         {"Clipboard.write({image: createImageBitmap({width: 3, height: 2})}); [Clipboard.has('image'), "
          "Clipboard.read().image.width].join()",
          "true,3"},

@@ -247,9 +247,7 @@ bool insert_html(view& v, editing_ctx& editor, range_action& entry, const bookma
 bool paste_html(view& v, editing_ctx& editor, range_action& entry, const bookmark_range& selected,
                 const clipboard::html_item& item) {
     const clipboard::own_copy* own = clipboard::find_own_copy(item, *editor.root()->get_document());
-    const tool::string content = own ? own->markup : item.content;
-    const clipboard::cf_html_header header = clipboard::read_cf_html_header(content);
-    const tool::chars markup = content.to_slice().skip(header.is_valid ? size_t(header.start_html) : 0);
+    const tool::chars markup = clipboard::without_cf_html_header(own ? own->markup : item.content);
     const tool::handle<document> page =
         read_page({reinterpret_cast<const tool::byte*>(markup.data()), markup.length()}, item.url);
     if (own)
