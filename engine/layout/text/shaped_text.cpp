@@ -325,6 +325,9 @@ float shaped_text::add_line(view& v, const filled_line& from, const line_rules& 
                      .room = from.room,
                      .hyphen = from.hyphen};
     line.is_cut = rules.ellipsis && ((is_last && !at_end) || from.is_too_long);
+    // What has no room lies where the text goes on.
+    if (const float beyond = std::floor(line.room - line.width); rules.from_right && !rules.ellipsis && beyond < 0)
+        line.x = line.left = line.x + beyond, line.room = line.width;
     const TextAlign align = line.align = at_end || from.ends_hard ? rules.last_align : rules.align;
     line.is_justified = align == TextAlign::kJustify;
     const float spare = std::max(0.0f, from.room - from.used);

@@ -150,14 +150,15 @@ public:
         int height = l.height_aside;
         if (flow) {
             tool::auto_state placing(flow->in_layout, true);
-            // Lines that don't wrap are aligned in their box, however long one of them is. From the right, they would
-            // leave it where nobody can scroll.
-            tool::auto_state given(l.width, rules.wraps || rules.from_right ? room : width);
+            // Lines that don't wrap are aligned in their box, however long one of them is.
+            tool::auto_state given(l.width, rules.wraps ? room : width);
             height = place_lines(v, e, *flow);
         }
         if (l.floats && !l.floats->is_empty()) height = std::max(height, l.floats->lowest_edge(clear::both));
         const gool::insets inner = l.inner_insets();
-        l.content_extent = {inner.left, inner.top, room - missing - l.scrollbar_room.horizontal() - inner.right,
+        const int beyond_left = rules.from_right && !rules.wraps ? room - width : 0;
+        l.content_extent = {inner.left - beyond_left, inner.top,
+                            room - beyond_left - missing - l.scrollbar_room.horizontal() - inner.right,
                             height - inner.bottom};
         l.min_content_height = l.max_content_height = height;
         return height;
