@@ -251,6 +251,24 @@ TEST(TextInput, TakesTheTextOfMarkup) {
     EXPECT_EQ(page.now(), "very old!|");
 }
 
+TEST(TextInput, ShowsItsBeginningToWhoGoesBy) {
+    for (const char* markup : {"<input id=f style='width: 60px' value='one two three four'><input id=next>",
+                               "<input id=f style='width: 60px' value='אחת שתיים שלוש ארבע' dir=rtl><input id=next>"}) {
+        field_page page(markup);
+        auto shows_beginning = [&] {
+            return page.field->get_border_box(*page.view, html::origin::view).contains(page.place_of(0));
+        };
+        EXPECT_TRUE(shows_beginning()) << markup;
+        page.write(u"{End}");
+        EXPECT_FALSE(shows_beginning()) << markup;
+        page.write(u"{Tab}");
+        EXPECT_TRUE(shows_beginning()) << markup;
+        page.write(u"{Shift+Tab}");
+        EXPECT_TRUE(shows_beginning()) << markup;
+        EXPECT_EQ(page.now().front(), '[');
+    }
+}
+
 TEST(TextInput, HidesPasswords) {
     field_page page("<input id=f type=password value='a&#x1F600;b'>");
     EXPECT_EQ(page.field->children()[0]->get_text(), u"\u25CF\u25CF\u25CF");

@@ -7,6 +7,7 @@
 #include "style/style_codes.h"
 #include "view/input/key_codes.h"
 #include "view/input/keyboard.h"
+#include "view/scrolling/scroll_context.h"
 #include "view/view.h"
 
 namespace html::behavior {
@@ -43,12 +44,15 @@ bool text_input::handle_focus(view& v, element& e, event_focus& f) {
     if (f.is_sinking() || f.target != &e) return false;
     if (f.code() == focus_code::lost) {
         keep_composition(v);
-        if (element_) caret_.show(v, blinking_caret::state::hidden);
+        if (!element_) return false;
+        caret_.show(v, blinking_caret::state::hidden);
+        const bool goes_on = f.other && !element_->stored_state().has(element_state::owns_popup);
+        if (goes_on) show_beginning(v);
     } else if (f.code() == focus_code::got) {
         f.takes_text = uses_input_method();
         const bool by_key = f.cause == focus_cause::next_key || f.cause == focus_cause::previous_key;
         if (by_key && !is_multiline())
-            select_range(v, 0, int(text().length()));
+            select_range(v, 0, int(text().length())), show_beginning(v);
         else if (!caret.is_valid())
             select_range(v, 0, 0);
         show_caret(v);
@@ -84,6 +88,11 @@ void text_input::scroll_to_caret(view& v) {
     v.bring_into_view(*element_, before);
     const gool::rect now = html::get_caret_rect(v, caret);
     caret_point = {now.left, (now.top + now.bottom) / 2};
+}
+
+// People who go through a form read where each line begins, and not where somebody has written last.
+void text_input::show_beginning(view& v) {
+    if (!is_multiline()) set_scroll_position(v, *element_, {});
 }
 
 bool text_input::move(view& v, caret_move how, bool extend) {

@@ -107,6 +107,7 @@ private:
     bool has_focus() const;
     void show_caret(view&);
     void scroll_to_caret(view&);
+    void show_beginning(view&);
     bool move(view&, caret_move, bool extend);
     bookmark next_word(view&, bool forwards) const;
     bool handle_key_down(view&, const event_key&);
