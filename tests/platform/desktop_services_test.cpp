@@ -139,6 +139,8 @@ TEST_F(DesktopServices, HaveADialogOfTheirOwn) {
     EXPECT_EQ(show(save, {{[&] { return text_of(u"#name") == "draft.txt"; }, [&] { desktop.type("Return"); }}}),
               "letters/draft.txt ");
     EXPECT_EQ(show(save, {{always, [&] { desktop.type("Escape"); }}}), "");
+    EXPECT_EQ(show(save, {{always, [&] { desktop.type("n"), desktop.type("Return"); }}}), "letters/n.txt ")
+        << "another name for the same kind of file";
 
     // A name that is taken already is asked about.
     file_dialog again = save;
@@ -161,6 +163,13 @@ TEST_F(DesktopServices, HaveADialogOfTheirOwn) {
                    !dialog->root()->select_first(option)->get_border_box(*dialog, html::origin::view).is_empty();
         };
     };
+    // A folder that isn't there yet; and the name stays on the way to another one.
+    file_dialog elsewhere = save;
+    elsewhere.path = tool::utf8::to_wide_string(tool::chars(place.string() + "/missing/too/draft"));
+    EXPECT_EQ(show(elsewhere, {{has(u"[value=letters]"), [&] { click_twice(u"[value=letters]"); }},
+                               {has(u"[value='old.txt']"), [&] { desktop.type("Return"); }}}),
+              "letters/draft.txt ");
+
     const file_dialog choose{.path = tool::utf8::to_wide_string(tool::chars(place.string() + "/")),
                              .filter = u"Texts|*.TXT|All|*.*"};
     EXPECT_EQ(show(choose, {{has(u"[value=letters]"), [&] { click_twice(u"[value=letters]"); }},

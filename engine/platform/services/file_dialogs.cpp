@@ -1,5 +1,6 @@
 #include "platform/services/file_dialogs.h"
 
+#include "foundation/file_names.h"
 #include "foundation/text_convert.h"
 #include "view/view.h"
 
@@ -9,8 +10,15 @@ namespace xwing {
 
 static size_t begin_of_name(const tool::ustring& path) { return path.view().rfind(u'/') + 1; }
 
+// Where people don't have that folder, the nearest one that is there; but not the root, where they can't write.
 tool::ustring file_dialog::folder() const {
-    return is_for_folders() ? path : tool::ustring(path.view().substr(0, begin_of_name(path)));
+    const tool::ustring wanted = is_for_folders() ? path : tool::ustring(path.view().substr(0, begin_of_name(path)));
+    std::error_code none;
+    std::filesystem::path at(tool::file_name_of_text(wanted).c_str());
+    if (at.empty() || std::filesystem::is_directory(at, none)) return wanted;
+    at = std::filesystem::absolute(at, none);
+    while (at.has_relative_path() && !std::filesystem::is_directory(at, none)) at = at.parent_path();
+    return at.has_relative_path() ? tool::text_of_file_name((at / "").string()) : tool::ustring();
 }
 
 tool::ustring file_dialog::name() const {

@@ -24,7 +24,7 @@ struct file_dialog {
 
     bool is_for_folders() const { return wanted >= purpose::folder; }
     bool takes_several() const { return wanted == purpose::open_several || wanted == purpose::folders; }
-    tool::ustring folder() const;  // with its slash; empty when none is given
+    tool::ustring folder() const;  // to begin in, with its slash; empty when none is given
     tool::ustring name() const;
     struct file_type {
         tool::string description;

@@ -57,7 +57,7 @@ public:
         std::error_code none;
         folder_ = d.folder().is_empty() ? fs::current_path(none) : narrow(d.folder());
         if (!fs::is_directory(folder_, none)) folder_ = "/";
-        find(u"#name").set_value(&view_, d.name());
+        propose(d.name());
         find(u"#choose").set_text(d.wanted == file_dialog::purpose::save ? u"Save" : u"Open", &view_);
         show_folder();
     }
@@ -93,6 +93,14 @@ private:
     void show_files(const std::u16string& markup) {
         const tool::string bytes = tool::utf8::from_wchars(markup);
         view_.set_element_html(find(u"#files"), tool::bytes_of(bytes), {}, {}, "utf-8");
+    }
+    // What is typed takes the place of the name, and leaves it what it is.
+    void propose(const tool::ustring& name) {
+        html::element& field = find(u"#name");
+        field.set_value(&view_, name);
+        const size_t dot = name.view().rfind(u'.');
+        const int end = dot && dot != name.view().npos ? int(dot) : name.length();
+        any_behavior(field.behaviors(), [&](html::ctl& c) { return c.set_selection_range(view_, field, 0, end); });
     }
     void close() { window_host::of(view_)->request_close(); }
     void say(const tool::ustring& text) { find(u"#notice").set_text(text, &view_); }
@@ -133,12 +141,14 @@ private:
     void enter(const fs::path& folder) {
         folder_ = folder.lexically_normal();
         if (!folder_.has_filename() && folder_.has_relative_path()) folder_ = folder_.parent_path();
-        find(u"#name").set_value(&view_, tool::ustring());
+        propose(dialog_.wanted == file_dialog::purpose::save ? typed_ : tool::ustring());
         show_folder();
     }
 
     void take_selection() {
-        tool::value names;
+        tool::value names, name;
+        find(u"#name").get_value(&view_, name);
+        if (const tool::ustring text = name.to_string(); text != shown_) typed_ = text;
         find(u"#files").get_value(&view_, names);
         selected_.clear();
         names.each_item([&](const tool::value& one) { selected_.push_back(folder_ / narrow(one.to_string())); });
@@ -179,7 +189,7 @@ private:
     const tool::array<file_dialog::file_type> types_;
     fs::path folder_, asked_for_;
     std::vector<fs::path> selected_;
-    tool::ustring shown_;
+    tool::ustring shown_, typed_;  // of the name: what the list has written there, and what it was before
 };
 
 }  // namespace
