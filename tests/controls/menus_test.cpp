@@ -111,6 +111,7 @@ TEST(MenuBars, FollowTheKeys) {
         {"Down Down", "files ", "file quit ", "", ""},
         {"Down Down Down", "files ", "file open ", "", ""},
         {"Up", "files ", "file quit ", "", ""},
+        {"q", "files ", "file quit ", "", ""},
         {"Right", "edits ", "edit undo ", "", ""},
         {"Down Right", "files recents ", "file recent a ", "", ""},
         {"Down Right Left", "files ", "file recent ", "", ""},
@@ -129,6 +130,15 @@ TEST(MenuBars, FollowTheKeys) {
         EXPECT_EQ(page.chosen(), c.chosen) << c.keys;
         EXPECT_EQ(page.focus(), c.focus) << c.keys;
     }
+}
+
+TEST(MenuBars, AreEnteredByF10) {
+    menu_page page(bar);
+    page.press("F10");
+    EXPECT_EQ(page.current(), "file ");
+    page.press("Down q Enter");
+    EXPECT_EQ(page.chosen(), "quit ");
+    EXPECT_EQ(page.focus(), "field");
 }
 
 TEST(MenuBars, LeaveOutAPointerThatRests) {

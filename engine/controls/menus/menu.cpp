@@ -149,10 +149,21 @@ bool menu_ctl::open_by_key(view& v, element& menu, const event_key& k) {
     return enter_submenu(v, *submenu, k);
 }
 
+bool menu_ctl::go_to(view& v, element& menu, element* item) {
+    const tool::handle<element> next(item);
+    if (!next) return false;
+    set_current(v, menu, next.get(), true);
+    v.request_into_view(*next);
+    focus_inside_item(v, *next);
+    return true;
+}
+
 bool menu_ctl::handle_key(view& v, element& menu, event_key& k) {
     if (has_modifiers(k) || k.is_sinking() || k.is_handled()) return false;
     const tool::handle<element> item = current_menu_item(v, menu), submenu = item ? submenu_of(*item) : nullptr;
     if (item && offer_key_to_item(v, *item, k)) return true;
+    if (k.code_word == event_key::character && k.key_code > ' ')
+        return go_to(v, menu, find_by_letters(v, menu, typed_character(k)));
     if (k.code_word != event_key::down) return false;
     switch (key_from_left(v, menu, k)) {
         case key::escape:
@@ -173,14 +184,7 @@ bool menu_ctl::handle_key(view& v, element& menu, event_key& k) {
             v.popups().close(*submenu);
             return true;
         case key::down:
-        case key::up: {
-            const tool::handle<element> next = find_neighbour(v, menu, k.key_code == key::down);
-            if (!next) return false;
-            set_current(v, menu, next.get(), true);
-            v.request_into_view(*next);
-            focus_inside_item(v, *next);
-            return true;
-        }
+        case key::up: return go_to(v, menu, find_neighbour(v, menu, k.key_code == key::down));
         default: return false;
     }
 }

@@ -27,6 +27,7 @@ private:
     bool set_current(view&, element& menu, element* item, bool delayed);
     void activate_item(view&, element& menu, element& item, int reason);
     bool open_by_key(view&, element& menu, const event_key&);
+    bool go_to(view&, element& menu, element* item);
 };
 
 // The open submenu of an item that the keyboard is in, or else the item itself, gets a key before the menu does.

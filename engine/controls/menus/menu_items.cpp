@@ -54,14 +54,31 @@ element* current_menu_item(view& v, const element& menu) {
 
 element* submenu_of(const element& item) { return item.find_by_tag(tag::menu); }
 
+// -1 for none.
+static int find_current(const tool::array<tool::handle<element>>& items) {
+    int at = items.size();
+    while (at-- > 0 && !items[at]->stored_state().has(element_state::current)) {
+    }
+    return at;
+}
+
 element* find_neighbour(view& v, const element& menu, bool forwards) {
     const tool::array<tool::handle<element>> all = selectable_items(v, menu);
     if (all.is_empty()) return nullptr;
-    int at = all.size();
-    while (at-- > 0 && !all[at]->stored_state().has(element_state::current)) {
-    }
+    const int at = find_current(all);
     if (at < 0) return (forwards ? all.front() : all.back()).get();
     return all[(at + (forwards ? 1 : all.size() - 1)) % all.size()].get();
+}
+
+element* find_by_letters(view& v, const element& menu, const tool::ustring& letters) {
+    const tool::array<tool::handle<element>> all = selectable_items(v, menu);
+    const int at = find_current(all);
+    const tool::ustring wanted = letters.to_lower();
+    for (int way = 1; way <= all.size(); ++way) {
+        element& next = *all[(at + way) % all.size()];
+        if (next.get_text_content().to_lower().to_slice().trim_left().starts_with(wanted)) return &next;
+    }
+    return nullptr;
 }
 
 int key_from_left(view& v, element& menu, const event_key& k) {

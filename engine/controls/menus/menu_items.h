@@ -17,6 +17,8 @@ element* submenu_of(const element& item);  // null for none
 
 // After the current one, or before it, from one end to the other; null for an empty menu.
 element* find_neighbour(view&, const element& menu, bool forwards);
+// The next one whose text begins with these letters; null for none.
+element* find_by_letters(view&, const element& menu, const tool::ustring& letters);
 
 // Where a menu is written from the right, its submenus open on the left: these keys change places.
 int key_from_left(view&, element& menu, const event_key&);

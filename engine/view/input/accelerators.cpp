@@ -110,6 +110,14 @@ bool press_access_key(view& v, int key, unsigned modifiers) {
     return true;
 }
 
+// As if people had come by the tab key.
+bool enter_menu_bar(view& v) {
+    const tool::handle<element> bar =
+        find_to_press(v, true, [](const element& e) { return e.find_behavior("menu-bar") != nullptr; });
+    if (bar) v.set_focus(bar.get(), focus_cause::next_key);
+    return bar != nullptr;
+}
+
 }  // namespace
 
 // With Ctrl, as Enter alone belongs to the fields.
@@ -132,7 +140,8 @@ bool keyboard_input::press_accelerator(int key, unsigned modifiers) {
         if (key == key::escape && view_.popups().close_above(button.get())) return true;
         if (button) return press(view_, *button);
     }
-    return scroll_by_key(view_, key) || press_access_key(view_, key, modifiers);
+    return scroll_by_key(view_, key) || press_access_key(view_, key, modifiers) ||
+           (access_key_string(modifiers, key) == u"!F10" && enter_menu_bar(view_));
 }
 
 }  // namespace html
