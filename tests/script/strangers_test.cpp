@@ -167,6 +167,7 @@ TEST(Strangers, DontHoldTheProgramUp) {
               {"theirs.eval('/^(a|aa|a*)*$/.test(`a`.repeat(60) + `b`)')",
                "InternalError: out of memory in regexp execution"},
               {"theirs.eval('7n ** 100000000n')", "InternalError: out of memory"},
+              {"theirs.eval('typeof BigFloatEnv + BigFloat.sin(1l).toString().slice(0, 6)')", "undefined0.8414"},
               {"theirs.eval('const bytes = new Uint8Array(3e7); for (;;) bytes.fill(1)')", ended},
               {"String(theirs.eval('document.createElement(`canvas`).getContext(`webgl`)'))", "null"},
               {"(7n ** 1000000n).toString().length", "845099"},

@@ -1,7 +1,13 @@
 /* Pages that nobody trusts. A trusted page may hand one of its objects to them, and each object leads to the class, the
    prototypes and the functions of the page that has made it. They don't lend that page's rights. */
 
-void script_distrust(JSContext *ctx) { ctx->script_is_stranger = 1; }
+void script_distrust(JSContext *ctx) {
+    ctx->script_is_stranger = 1;
+    /* Nobody can end a sine of a million digits: they get no precision of their choice. */
+    const JSAtom precision = JS_NewAtom(ctx, "BigFloatEnv");
+    JS_DeleteProperty(ctx, ctx->global_obj, precision, 0);
+    JS_FreeAtom(ctx, precision);
+}
 
 /* A trusted script calls a stranger's native function by the name that the engine has given it, or reads and writes by it:
    it knows what that does. All else may have been put there, as a getter, a toString() or under another name. */
