@@ -455,7 +455,9 @@ bool makes_sense(tool::wchars selectors) {
     return !parsed(selectors).is_empty();
 }
 
-bool matches_selectors(const element& e, tool::wchars selectors) { return matches_any(e, parsed(selectors), nullptr); }
+bool matches_selectors(const element& e, tool::wchars selectors, const element* scope) {
+    return matches_any(e, parsed(selectors), scope);
+}
 
 element* element::closest(tool::wchars selectors, const element* stop) const {
     const selector_list list = parsed(selectors);

@@ -123,4 +123,14 @@ TEST(QuotedLetters, RunNothing) {
               "component,frame,script,set,sheet,style|tea|");
 }
 
+TEST(QuotedLetters, AreNotWhatListenersAroundAnEditorMean) {
+    tests::script_page p("<main><menu><li id=remove></menu><htmlarea><menu><li id=remove>tea</menu></htmlarea></main>");
+    p.eval(R"(const heard = [], listen = (on, what) => on.on("click", what, () => { heard.push(what) });
+        const editor = document.$("htmlarea");
+        for (const what of ["#remove", "menu li", "htmlarea #remove"]) listen(document, what);
+        listen(document.$("main"), "li"), listen(editor, "li[id]"), listen(editor.$("menu"), "#remove"))");
+    p.expect({{"editor.$('li').click(), heard.join()", "#remove,li[id],htmlarea #remove"},
+              {"heard.length = 0, document.$('li').click(), heard.join()", "li,menu li,#remove"}});
+}
+
 }  // namespace

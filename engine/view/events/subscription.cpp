@@ -22,6 +22,15 @@ bool has_parts(tool::wchars all, tool::wchars wanted) {
     return true;
 }
 
+// An HTMLAREA may hold anybody's text. Who listens around it means nothing in there, unless his selector speaks of more
+// than that text.
+bool means_only_edited_text(const element& e, tool::wchars selector, const element& listening) {
+    for (const element* at = &e; at != &listening && at->parent() && at->parent() != &listening; at = at->parent()) {
+        if (at->parent()->tag == tag::htmlarea) return matches_selectors(e, selector, at);
+    }
+    return false;
+}
+
 bool is_click_code(int code) {
     return code == behavior_code::click || code == behavior_code::item_chosen || code == behavior_code::hyperlink_click;
 }
@@ -84,7 +93,7 @@ bool subscription::matches(const event& e, const element* root, tool::handle<ele
     if (!root && which) root = which->get_document();
     if (!root) return false;
     for (element* up = which.get(); up; up = up == root ? nullptr : up->parent()) {
-        if (matches_selectors(*up, selector)) return which = up, true;
+        if (matches_selectors(*up, selector) && !means_only_edited_text(*up, selector, *root)) return which = up, true;
     }
     return false;
 }
