@@ -49,7 +49,7 @@ bool navigate(document& page, view& view, const event_behavior& e) {
 
     const bool is_name = !target.is_empty() && target[0] != '_' && target != u"window";
     if (element* frame = is_name ? find_frame(page, target) : nullptr)
-        return load_into(view, *frame, address, e.source());
+        return load_linked(view, *frame, address, page, e.source());
     if (target != u"window") {
         if (page.parent()) return false;  // the frame goes there
         if (tool::url url(address); url.is_anchor_only()) {
@@ -59,7 +59,7 @@ bool navigate(document& page, view& view, const event_behavior& e) {
         }
         if (is_name || target == u"_blank") return false;
     }
-    return load_into(view, *view.root(), address, e.source());
+    return load_linked(view, *view.root(), address, page, e.source());
 }
 
 // A click on a link says where it leads; who doesn't want that handles the event.
@@ -87,6 +87,13 @@ bool load_into(view& view, element& receiver, const tool::string& address, eleme
     r->cause = cause;
     view.issue_request(r);
     return true;
+}
+
+bool load_linked(view& view, element& receiver, const tool::string& address, document& page, element* link) {
+    const bool has_left = link && !link->get_document();
+    // Nobody knows any more whether it led to the pages beside this one.
+    if (has_left && is_given_as_text(*link) && !tool::url(address).is_remote()) return false;
+    return load_into(view, receiver, address, has_left ? &page : link);
 }
 
 element* find_anchor(const document& page, tool::chars escaped) {

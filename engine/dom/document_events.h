@@ -9,6 +9,8 @@ namespace html {
 // as a link: it may be in another page, which gets nothing that it may not load itself. False for one in a letter that
 // is answered or read in an editor: it replaces nothing around that.
 bool load_into(view&, element& receiver, const tool::string& address, element* cause);
+// What a link of the page leads to. A handler may have taken the link away: the page asks for it all the same.
+bool load_linked(view&, element& receiver, const tool::string& address, document& page, element* link);
 // The place in the page that an address names behind "#"; null when there is none.
 element* find_anchor(const document& page, tool::chars escaped_name);
 // Of this id or name, in the page or in one around it.

@@ -12,6 +12,7 @@
 #include "foundation/text_lines.h"
 #include "net/request.h"
 #include "view/page_rights.h"
+#include "view/saved_pages.h"
 #include "view/view.h"
 
 namespace html {
@@ -71,8 +72,9 @@ tree_builder::tree_builder(element& target, tool::bytes data, const markup_sourc
       selection_(selection),
       in_(data, source),
       tokens_(in_, document_),
-      is_of_page_(source.is_of_page),
-      is_strangers_(!is_of_page_ && is_strangers_doing()),
+      is_saved_letter_(!target.is_document() && is_saved_from_stranger(data)),
+      is_of_page_(source.is_of_page && !is_saved_letter_),
+      is_strangers_(is_saved_letter_ || (!is_of_page_ && is_strangers_doing())),
       in_prolog_(target.is_document()),
       outer_depth_(target.nesting()) {
     open_.push({&target});
@@ -519,7 +521,7 @@ bool tree_builder::include(const attribute_bag& attributes, bool is_empty) {
     if (!media.is_empty() && !media_matches(*document_, media, in_.url(), in_.line())) return is_empty;
 
     tool::string url = tool::url::combine(in_.url(), tool::utf8::from_wchars(address));
-    if (!is_of_page_ && !lies_beside(*document_, url)) return is_empty;
+    if (is_saved_letter_ || (!is_of_page_ && !lies_beside(*document_, url))) return is_empty;
     tool::handle<request> load = document_->early().find(url, request::data_type::data);
     if (!load) {
         load = new request(url, request::data_type::data);
@@ -528,8 +530,18 @@ bool tree_builder::include(const attribute_bag& attributes, bool is_empty) {
     }
     if (load->get_progress() != request::progress::succeeded) return is_empty;
     if (!is_empty) skip_include();
+    if (is_saved_from_stranger(load->data_bytes())) return include_letter(*load), true;
     in_.push_include(url, tool::array<tool::byte>(load->data));  // it may be wanted again
     return true;
+}
+
+// It gets an element of its own: nothing that it says or leaves open is meant for the rest of the page.
+void tree_builder::include_letter(const request& file) {
+    leave_head();
+    in_prolog_ = false;
+    const markup_source source{.url = file.get_final_url(), .encoding = file.encoding};
+    tree_builder(open(tag::div), file.data_bytes(), source, view_, nullptr).read();
+    close();
 }
 
 // What stands in the element counts only where the text can't be had.

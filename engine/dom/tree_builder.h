@@ -57,6 +57,7 @@ private:
     bool apply_meta(const attribute_bag&);
     void apply_base(const attribute_bag&);
     bool include(const attribute_bag&, bool is_empty);
+    void include_letter(const request&);
     void skip_include();
 
     element& target_;
@@ -65,8 +66,9 @@ private:
     marked_selection* selection_;
     istream in_;
     markup_tokenizer tokens_;
-    const bool is_of_page_;  // else it brings no scripts
-    const bool is_strangers_;  // whose page may not have it yet
+    const bool is_saved_letter_;  // of a stranger, that comes into another page
+    const bool is_of_page_;       // else it brings no scripts
+    const bool is_strangers_;     // whose page may not have it yet
     int index_ = -1;
     bool in_prolog_;
     const int outer_depth_;                              // of what the target stands in

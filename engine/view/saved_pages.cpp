@@ -14,10 +14,12 @@ tool::chars mark_to_save(const document& page) {
 }
 
 bool is_saved_from_stranger(const document& page) {
-    if (!page.document_request) return false;
+    return page.document_request && is_saved_from_stranger(page.document_request->data_bytes());
+}
+
+bool is_saved_from_stranger(tool::bytes file) {
     constexpr std::string_view utf8_mark = "\xEF\xBB\xBF";
-    const tool::bytes data = page.document_request->data_bytes();
-    std::string_view markup(reinterpret_cast<const char*>(data.data()), data.size());
+    std::string_view markup(reinterpret_cast<const char*>(file.data()), file.size());
     if (markup.starts_with(utf8_mark)) markup.remove_prefix(utf8_mark.size());
     return markup.starts_with(mark);
 }

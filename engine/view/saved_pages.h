@@ -11,5 +11,6 @@ class document;
 tool::chars mark_to_save(const document&);
 // Its markup begins so. Pages that browsers have saved don't: they may have become a program's own.
 bool is_saved_from_stranger(const document&);
+bool is_saved_from_stranger(tool::bytes markup);
 
 }  // namespace html

@@ -101,7 +101,7 @@ bool send_form(view& v, element& form, element* submitter, const tool::value& su
         });
     }
     r->initiator = find_receiver(v, *page, form.get_attribute(attr::target));
-    r->cause = submitter;
+    r->cause = submitter && submitter->get_document() == page ? submitter : &form;  // a handler may have taken it away
     v.issue_request(r);
     return true;
 }

@@ -138,7 +138,7 @@ bool frame_ctl::navigate(view& v, element& e, event_behavior& what) {
         v.go_to_anchor(*anchor);
         return true;
     }
-    return load_into(v, e, address, what.source());
+    return load_linked(v, e, address, *page, what.source());
 }
 
 // ---- What it has shown before
