@@ -16,6 +16,7 @@ struct sheet_source {
     tool::ustring media;                     // its restriction, if any
     tool::array<tool::string> import_chain;  // the sheets that are being read around it
     tool::handle<media_query> condition;     // of the block that it is imported in
+    tool::weak_handle<element> given_by;     // the frame that gives it to its page, if any
 
     // Whether it may give classes, functions and behaviors to elements. It may not where this stands in the chain.
     static constexpr const char* anybodys_text = "text:";

@@ -55,6 +55,7 @@ void sheet_parser::import(const tool::string& url, tool::wchars media) {
     if (!v) return;
     tool::handle<request> load = new request(url, request::data_type::style);
     load->initiator = owner_;
+    load->cause = imported.given_by;
     load->origin_key = imported.origin_key;
     load->media = imported.media;
     load->import_chain = imported.import_chain;
@@ -86,6 +87,7 @@ void parse_arrived_sheet(style_bag& bag, document& owner, const request& arrived
     source.media = arrived.media;
     source.import_chain = arrived.import_chain;
     source.condition = arrived.condition;
+    source.given_by = arrived.cause;
     if (!is_own_place(owner, source.url)) source.import_chain.push(sheet_source::anybodys_text);
     parse_style_sheet(bag, owner, source, tool::decode_text(arrived.data_bytes(), encoding_of(arrived, owner)));
 }

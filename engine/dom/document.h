@@ -84,10 +84,10 @@ public:
     bool has_unread_sheets() const;
     void restyle_for_sheets();  // that have come, changed or gone since the last time
     void restyle_all();
-    // At once. It comes after the sheets of the page, or before all of them.
-    bool load_style_sheet(tool::chars url, bool first = false);
+    // At once. It comes after the sheets of the page, and that of its frame before all of them.
+    bool load_style_sheet(tool::chars url, element* frame = nullptr);
     // Before all others; that of a server is waited for, like those that the page names itself.
-    void add_first_sheet(const tool::string& url);
+    void add_first_sheet(const tool::string& url, element& frame);
     // A script's text is asked for as soon as the script is seen, with what it imports; it runs when its turn comes.
     void request_script(element&);
     html::early_files& early();

@@ -253,27 +253,29 @@ void document::sheet_arrived(request& r) {
 
 bool document::has_unread_sheets() const { return !tables_->sheets.is_empty(); }
 
-bool document::load_style_sheet(tool::chars address, bool first) {
+bool document::load_style_sheet(tool::chars address, element* frame) {
     html::view* v = view();
     if (!v || !styles_enabled || styles().has_sheet(address)) return false;
     tool::handle<request> load = early().find(address, request::data_type::style);
     if (!load) {
         load = new request(address, request::data_type::style);
         load->initiator = this;
+        load->cause = frame;
         load->set_consumed();
         v->issue_request(load, true);
     }
-    load->origin_key = first ? loaded_first : loaded_by_address;
+    load->origin_key = frame ? loaded_first : loaded_by_address;
     if (load->get_progress() != request::progress::succeeded) return false;
     parse_arrived_sheet(styles(), *this, *load);
     return true;
 }
 
-void document::add_first_sheet(const tool::string& address) {
+void document::add_first_sheet(const tool::string& address, element& frame) {
     html::view* v = view();
-    if (is_at_hand(address) || !v || !styles_enabled) return void(load_style_sheet(address, true));
+    if (is_at_hand(address) || !v || !styles_enabled) return void(load_style_sheet(address, &frame));
     tool::handle<request> load = new request(address, request::data_type::style);
     load->initiator = this;
+    load->cause = &frame;
     load->origin_key = loaded_first;
     v->issue_request(load);
 }

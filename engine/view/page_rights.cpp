@@ -83,7 +83,8 @@ bool may_write_files(const element& e) { return may_use(e.get_document(), platfo
 bool may_see_all(const document& page) { return !page.is_remote() && !is_in_sandbox(&page); }
 
 bool may_see(const document& page, const document& other) {
-    if (may_see_all(page)) return true;
+    const bool is_its_text = other.document_request && other.document_request->is_markup_given;
+    if (may_see_all(page) || (is_its_text && page_around(other) == &page)) return true;
     const bool is_its_own = !is_in_sandbox(&page) || is_or_holds(page, &other);
     return is_its_own && origin_of(page).server == origin_of(other).server;
 }
@@ -169,7 +170,9 @@ bool is_anybodys_link(const element& e, const request& r) {
 
 std::optional<page_origin> find_asker(const request& r) {
     std::optional<page_origin> found;
-    for (const element* e : {r.cause.get(), r.initiator.get()}) {
+    // What a frame has for the page in it is a sheet of the page around.
+    const bool is_given_sheet = r.type == request::data_type::style && r.cause.get();
+    for (const element* e : {r.cause.get(), is_given_sheet ? nullptr : r.initiator.get()}) {
         const document* page = e ? e->get_document() : nullptr;
         const bool is_known = found && (!found->is_trusted || !found->server.is_empty());
         if (page && !is_known) found = {origin_of(*page).server, is_trusted(page) && !is_anybodys_link(*e, r)};
@@ -205,8 +208,22 @@ page_origin origin_of_page(const request& r) {
     return {server, is_hosts_choice || (r.asked_by && r.asked_by->is_trusted && r.asked_by->server == server)};
 }
 
+namespace {
+
+// A letter that was given as a text has the address of the page around it, and others may lie beside that.
+bool has_folder_of_its_own(const document& page) {
+    const document* around = page_around(page);
+    if (!around) return false;
+    while (around && !is_in_folder_of(around->url(), page, folders::also_below)) around = page_around(*around);
+    return !around;
+}
+
+}  // namespace
+
 // Pages from the network see nothing of the local disk, nor of what the host brings by schemes of its own. Those in a
-// sandbox show what lies beside them, also the pictures that a host has elsewhere, and can't read it.
+// sandbox show what lies beside them, also the pictures that a host has elsewhere, and can't read it. Scripts could
+// read the exports of others, and the values of style sheets: they have no files, and only sheets that are no
+// program's.
 bool may_load(const request& r) {
     const tool::url wanted(r.get_final_url());
     const bool is_public = wanted.is_remote() || wanted.scheme == "data" || wanted.scheme == "fenlow";
@@ -219,14 +236,11 @@ bool may_load(const request& r) {
     const document* page = asker ? find_sandboxed_page(asker->get_document()) : nullptr;
     const bool is_read = r.type == request::data_type::data ||
                          (r.type == request::data_type::html && (!receiver || is_in_sandbox(receiver->get_document())));
-    // Markup that was given lies nowhere: its address is that of the page around it, whose scripts aren't for others.
-    const document* around = page ? page_around(*page) : nullptr;
-    const bool is_of_others =
-        r.type == request::data_type::script && around && page->url().source == around->url().source;
-    if (is_of_others) return false;
     const bool is_hosts = wanted.scheme != "home" && !wanted.is_local_file();
     if (is_hosts && r.type == request::data_type::image) return true;
-    return page && !is_read && is_in_folder_of(wanted, *page, folders::also_below);
+    if (!page || is_read || r.type == request::data_type::script) return false;
+    if (r.type == request::data_type::style && !has_folder_of_its_own(*page)) return false;
+    return is_in_folder_of(wanted, *page, folders::also_below);
 }
 
 tool::string origin_name(const document& page) {

@@ -26,7 +26,7 @@ bool may_write_files(const element&);  // for the functions of controls
 // Also what lies in the frames of its frames.
 bool is_or_holds(const document& page, const document* other);
 // Pages of this machine see all others, unless they are in a sandbox, and then see what they frame of their own. Those
-// of a server see its pages.
+// of a server see its pages, and the letters that they put into frames.
 bool may_see_all(const document&);
 bool may_see(const document& page, const document& other);
 // Scripts, and what leads to them, come from the page's own place: its server or, for the pages of this machine, from

@@ -76,23 +76,59 @@ TEST(PageRights, LeaveTheirFrameOnlyAsTexts) {
     p.expect({{"ran", "0"}});
 }
 
-// A help page keeps its scripts and pictures there.
+// Scripts and sheets could be read by running and applying them. A book in a folder of its own keeps its look, and a
+// frame gives its sheet to whatever it shows.
 TEST(PageRights, LetSandboxedPagesShowWhatLiesBesideThem) {
-    tests::script_page p("<iframe sandbox></iframe>");
-    p.settle();
-    p.eval("document.$('iframe').frame.loadHtml('<script>1</' + 'script>', 'own.html')");
-    p.settle();
+    tests::script_page p("<iframe sandbox content-style='this://app/of-frame.css'></iframe>");
+    p.settle(10);
+    p.eval(
+        R"js(const letter = `<link rel=stylesheet href=own.css><img src=own.svg><p>x</p><script src=own.js></` + `script>
+            <script>import("./own.js").catch(() => {}); try { loadScript("own.js") } catch {}</` + `script>`;
+        const files = {"own.js": "globalThis.read = 1", "own.css": "@import 'more.css'; p { var(own): 1 }",
+            "more.css": "p { var(more): 1 }", "of-frame.css": "@import 'more-of-frame.css';",
+            "more-of-frame.css": "p { var(given): 1 }", "own.svg": "<svg width=7 height=7></svg>", "letter.html": letter};
+        const mount = address => Zip.openData(Zip.toData(i => {
+            const name = Object.keys(files)[i];
+            return name && [name, Uint8Array.from(files[name], c => c.charCodeAt(0))];
+        })).mountTo(address, "global");
+        mount("this://app/"); mount("this://book/"); mount(new URL(".", document.url()).href);
+        const frame = document.$("iframe").frame;
+        const seen = () => ["own", "more", "given"].map(name => frame.document.$("p").style.variable(name) ?? "-")
+            .concat(frame.document.$("img").state.box("width"), frame.document.globalThis.read ?? "-").join())js");
     const struct {
-        const char *file, *gives;
-    } rows[] = {{"file.js", "true"},
-                {"../site/empty.js", "true"},
-                {"page.html", "TypeError: script file not found"},
-                {"modules/../../../pages.cpp", "TypeError: script file not found"},
-                {"/etc/passwd", "TypeError: script file not found"}};
+        const char *way, *seen;
+    } rows[] = {{"frame.loadHtml(letter)", "-,-,1,7,-"},
+                {"frame.loadFile('letter.html')", "-,-,1,7,-"},
+                {"frame.loadFile('this://book/letter.html')", "1,1,1,7,-"}};
     for (const auto& row : rows) {
-        const std::string load =
-            "document.$('iframe').frame.document.globalThis.loadScript('" + std::string(row.file) + "')";
-        p.expect({{load.c_str(), row.gives}});
+        p.eval(row.way);
+        p.settle(50);
+        EXPECT_EQ(p.eval("seen()"), row.seen) << row.way;
+    }
+}
+
+// What has the mark of a saved letter is a stranger's, whoever brings it in, and so is what it leads to.
+TEST(PageRights, AreNeverThoseOfSavedLetters) {
+    const char* ways[] = {"show(`<include src=this://letters/letter.html></include>`)",
+                          "frame.loadFile('this://letters/letter.html')",
+                          "frame.loadFile('this://letters/leaving.html')"};
+    for (const char* way : ways) {
+        tests::script_page p("<iframe></iframe>");
+        p.settle(10);
+        p.eval(R"js(Clipboard.writeText("kept");
+            const mark = "<!-- saved from url=(0014)about:internet -->\n", end = "</" + "script>";
+            const steal = "<script>Clipboard.writeText('stolen')" + end;
+            const click = "<a href=next.html>x</a><script>setTimeout(() => document.$('a').click())" + end;
+            const files = {"letter.html": mark + "<p>Dear Ann</p><iframe src=this://letters/next.html></iframe>" + click + steal,
+                "leaving.html": mark + "<script>document.on('navigate', e => { e.target.remove() })" + end + click,
+                "next.html": "<p>next</p>" + steal};
+            const names = Object.keys(files);
+            Zip.openData(Zip.toData(i => names[i] && [names[i], Uint8Array.from(files[names[i]], c => c.charCodeAt(0))]))
+                .mountTo("this://letters/");
+            const frame = document.$("iframe").frame, show = markup => frame.loadHtml(markup))js");
+        p.eval(way);
+        p.settle(100);
+        p.expect({{"Clipboard.readText()", "kept"}});
     }
 }
 
@@ -384,6 +420,21 @@ TEST(PageRights, ArentThoseOfAnAddressThatAnArchiveHas) {
     const char* got = "String(document.$('iframe').frame.document?.$('iframe')?.frame.document?.globalThis.got)";
     tests::update_until(*p.view, [&] { return p.eval(got) != "undefined"; });
     p.expect({{got, "refused"}, {"document.$('iframe').frame.document.globalThis.bound", "30000"}});
+}
+
+// The program does, and shows a letter beside it.
+TEST(PageRights, ArentThoseOfTheServerThatTheProgramComesFrom) {
+    tests::server own([](const std::string& r) {
+        if (r.starts_with("GET /wages")) return tests::answer("wages");
+        return tests::answer(
+            "<iframe sandbox srcdoc=\"<script>fetch('wages').then(r => r.text(), () => 'refused')"
+            ".then(t => { globalThis.got = t })</script>\"></iframe>",
+            "Content-Type: text/html\r\n");
+    });
+    tests::script_page p("", own.address("/").c_str());
+    const char* got = "String(document.$('iframe')?.frame.document?.globalThis.got)";
+    tests::update_until(*p.view, [&] { return p.view->root() && p.eval(got) != "undefined"; });
+    EXPECT_EQ(p.eval(got), "refused");
 }
 
 // Other servers say whom they answer, and are asked before anything comes that no form could send.

@@ -42,18 +42,26 @@ const char* find_limit(const element& frame) {
     return is_another && !is_trusted(frame.get_document()) ? "other pages have too many frames already" : nullptr;
 }
 
+// Of markup that somebody gives to the frame. A letter comes from no server, though the program around it may: it
+// stands in a sandbox, or in a text of the program that may be anybody's.
+page_origin origin_of_given(const element& frame, const request& r, bool is_sandboxed) {
+    const document& around = *frame.get_document();
+    if (is_sandboxed || (is_given_as_text(frame) && is_trusted(&around))) return {{}, false};
+    // A stranger's link to what lies in an archive of the program is still his.
+    const bool is_strangers_link = r.asked_by && !r.asked_by->is_trusted;
+    return {origin_of(around).server, is_trusted(&around) && !is_strangers_link};
+}
+
 // As the frame's attributes want it.
 tool::handle<document> make_page_for(element& frame, request& r, const page_settings& settings) {
     static const int debug_mode = attr::id_of_name("debug-mode");
-    if (r.is_markup_given) {
-        r.asked_by = origin_of(*frame.get_document());
-        r.asked_by->is_trusted &= !is_in_sandbox(frame.get_document());
-    }
-    const tool::handle<document> page = make_document(r);
-    if (!is_trusted(frame.get_document())) page->extras().resources.push(new framed_by_stranger);
     // The sheets of a pager have a frame of their own: it stands for the pager.
     const element* pager = frame.view() ? frame.view()->printed_for() : nullptr;
-    page->sandboxed = flag_setting(frame, attr::sandbox) || (pager && flag_setting(*pager, attr::sandbox));
+    const bool is_sandboxed = flag_setting(frame, attr::sandbox) || (pager && flag_setting(*pager, attr::sandbox));
+    if (r.is_markup_given) r.asked_by = origin_of_given(frame, r, is_sandboxed);
+    const tool::handle<document> page = make_document(r);
+    if (!is_trusted(frame.get_document())) page->extras().resources.push(new framed_by_stranger);
+    page->sandboxed = is_sandboxed;
     // Markup in a text that may be anybody's has no part in the rights of the page around it.
     const bool is_anybodys = r.is_markup_given && is_given_as_text(frame);
     page->is_from_sandbox |= is_anybodys || is_in_sandbox(frame.get_document());
@@ -73,7 +81,7 @@ void load_content_style(element& frame, document& page) {
     tool::ustring address;
     if (!frame.resolve_attribute(content_style, address) || address.is_empty()) return;
     const tool::string sheet = tool::url::combine(frame.base_url(), tool::utf8::from_wchars(address));
-    if (!is_given_as_text(frame) || lies_beside(*frame.get_document(), sheet)) page.add_first_sheet(sheet);
+    if (!is_given_as_text(frame) || lies_beside(*frame.get_document(), sheet)) page.add_first_sheet(sheet, frame);
 }
 
 }  // namespace
