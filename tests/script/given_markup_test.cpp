@@ -97,17 +97,20 @@ TEST(GivenMarkup, FramesStrangers) {
     p.expect({{"!!div.$('iframe').frame.document.globalThis.eval('document.parentElement')", "true"}});
 }
 
-// What lies in the folder of the page belongs to it. Below that a program may keep its letters.
 TEST(GivenMarkup, LoadsNothingWhereItStandsNowhere) {
-    tests::script_page p(page);
-    p.eval(
-        "div.innerHTML = \"<frame type=pager src='data:text/html,a'></frame>\"; const frame = div.firstElementChild");
-    p.settle();
-    p.expect(
-        {{"const gone = document.$('#own'); gone.remove(); gone.append(frame); frame.src = 'b.html'; frame.isConnected",
-          "false"}});
+    for (const std::string tag : {"frame type=pager", "iframe", "htmlarea"}) {
+        tests::script_page p(page);
+        p.eval(
+            ("div.innerHTML = \"<" + tag + " src='data:text/html,a'>\"; const frame = div.firstElementChild").c_str());
+        p.settle();
+        p.expect(
+            {{"const gone = document.$('#own'); gone.remove(); gone.append(frame); frame.src = 'b.html'; "
+              "frame.isConnected",
+              "false"}});
+    }
 }
 
+// What lies in the folder of the page belongs to it. Below that a program may keep its letters.
 TEST(GivenMarkup, FramesPagesOfItsOwnFolder) {
     for (const auto& [own, sees_window] : {std::pair("debugger/own.html", "true"), {"own.html", "false"}}) {
         tests::script_page p(page, (std::string("file://" SOURCE_FOLDER "/tests/") + own).c_str());
