@@ -17,6 +17,8 @@
 #include <climits>
 #include <mutex>
 
+#include <unistd.h>
+
 namespace html {
 
 namespace {
@@ -52,19 +54,6 @@ int read_file(const tool::string& path, tool::array<tool::byte>& out, tool::read
     return error;
 }
 
-// "style.css?v=2" beside a local page may be a file of that name; mostly it is one without the tail.
-int read_local_file(const tool::string& url, tool::array<tool::byte>& out, tool::readable what) {
-    tool::string path = tool::file_at(url);
-    int error = read_file(path, out, what);
-    if (error != ENOENT) return error;
-    tool::chars bare = url;
-    for (char mark : {'#', '?'}) {
-        if (int at = bare.index_of(mark); at > 0) bare = {bare.data(), size_t(at)};
-    }
-    if (bare.length() == size_t(url.length())) return error;
-    return read_file(tool::file_at(bare), out, what);
-}
-
 void read_data_url(request& r) {
     tool::chars header, payload, rest = tool::chars(r.url).skip(5);
     if (!rest.split_at(',', header, payload)) return;
@@ -96,6 +85,13 @@ void set_resource_source(resource_source fresh) {
 
 void set_network_client(tool::handle<network_client> client) { chosen_client() = std::move(client); }
 
+tool::string local_file_at(const tool::string& url) {
+    const tool::string path = tool::file_at(url);
+    const size_t tail = url.view().find_first_of("#?", 1);
+    const bool is_there = tail == std::string_view::npos || access(path.c_str(), F_OK) == 0 || errno != ENOENT;
+    return is_there ? path : tool::file_at(url.to_slice().sub(0, int(tail)));
+}
+
 void load_resource(request& r) {
     // These hold whole pictures, and have no parts to look at.
     if (tool::chars(r.url).sub_range(0, 5).equals_ignore_case("data:")) {
@@ -117,7 +113,7 @@ void load_resource(request& r) {
     if (from.scheme == "home") r.content_url = tool::url::path_to_file_url(tool::url::file_url_to_path(r.url));
     // Hosts may want to read from a pipe. What a page names is a file.
     const tool::readable what = r.asked_by ? tool::readable::files : tool::readable::anything;
-    int error = read_local_file(r.get_final_url(), r.data, what);
+    int error = read_file(local_file_at(r.get_final_url()), r.data, what);
     if (!error) return r.found();
     r.data.clear();
     r.failed(error);

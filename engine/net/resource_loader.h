@@ -15,6 +15,10 @@ void set_network_client(tool::handle<network_client>);  // for the process; null
 using resource_source = std::function<tool::array<tool::byte>(const tool::string& url)>;
 void set_resource_source(resource_source);
 
+// The file that an address names. "style.css?v=2" beside a local page may be one of that name; mostly it is one without
+// the tail.
+tool::string local_file_at(const tool::string& url);
+
 // Completes the request from what is at hand, or gives it to the network.
 void load_resource(request&);
 

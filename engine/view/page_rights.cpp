@@ -3,9 +3,10 @@
 #include "dom/document.h"
 #include "dom/given_markup.h"
 #include "dom/script_links.h"
+#include "foundation/file_names.h"
 #include "foundation/system_environment.h"
 #include "foundation/text_convert.h"
-#include "net/request.h"
+#include "net/resource_loader.h"
 #include "platform/engine_options.h"
 #include "view/focus/focus.h"
 #include "view/input/mouse.h"
@@ -46,7 +47,7 @@ enum class folders { one, also_below };
 bool is_in_folder_of(const tool::url& wanted, const document& page, folders which) {
     const bool is_file = wanted.is_local_file();
     const auto path_of = [&](const tool::url& u) {
-        return is_file ? tool::get_full_path(tool::url::file_url_to_path(u.source))
+        return is_file ? tool::get_full_path(tool::text_of_file_name(local_file_at(u.source)))
                        : tool::url::unescape_wide(u.source);
     };
     const tool::ustring own = path_of(page.url()), path = path_of(wanted);

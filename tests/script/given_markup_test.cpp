@@ -112,12 +112,20 @@ TEST(GivenMarkup, LoadsNothingWhereItStandsNowhere) {
 
 // What lies in the folder of the page belongs to it. Below that a program may keep its letters.
 TEST(GivenMarkup, FramesPagesOfItsOwnFolder) {
-    for (const auto& [own, sees_window] : {std::pair("debugger/own.html", "true"), {"own.html", "false"}}) {
-        tests::script_page p(page, (std::string("file://" SOURCE_FOLDER "/tests/") + own).c_str());
+    const struct {
+        const char *own, *tail, *sees_window;
+    } rows[] = {{"debugger/own.html", "", "true"},
+                {"debugger/own.html", "?x/..#y", "true"},
+                {"own.html", "", "false"},
+                {"own.html", "?/../../x.html", "false"}};  // no way to another folder
+    for (const auto& row : rows) {
+        tests::script_page p(page, (std::string("file://" SOURCE_FOLDER "/tests/") + row.own).c_str());
         p.settle();
-        p.eval("div.innerHTML = `<iframe src='file://" SOURCE_FOLDER "/tests/debugger/page.html'></iframe>`");
+        p.eval((std::string("div.innerHTML = `<iframe src='file://" SOURCE_FOLDER "/tests/debugger/page.html") +
+                row.tail + "'></iframe>`")
+                   .c_str());
         p.settle();
-        p.expect({{"!!div.$('iframe').frame.document.globalThis.eval('document.parentElement')", sees_window}});
+        p.expect({{"!!div.$('iframe').frame.document.globalThis.eval('document.parentElement')", row.sees_window}});
     }
 }
 
