@@ -74,7 +74,9 @@ tree_builder::tree_builder(element& target, tool::bytes data, const markup_sourc
       tokens_(in_, document_),
       is_saved_letter_(!target.is_document() && is_saved_from_stranger(data)),
       is_of_page_(source.is_of_page && !is_saved_letter_),
-      is_strangers_(is_saved_letter_ || (!is_of_page_ && is_strangers_doing())),
+      maker_(is_saved_letter_                       ? element::made_by::partly_strangers
+             : !is_of_page_ && is_strangers_doing() ? element::made_by::strangers
+                                                    : element::made_by::its_page),
       in_prolog_(target.is_document()),
       outer_depth_(target.nesting()) {
     open_.push({&target});
@@ -304,7 +306,7 @@ element& tree_builder::open(int tag, attribute_bag attributes, bool is_implied) 
     element& opened = *fresh;
     opened.init_attributes(std::move(attributes));
     if (!is_of_page_) mark_as_given(opened);
-    if (is_strangers_) opened.maker = element::made_by::strangers;
+    opened.maker = maker_;
     add(fresh);
     open_.push({std::move(fresh), is_implied});
     return opened;

@@ -66,9 +66,9 @@ private:
     marked_selection* selection_;
     istream in_;
     markup_tokenizer tokens_;
-    const bool is_saved_letter_;  // of a stranger, that comes into another page
-    const bool is_of_page_;       // else it brings no scripts
-    const bool is_strangers_;     // whose page may not have it yet
+    const bool is_saved_letter_;    // of a stranger, that comes into another page
+    const bool is_of_page_;         // else it brings no scripts
+    const element::made_by maker_;  // a page may move what stands in letters that it includes
     int index_ = -1;
     bool in_prolog_;
     const int outer_depth_;                              // of what the target stands in
