@@ -211,12 +211,18 @@ page_origin origin_of_page(const request& r) {
 
 namespace {
 
+// Or that of the window which has opened its own.
+const document* program_behind(const document& page) {
+    const view* above = page.view() ? page.view()->parent_view() : nullptr;
+    const document* around = page_around(page);
+    return around || !above ? around : above->root();
+}
+
 // A letter that was given as a text has the address of the page around it, and others may lie beside that.
 bool has_folder_of_its_own(const document& page) {
-    const document* around = page_around(page);
-    if (!around) return false;
-    while (around && !is_in_folder_of(around->url(), page, folders::also_below)) around = page_around(*around);
-    return !around;
+    const document* program = program_behind(page);
+    while (program && !is_in_folder_of(program->url(), page, folders::also_below)) program = program_behind(*program);
+    return !program;
 }
 
 }  // namespace
