@@ -3,6 +3,7 @@
 #pragma once
 
 #include "dom/element.h"
+#include "dom/standstill.h"
 #include "style/ancestor_names.h"
 
 #include <memory>
@@ -13,11 +14,27 @@ namespace html {
 // Of one question: whether an element matches a selector. Most are answered long before anything is worth keeping.
 class search_memory {
 public:
+    // To search many elements is one question, too: nothing changes meanwhile.
+    static unsigned new_question() {
+        static thread_local unsigned last = 0;
+        return ++last;
+    }
+    search_memory() = default;
+    explicit search_memory(unsigned question) : question(question) {}
+
     // For what is the same for all elements until names or the tree change.
     static search_memory& until_next_change() {
         static thread_local search_memory kept;
         static thread_local unsigned stamp = 0;
         if (std::exchange(stamp, ancestor_names::stamp()) != stamp) kept = {};
+        return kept;
+    }
+
+    static search_memory& of_standstill() {
+        static thread_local search_memory kept;
+        static thread_local std::pair<unsigned, unsigned> made_at;
+        const std::pair now(ancestor_names::stamp(), standstill::number());
+        if (std::exchange(made_at, now) != now) kept = {};
         return kept;
     }
 
@@ -34,6 +51,8 @@ public:
         answers_->emplace(k, int(made));
         return made;
     }
+
+    unsigned question = 0;
 
 private:
     struct key {

@@ -141,56 +141,101 @@ enum class outcome { match, mismatch, no_sibling_left, no_ancestor_left };
 
 outcome match_chain(const element& e, const style_def& compound, const search& s);
 bool is_lasting(const selector_test& test);
+bool is_lasting(const style_def& selector);
 
-// For "h2:has(~ p)": the next "p" is the same for all that stand before it. Else each would search for it.
-template <class Search>
-bool search_to_end(const element& e, const selector_test& test, bool leaves_notes, const Search& search) {
-    struct stretch {
-        int parent = 0, start = 0, end = 0;
-        bool leaves_notes = false, is_found = false;
+// How long it holds what was found out about other elements: until names or the tree change, in a standstill, or only
+// for one question, when nothing changes at all.
+enum class lasting { long_, short_, question };
+
+// What was found out last for each selector.
+template <class Answer>
+std::unordered_map<const void*, Answer>& kept(lasting answers, const search& s) {
+    struct memory {
+        std::unordered_map<const void*, Answer> known;
+        std::pair<unsigned, unsigned> made_at;
     };
-    static thread_local std::unordered_map<const selector_test*, stretch> kept;  // until names or the tree change
-    static thread_local unsigned stamp = 0;
-    if (std::exchange(stamp, ancestor_names::stamp()) != stamp) kept.clear();
-    const element* parent = e.parent();
-    if (!parent) return false;
-    const int at = e.index();
-    const stretch known = kept[&test];
-    if (known.parent == parent->uid() && known.leaves_notes == leaves_notes && at >= known.start && at < known.end)
-        return known.is_found;
-    const element* found = search();
-    kept[&test] = {parent->uid(), at, found ? found->index() : parent->child_count(), leaves_notes, found != nullptr};
-    return found;
+    static thread_local memory memories[3];
+    auto& [known, made_at] = memories[int(answers)];
+    const std::pair now(ancestor_names::stamp(), answers == lasting::long_    ? 0
+                                                 : answers == lasting::short_ ? standstill::number()
+                                                                              : s.memory.question);
+    if (std::exchange(made_at, now) != now) known.clear();
+    return known;
 }
 
-// The place of an element that matches, among its siblings that do. It is counted on from the one that was asked for
-// last: else each of a long list would count all before it.
-template <class Matches>
-int find_place(const element& e, const selector_test& test, bool is_kept, bool leaves_notes, const Matches& matches) {
-    struct counted {
-        int parent = 0, at = -1, place = 0, all = 0;
-        bool leaves_notes = false;
-    };
-    static thread_local std::unordered_map<const selector_test*, counted> kept;  // until names or the tree change
-    static thread_local unsigned stamp = 0;
-    if (std::exchange(stamp, ancestor_names::stamp()) != stamp) kept.clear();
-    const int parent = e.parent()->uid();
-    counted known;
-    if (const auto found = is_kept ? kept.find(&test) : kept.end();
-        found != kept.end() && found->second.parent == parent && found->second.leaves_notes == leaves_notes)
-        known = found->second;
+// Whose children were asked about, and how.
+struct asked_children {
+    const element* scope = nullptr;
+    int parent = 0;
+    bool leaves_notes = false;
 
-    int place = 0;
-    const element* other = &e;
-    for (; other && other->index() != known.at; other = other->prev_element()) place += matches(*other);
-    if (other) place += known.place;
+    asked_children() = default;
+    asked_children(const element& e, const search& s)
+        : scope(s.scope), parent(e.parent()->uid()), leaves_notes(s.leaves_notes) {}
+    bool operator==(const asked_children&) const = default;
+};
+
+// From then on, its style brings it no more states, and no control.
+bool is_settled(const element& e) { return e.has_style() && e.stored_state().has(element_state::ready); }
+
+// Of answers about the siblings up to that one, or about those that come later. The first style of an element may
+// change it silently; in a list, all that stand before it have asked by then.
+template <class Selector>
+lasting how_long(const Selector& asked, const element* last) {
+    if (is_lasting(asked)) return lasting::long_;
+    return standstill::number() && (!last || is_settled(*last)) ? lasting::short_ : lasting::question;
+}
+
+// For "h2:has(~ p)": the next "p" is the same for all that stand before it. Else each would search for it.
+template <class Matches>
+bool has_later_sibling(const element& e, const selector_test& test, const search& s, const Matches& matches) {
+    struct stretch {
+        asked_children whose;
+        int start = 0, end = 0;
+        bool is_found = false;
+    };
+    if (!e.parent()) return false;
+    const lasting answers = how_long(test, nullptr);
+    const asked_children whose(e, s);
+    const int at = e.index();
+    const stretch known = kept<stretch>(answers, s)[&test];
+    if (known.whose == whose && at >= known.start && at < known.end) return known.is_found;
+    const element* next = e.next_element();
+    while (next && !matches(*next)) next = next->next_element();
+    const int end = next ? next->index() : e.parent()->child_count();
+    kept<stretch>(answers, s)[&test] = {whose, at, end, next != nullptr};
+    return next;
+}
+
+// The place of an element that matches, among its siblings that do. It is counted from the one that was asked for last:
+// else each of a long list would count all before it.
+template <class Matches>
+int find_place(const element& e, const selector_test& test, const search& s, const Matches& matches) {
+    struct counted {
+        asked_children whose;
+        int end = 0, before = 0;  // how many match before that child
+        int all = 0;
+    };
+    const lasting answers = how_long(test, e.prev_element());
+    const asked_children whose(e, s);
+    counted known = kept<counted>(answers, s)[&test];
+    if (!(known.whose == whose)) known = {whose};
+    bool is_kept = true;
+    const auto counts = [&](int child) {
+        const element* other = e.parent()->children()[size_t(child)]->as_element();
+        is_kept &= !other || answers != lasting::short_ || is_settled(*other);
+        return other && matches(*other);
+    };
+    while (known.end < e.index()) known.before += counts(known.end++);
+    while (known.end > e.index()) known.before -= counts(--known.end);
     const bool from_end = test.what == selector_test::kind::place_from_end;
     if (from_end && !known.all) {
-        known.all = place;
-        for (other = e.next_element(); other; other = other->next_element()) known.all += matches(*other);
+        known.all = known.before + 1;
+        for (const element* other = e.next_element(); other; other = other->next_element())
+            known.all += matches(*other);
     }
-    if (is_kept) kept[&test] = {parent, e.index(), place, known.all, leaves_notes};
-    return from_end ? known.all - place + 1 : place;
+    if (is_kept) kept<counted>(answers, s)[&test] = known;
+    return from_end ? known.all - known.before : known.before + 1;
 }
 
 // Whether the element holds one that matches, or stands before it. Whoever is looked at tells when it changes.
@@ -202,16 +247,15 @@ bool has_match(const element& e, const selector_test& test, const search& s) {
     };
     if (test.from == '+' || test.from == '~') {
         if (s.leaves_notes) e.note_end_position_dependency();
+        if (test.from == '~') return has_later_sibling(e, test, s, matches);
         const element* next = e.next_element();
-        if (test.from == '+') return next && matches(*next);
-        auto search = [&] {
-            while (next && !matches(*next)) next = next->next_element();
-            return next;
-        };
-        return !s.scope && is_lasting(test) ? search_to_end(e, test, s.leaves_notes, search) : search() != nullptr;
+        return next && matches(*next);
     }
     if (s.leaves_notes) e.note_content_dependency();
-    search_memory& memory = !s.scope && is_lasting(test) ? search_memory::until_next_change() : s.memory;
+    search_memory& memory = s.scope                                  ? s.memory
+                            : is_lasting(test)                       ? search_memory::until_next_change()
+                            : s.leaves_notes && standstill::number() ? search_memory::of_standstill()
+                                                                     : s.memory;
     return memory.recall(e, &test, [&] {
         return std::any_of(e.children().begin(), e.children().end(), [&](const tool::handle<node>& child) {
             const element* below = child->as_element();
@@ -237,8 +281,7 @@ bool matches_test(const element& e, const selector_test& test, const search& s) 
     const bool from_end = test.what == kind::place_from_end;
     if (s.leaves_notes) from_end ? e.note_end_position_dependency() : e.note_position_dependency();
     if (!e.parent() || !matches(e)) return false;
-    const bool is_kept = !s.scope && is_lasting(test);
-    return matches_position(test.place, find_place(e, test, is_kept, s.leaves_notes, matches));
+    return matches_position(test.place, find_place(e, test, s, matches));
 }
 
 bool matches_compound(const element& tested, const style_def& c, const search& s) {
@@ -294,46 +337,30 @@ bool is_lasting(const selector_test& test) {
            std::ranges::all_of(test.selectors, [](const auto& one) { return is_lasting(*one); });
 }
 
-// How long it holds what was found out about an element: until names or the tree change, or only in a standstill.
-enum class lasting { long_, short_ };
-
-// From then on, its style brings it no more states, and no control.
-bool is_settled(const element& e) { return e.has_style() && e.stored_state().has(element_state::ready); }
-
 // For "h2 ~ p": how far the children have been searched for an "h2". Else each of thousands of paragraphs would search
 // all that stand before it.
 outcome search_from_start(const element& e, const style_def& left, const search& s, lasting answers) {
     struct progress {
-        const element* scope = nullptr;
-        bool leaves_notes = false;
-        int parent = 0;
+        asked_children whose;
         int searched = 0;
         bool is_found = false;
     };
-    struct memory {
-        std::unordered_map<const style_def*, progress> kept;
-        std::pair<unsigned, unsigned> made_at;
-    };
-    static thread_local memory memories[2];
-    auto& [kept, made_at] = memories[int(answers)];
-    const std::pair now(ancestor_names::stamp(), answers == lasting::short_ ? standstill::number() : 0);
-    if (std::exchange(made_at, now) != now) kept.clear();
+    const asked_children whose(e, s);
+    progress p = kept<progress>(answers, s)[&left];
+    if (!(p.whose == whose)) p = {whose};
     const element& parent = *e.parent();
-    progress p = kept[&left];
-    if (p.scope != s.scope || p.leaves_notes != s.leaves_notes || p.parent != parent.uid())
-        p = {s.scope, s.leaves_notes, parent.uid()};
     const int end = e.index();
     bool is_kept = true;
     for (; !p.is_found && p.searched < end; p.searched += !p.is_found) {
         const element* sibling = parent.children()[size_t(p.searched)]->as_element();
         if (!sibling) continue;
         if (is_kept && answers == lasting::short_ && !is_settled(*sibling)) {
-            kept[&left] = p;
+            kept<progress>(answers, s)[&left] = p;
             is_kept = false;
         }
         p.is_found = match_chain(*sibling, left, s) == outcome::match;
     }
-    if (is_kept) kept[&left] = p;
+    if (is_kept) kept<progress>(answers, s)[&left] = p;
     return p.is_found && p.searched < end ? outcome::match : outcome::no_sibling_left;
 }
 
@@ -342,10 +369,7 @@ outcome match_siblings(const element& e, const style_def& left, const search& s)
     int passed = 0;
     for (const element* sibling = e.prev_element(); sibling; sibling = sibling->prev_element()) {
         constexpr int many = 16;
-        if (++passed == many) {
-            if (is_lasting(left)) return search_from_start(e, left, s, lasting::long_);
-            if (standstill::number()) return search_from_start(e, left, s, lasting::short_);
-        }
+        if (++passed == many) return search_from_start(e, left, s, how_long(left, e.prev_element()));
         outcome result = match_chain(*sibling, left, s);
         if (result != outcome::mismatch || left.before == style_def::sibling::adjacent) return result;
     }
@@ -410,8 +434,8 @@ const element* search_root(const element& e, tool::wchars& selectors) {
     return root;
 }
 
-bool matches_any(const element& e, const selector_list& selectors, const element* scope) {
-    search_memory memory;
+bool matches_any(const element& e, const selector_list& selectors, const element* scope, unsigned question) {
+    search_memory memory(question);
     return std::any_of(selectors.begin(), selectors.end(), [&](const tool::handle<style_def>& one) {
         return match_chain(e, *one, {scope, false, memory}) == outcome::match;
     });
@@ -420,7 +444,7 @@ bool matches_any(const element& e, const selector_list& selectors, const element
 }  // namespace
 
 bool matches_rule(const element& e, const style_def& rule, const element* scope, bool is_built_in) {
-    search_memory memory;
+    search_memory memory(search_memory::new_question());
     return match_chain(e, rule, {scope, true, memory, is_built_in}) == outcome::match;
 }
 
@@ -431,9 +455,10 @@ bool element::matches(const style_def& selector, const element* scope) const {
 element* element::select_first(tool::wchars selectors) const {
     const element* root = search_root(*this, selectors);
     const selector_list list = parsed(selectors);
+    const unsigned question = search_memory::new_question();
     element* found = nullptr;
     visit_below(*root, [&](element& e) {
-        if (matches_any(e, list, root)) found = &e;
+        if (matches_any(e, list, root, question)) found = &e;
         return !found;
     });
     return found;
@@ -442,9 +467,10 @@ element* element::select_first(tool::wchars selectors) const {
 tool::array<tool::handle<element>> element::select_all(tool::wchars selectors) const {
     const element* root = search_root(*this, selectors);
     const selector_list list = parsed(selectors);
+    const unsigned question = search_memory::new_question();
     tool::array<tool::handle<element>> all;
     visit_below(*root, [&](element& e) {
-        if (matches_any(e, list, root)) all.push(&e);
+        if (matches_any(e, list, root, question)) all.push(&e);
         return true;
     });
     return all;
@@ -456,13 +482,14 @@ bool makes_sense(tool::wchars selectors) {
 }
 
 bool matches_selectors(const element& e, tool::wchars selectors, const element* scope) {
-    return matches_any(e, parsed(selectors), scope);
+    return matches_any(e, parsed(selectors), scope, search_memory::new_question());
 }
 
 element* element::closest(tool::wchars selectors, const element* stop) const {
     const selector_list list = parsed(selectors);
+    const unsigned question = search_memory::new_question();
     for (const element* e = this; e && e != stop; e = e->is_document() ? nullptr : e->parent_in_view()) {
-        if (matches_any(*e, list, stop)) return const_cast<element*>(e);
+        if (matches_any(*e, list, stop, question)) return const_cast<element*>(e);
     }
     return nullptr;
 }

@@ -116,10 +116,11 @@ void restyle_scope::add_tests(const style_def& compound, const reach& here) {
             continue;
         }
         const bool tests_place = test.place.is_set();
+        const reach& others = test.what == selector_test::kind::place_from_end ? around : everywhere;
         if (tests_place) by_place_.merge(here);
         for (const tool::handle<style_def>& selector : test.selectors) {
             for (const style_def* inner = selector.get(); inner; inner = inner->next.get())
-                add_tests(*inner, inner == selector.get() && !tests_place ? here : everywhere);
+                add_tests(*inner, inner == selector.get() && !tests_place ? here : others);
         }
     }
     for (const style_def* negation = compound.negations.get(); negation; negation = negation->next.get())

@@ -378,6 +378,31 @@ TEST(Cascade, SeesWhatChangesInALongList) {
     EXPECT_EQ(last(), std::pair(false, true));
 }
 
+// Who asks for others that ask for others again finds their answers: this would take minutes otherwise.
+TEST(Cascade, SearchesALongListOnce) {
+    const struct {
+        const char* selector;
+        int before, now;  // how many it is about: one in the middle has a title, and then also the last
+    } rows[] = {{"p:has(~ [title])", 1500, 1999},         {"p:has(~ p:has(~ [title]))", 1499, 1998},
+                {"p:has(~ [title] ~ p)", 1999, 1999},     {"p:has(~ :nth-child(3 of p:not([title])))", 2, 2},
+                {"p:nth-last-child(2 of [title])", 0, 1}, {"body:has([title]:last-child) p", 0, 2000}};
+    for (const auto& row : rows) {
+        std::string list = std::string("<style>") + row.selector + " { z-index: 1 }</style><body>";
+        for (int i = 0; i < 2000; ++i) list += i == 1500 ? "<p title=x></p>" : "<p></p>";
+        laid_out_page page(list);
+        const auto all = page.view->root()->select_all(u"p");
+        const auto count = [&] {
+            page.view->update();
+            return std::count_if(all.begin(), all.end(),
+                                 [&](const auto& p) { return p->used_style(*page.view).z_index.is_set(); });
+        };
+        EXPECT_EQ(count(), row.before) << row.selector;
+        all.back()->set_attribute(html::attr::title, u"x", page.view.get());
+        EXPECT_EQ(count(), row.now) << row.selector;
+        EXPECT_EQ(page.view->root()->select_all(tool::utf8::to_wide_string(row.selector)).size(), row.now);
+    }
+}
+
 TEST(Cascade, SeesWhoMovesInALongList) {
     std::string list = "<style>i ~ p { z-index: 1 }</style><body><i>x</i>";
     for (int i = 0; i < 40; ++i) list += "<p>x</p>";

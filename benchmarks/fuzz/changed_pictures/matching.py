@@ -15,7 +15,9 @@ b:only-of-type | p:nth-of-type(2) | :nth-child(2 of .k) | p:empty | i:not(:empty
 :enabled + * | fieldset:disabled p | :read-only | input:empty | :link | a:not(:link) | :lang(de) | :lang(de) b |
 [dir="rtl"] b | li:first-child:last-child | ul > li + li | p:first-child + p | .k::before | .k b::after |
 :first-child::first-letter | .k::first-line | p:empty ~ * | [data-n] ~ p | p:has(b) ~ p | :nth-last-child(3) ~ p |
-i:not(:empty) ~ p | :disabled ~ * | :lang(de) ~ p | :nth-child(2 of .k) ~ p b""")
+i:not(:empty) ~ p | :disabled ~ * | :lang(de) ~ p | :nth-child(2 of .k) ~ p b | p:has(~ :empty) | :has(~ [data-n]) | p:has(~ p:has(~ i:empty)) |
+:has(~ :disabled) | :has(~ :checked ~ p) | p:has(~ :lang(de)) | :has(~ :rtl) | :nth-child(2 of :not(:empty)) |
+:nth-last-child(2 of p:not(:empty)) | :nth-last-child(2 of :not([title])) | p:has(~ :nth-child(2 of :not([data-n])))""")
 
 BODY = """<div id=a><p id=p class=k>one <b>b</b></p><p id=q>two words</p><i id=i></i><p id=r>three <b>c</b></p></div>
 <fieldset id=f><input id=c type=checkbox><b>d</b> <p>four <b>e</b></p><input id=n value=x></fieldset>
