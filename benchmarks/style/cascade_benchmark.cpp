@@ -74,9 +74,10 @@ void ChangeOneClass(benchmark::State& state) {
 }
 BENCHMARK(ChangeOneClass)->Unit(benchmark::kMicrosecond);
 
-// Each paragraph asks for all before it: four times as many take four times as long.
+// Each paragraph asks for all before it and above it: four times as many take four times as long.
 void StyleLongList(benchmark::State& state) {
-    std::string markup = "<style>p:hover ~ p, p:empty ~ p, p:has(b:hover) ~ p { color: red }</style>";
+    std::string markup = "<style>p:hover ~ p, p:empty ~ p, p:has(b:hover) ~ p, div:has(u) p { color: red }</style>";
+    for (int depth = 0; depth < 100; ++depth) markup += "<div>";
     for (int i = 0; i < state.range(0); ++i) markup += "<p>x</p>";
     tool::handle<html::view> view = new html::view;
     view->on_size({1280, 800});

@@ -379,11 +379,18 @@ outcome match_siblings(const element& e, const style_def& left, const search& s)
 outcome match_ancestors(const element& e, const style_def& left, const search& s) {
     const element* stop = s.scope ? s.scope->parent() : nullptr;
     const auto next = [&s](const element& e) { return s.ends_at(e) ? nullptr : e.parent_in_view(); };
-    for (const element* up = next(e); up && up != stop; up = next(*up)) {
-        outcome result = match_chain(*up, left, s);
-        if (result == outcome::match || result == outcome::no_ancestor_left || left.is_parent) return result;
-    }
-    return outcome::no_ancestor_left;
+    const element* first = next(e);
+    if (!first || first == stop) return outcome::no_ancestor_left;
+    const auto search_up = [&] {
+        for (const element* up = first; up && up != stop; up = next(*up)) {
+            outcome result = match_chain(*up, left, s);
+            if (result == outcome::match || result == outcome::no_ancestor_left || left.is_parent) return result;
+        }
+        return outcome::no_ancestor_left;
+    };
+    // For "div:has(p) b", thousands of siblings ask the same of all that is above them.
+    const bool is_kept = !left.selector_tests.is_empty() && !s.scope && is_lasting(left);
+    return is_kept ? search_memory::until_next_change().recall(*first, &left.selector_tests, search_up) : search_up();
 }
 
 // The compound and all to its left.
