@@ -248,11 +248,13 @@ void document::mount_archive(tool::chars address, tool::handle<tool::cabinet> ar
     tables_->archives.mount(address, std::move(archive));
 }
 
-bool document::find_in_archives(tool::chars url, tool::bytes& data) const {
-    if (tables_->archives.find(url, data)) return true;
-    const element* host = host_element();
-    // A stranger's archives are none for the pages of others that he frames.
-    return host && may_see(*host->get_document(), *this) && host->get_document()->find_in_archives(url, data);
+const document* document::find_in_archives(tool::chars url, tool::bytes& data) const {
+    if (tables_->archives.find(url, data)) return this;
+    const document* around = parent() ? parent()->get_document() : nullptr;
+    // A stranger's archives are none for the pages of others that he frames. What a program keeps at the address of a
+    // server isn't published there: letters ask the server itself.
+    const bool is_open = around && may_see(*around, *this) && !(is_in_sandbox(this) && tool::url(url).is_remote());
+    return is_open ? around->find_in_archives(url, data) : nullptr;
 }
 
 bool document::get_media_variable(const tool::ustring& name, tool::value& out) const {

@@ -64,7 +64,8 @@ public:
     void define_entity(const tool::string& name, tool::ustring value);  // the first definition wins
     // Addresses below this one are answered by the archive, here and in the pages that this one frames.
     void mount_archive(tool::chars address, tool::handle<tool::cabinet>);
-    bool find_in_archives(tool::chars url, tool::bytes& data) const;  // true, without data, for what an archive lacks
+    // Whose archive has the address; without data, if the archive lacks it.
+    const document* find_in_archives(tool::chars url, tool::bytes& data) const;
     bool get_media_variable(const tool::ustring& name, tool::value& out) const;
     void set_media_variables(const tool::dictionary<tool::ustring, tool::value>&);  // the page's own
     int media_vars_generation_total() const;

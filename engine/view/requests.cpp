@@ -136,9 +136,10 @@ void view::load_resource(request& r) {
     if (!page) page = root();
     tool::bytes item;
     const bool is_windows = find_in_archives(r.url, item);
-    if (is_windows || (page && page->find_in_archives(r.url, item))) {
+    const document* owner = page && !is_windows ? page->find_in_archives(r.url, item) : nullptr;
+    if (is_windows || owner) {
         // A stranger chooses the address of his archive: no server has said what lies there.
-        r.is_markup_given |= !is_windows && r.asked_by && !r.asked_by->is_trusted;
+        r.is_markup_given |= owner && !is_trusted(owner);
         r.data = tool::array<tool::byte>(item);
         return item.is_empty() ? r.failed(404) : r.succeeded();
     }

@@ -90,7 +90,7 @@ TEST(PageRights, LetSandboxedPagesShowWhatLiesBesideThem) {
         const mount = address => Zip.openData(Zip.toData(i => {
             const name = Object.keys(files)[i];
             return name && [name, Uint8Array.from(files[name], c => c.charCodeAt(0))];
-        })).mountTo(address, "global");
+        })).mountTo(address);
         mount("this://app/"); mount("this://book/"); mount(new URL(".", document.url()).href);
         const frame = document.$("iframe").frame;
         const seen = () => ["own", "more", "given"].map(name => frame.document.$("p").style.variable(name) ?? "-")

@@ -44,12 +44,10 @@ const char* find_limit(const element& frame) {
 
 // Of markup that somebody gives to the frame. A letter comes from no server, though the program around it may: it
 // stands in a sandbox, or in a text of the program that may be anybody's.
-page_origin origin_of_given(const element& frame, const request& r, bool is_sandboxed) {
+page_origin origin_of_given(const element& frame, bool is_sandboxed) {
     const document& around = *frame.get_document();
     if (is_sandboxed || (is_given_as_text(frame) && is_trusted(&around))) return {{}, false};
-    // A stranger's link to what lies in an archive of the program is still his.
-    const bool is_strangers_link = r.asked_by && !r.asked_by->is_trusted;
-    return {origin_of(around).server, is_trusted(&around) && !is_strangers_link};
+    return {origin_of(around).server, is_trusted(&around)};
 }
 
 // As the frame's attributes want it.
@@ -58,7 +56,7 @@ tool::handle<document> make_page_for(element& frame, request& r, const page_sett
     // The sheets of a pager have a frame of their own: it stands for the pager.
     const element* pager = frame.view() ? frame.view()->printed_for() : nullptr;
     const bool is_sandboxed = flag_setting(frame, attr::sandbox) || (pager && flag_setting(*pager, attr::sandbox));
-    if (r.is_markup_given) r.asked_by = origin_of_given(frame, r, is_sandboxed);
+    if (r.is_markup_given) r.asked_by = origin_of_given(frame, is_sandboxed);
     const tool::handle<document> page = make_document(r);
     if (!is_trusted(frame.get_document())) page->extras().resources.push(new framed_by_stranger);
     page->sandboxed = is_sandboxed;
