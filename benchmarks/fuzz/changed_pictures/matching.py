@@ -10,7 +10,7 @@ SELECTORS = listed("""
 #b | .k | p.k.m | .k b | .k > b | .k + * | .k ~ p | #b .k | #b + .k | * + .k | :root.k p | body.k > div | :first-child |
 :last-child | :only-child | :nth-child(2) | :nth-child(odd) | :nth-last-child(2) | p:first-of-type | p:last-of-type |
 b:only-of-type | p:nth-of-type(2) | :nth-child(2 of .k) | p:empty | i:not(:empty) | p:not(.k) | :not(.k) > b |
-:is(.k, #b) b | :where(.k) + p | p:has(b) | div:has(> .k) | p:has(+ .k) | p:not(:has(b)) | :has(:checked) > p |
+:is(.k, #b) b | :where(.k) + p | p:has(b) | div:has(> .k) | p:has(+ .k) | p:not(:has(b)) | :has(:checked) > p | div:has(.k) b | :has(i) :has(.k) p |
 [data-n] | [data-n="1"] | [data-n^="1"] > b | [title~="x"] | :checked | :checked + * | :checked ~ p b | :disabled |
 :enabled + * | fieldset:disabled p | :read-only | input:empty | :link | a:not(:link) | :lang(de) | :lang(de) b |
 [dir="rtl"] b | li:first-child:last-child | ul > li + li | p:first-child + p | .k::before | .k b::after |
