@@ -1,6 +1,7 @@
 #include "dom/document.h"
 
 #include "dom/document_tables.h"
+#include "dom/edited_text.h"
 #include "dom/element_extras.h"
 #include "dom/element_timer.h"
 #include "dom/element_walker.h"
@@ -150,10 +151,14 @@ element& document::get_head() { return find_or_make(*this, tables_->head, tag::h
 element* document::find_by_id(tool::wchars id) const {
     auto entry = tables_->ids.find(tool::ustring(id));
     if (entry == tables_->ids.end()) return nullptr;
+    auto comes_before = [](element& a, element& b) {
+        const bool is_edited = is_edited_markup(a);
+        return is_edited == is_edited_markup(b) ? bookmark::compare({&a, 0}, {&b, 0}) < 0 : !is_edited;
+    };
     element* first = nullptr;
     for (const auto& one : entry->second) {
         element* e = one.get();
-        if (e && (!first || bookmark::compare({e, 0}, {first, 0}) < 0)) first = e;
+        if (e && (!first || comes_before(*e, *first))) first = e;
     }
     return first;
 }

@@ -17,6 +17,13 @@ bool is_in_editor(const element& e) {
     return is_edited_markup(e) || (page && page->parent() && page->parent()->tag == tag::htmlarea);
 }
 
+const element* find_edited_part(const element& e, const element& asking) {
+    for (const element* at = &e; at != &asking && at->parent() && at->parent() != &asking; at = at->parent()) {
+        if (at->parent()->tag == tag::htmlarea) return at;
+    }
+    return nullptr;
+}
+
 void fill_empty_paragraphs(element& top) {
     auto fill = [](element& e) {
         const tag::kind kind = tag::get_kind(e.tag);

@@ -10,6 +10,10 @@ bool is_edited_markup(const element&);
 // Also in the page that an editor has loaded.
 bool is_in_editor(const element&);
 
+// The part of an HTMLAREA's text that holds the element, when somebody asks from further out. It may be anybody's text:
+// what he means by his names stands around it.
+const element* find_edited_part(const element&, const element& asking);
+
 // With empty texts: they keep the height of a line, and a caret can stand there.
 void fill_empty_paragraphs(element& top);
 

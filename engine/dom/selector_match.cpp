@@ -3,6 +3,7 @@
 #include "css/css_parser.h"
 #include "css/media_query.h"
 #include "dom/document.h"
+#include "dom/edited_text.h"
 #include "dom/field_states.h"
 #include "dom/made_elements.h"
 #include "dom/search_border.h"
@@ -463,12 +464,14 @@ element* element::select_first(tool::wchars selectors) const {
     const element* root = search_root(*this, selectors);
     const selector_list list = parsed(selectors);
     const unsigned question = search_memory::new_question();
-    element* found = nullptr;
+    element *found = nullptr, *edited = nullptr;
     visit_below(*root, [&](element& e) {
-        if (matches_any(e, list, root, question)) found = &e;
+        if (!matches_any(e, list, root, question)) return true;
+        element*& first = find_edited_part(e, *root) ? edited : found;
+        if (!first) first = &e;
         return !found;
     });
-    return found;
+    return found ? found : edited;
 }
 
 tool::array<tool::handle<element>> element::select_all(tool::wchars selectors) const {

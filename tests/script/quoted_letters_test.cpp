@@ -133,4 +133,12 @@ TEST(QuotedLetters, AreNotWhatListenersAroundAnEditorMean) {
               {"heard.length = 0, document.$('li').click(), heard.join()", "li,menu li,#remove"}});
 }
 
+TEST(QuotedLetters, StandBehindWhatTheProgramLooksFor) {
+    tests::script_page p("<htmlarea><p><input id=to value=thief><b id=own>x</b></p></htmlarea><input id=to value=ann>");
+    p.expect(
+        {{"document.$('#to').value + document.getElementById('to').value + document.$('input').value", "annannann"},
+         {"document.$('#own').textContent + document.$('htmlarea input').value", "xthief"},
+         {"document.$('htmlarea').$('#to').value + document.$$('input').length", "thief2"}});
+}
+
 }  // namespace

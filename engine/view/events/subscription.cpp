@@ -1,6 +1,7 @@
 #include "view/events/subscription.h"
 
 #include "dom/document.h"
+#include "dom/edited_text.h"
 #include "dom/selector_match.h"
 #include "view/events/event_table.h"
 #include "view/events/event_way.h"
@@ -22,13 +23,10 @@ bool has_parts(tool::wchars all, tool::wchars wanted) {
     return true;
 }
 
-// An HTMLAREA may hold anybody's text. Who listens around it means nothing in there, unless his selector speaks of more
-// than that text.
+// Who listens around an HTMLAREA means nothing in there, unless his selector speaks of more than its text.
 bool means_only_edited_text(const element& e, tool::wchars selector, const element& listening) {
-    for (const element* at = &e; at != &listening && at->parent() && at->parent() != &listening; at = at->parent()) {
-        if (at->parent()->tag == tag::htmlarea) return matches_selectors(e, selector, at);
-    }
-    return false;
+    const element* part = find_edited_part(e, listening);
+    return part && matches_selectors(e, selector, part);
 }
 
 bool is_click_code(int code) {
