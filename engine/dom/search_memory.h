@@ -3,8 +3,6 @@
 #pragma once
 
 #include "dom/element.h"
-#include "dom/standstill.h"
-#include "style/ancestor_names.h"
 
 #include <memory>
 #include <unordered_map>
@@ -22,22 +20,6 @@ public:
     search_memory() = default;
     explicit search_memory(unsigned question) : question(question) {}
 
-    // For what is the same for all elements until names or the tree change.
-    static search_memory& until_next_change() {
-        static thread_local search_memory kept;
-        static thread_local unsigned stamp = 0;
-        if (std::exchange(stamp, ancestor_names::stamp()) != stamp) kept = {};
-        return kept;
-    }
-
-    static search_memory& of_standstill() {
-        static thread_local search_memory kept;
-        static thread_local std::pair<unsigned, unsigned> made_at;
-        const std::pair now(ancestor_names::stamp(), standstill::number());
-        if (std::exchange(made_at, now) != now) kept = {};
-        return kept;
-    }
-
     // The answer is known, or made, and kept once the question takes long.
     template <class Make>
     auto recall(const element& e, const void* asked, Make&& make) -> decltype(make()) {
@@ -48,11 +30,16 @@ public:
         const key k{&e, asked};
         if (const auto known = answers_->find(k); known != answers_->end()) return answer(known->second);
         const answer made = make();
-        answers_->emplace(k, int(made));
+        if (answers_) answers_->emplace(k, int(made));  // to be asked, a state may search, too
         return made;
     }
 
-    unsigned question = 0;
+    void clear() {
+        steps_ = 0;
+        answers_ = nullptr;
+    }
+
+    const unsigned question = 0;
 
 private:
     struct key {

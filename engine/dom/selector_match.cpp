@@ -148,21 +148,24 @@ bool is_lasting(const style_def& selector);
 // for one question, when nothing changes at all.
 enum class lasting { long_, short_, question };
 
-// What was found out last for each selector.
-template <class Answer>
-std::unordered_map<const void*, Answer>& kept(lasting answers, const search& s) {
+template <class Answers>
+Answers& kept(lasting how_long, const search& s) {
     struct memory {
-        std::unordered_map<const void*, Answer> known;
+        Answers known;
         std::pair<unsigned, unsigned> made_at;
     };
     static thread_local memory memories[3];
-    auto& [known, made_at] = memories[int(answers)];
-    const std::pair now(ancestor_names::stamp(), answers == lasting::long_    ? 0
-                                                 : answers == lasting::short_ ? standstill::number()
-                                                                              : s.memory.question);
+    auto& [known, made_at] = memories[int(how_long)];
+    const std::pair now(ancestor_names::stamp(), how_long == lasting::long_    ? 0
+                                                 : how_long == lasting::short_ ? standstill::number()
+                                                                               : s.memory.question);
     if (std::exchange(made_at, now) != now) known.clear();
     return known;
 }
+
+// What was found out last for each selector.
+template <class Answer>
+using last_answers = std::unordered_map<const void*, Answer>;
 
 // Whose children were asked about, and how.
 struct asked_children {
@@ -199,12 +202,12 @@ bool has_later_sibling(const element& e, const selector_test& test, const search
     const lasting answers = how_long(test, nullptr);
     const asked_children whose(e, s);
     const int at = e.index();
-    const stretch known = kept<stretch>(answers, s)[&test];
+    const stretch known = kept<last_answers<stretch>>(answers, s)[&test];
     if (known.whose == whose && at >= known.start && at < known.end) return known.is_found;
     const element* next = e.next_element();
     while (next && !matches(*next)) next = next->next_element();
     const int end = next ? next->index() : e.parent()->child_count();
-    kept<stretch>(answers, s)[&test] = {whose, at, end, next != nullptr};
+    kept<last_answers<stretch>>(answers, s)[&test] = {whose, at, end, next != nullptr};
     return next;
 }
 
@@ -219,7 +222,7 @@ int find_place(const element& e, const selector_test& test, const search& s, con
     };
     const lasting answers = how_long(test, e.prev_element());
     const asked_children whose(e, s);
-    counted known = kept<counted>(answers, s)[&test];
+    counted known = kept<last_answers<counted>>(answers, s)[&test];
     if (!(known.whose == whose)) known = {whose};
     bool is_kept = true;
     const auto counts = [&](int child) {
@@ -235,7 +238,7 @@ int find_place(const element& e, const selector_test& test, const search& s, con
         for (const element* other = e.next_element(); other; other = other->next_element())
             known.all += matches(*other);
     }
-    if (is_kept) kept<counted>(answers, s)[&test] = known;
+    if (is_kept) kept<last_answers<counted>>(answers, s)[&test] = known;
     return from_end ? known.all - known.before : known.before + 1;
 }
 
@@ -253,10 +256,9 @@ bool has_match(const element& e, const selector_test& test, const search& s) {
         return next && matches(*next);
     }
     if (s.leaves_notes) e.note_content_dependency();
-    search_memory& memory = s.scope                                  ? s.memory
-                            : is_lasting(test)                       ? search_memory::until_next_change()
-                            : s.leaves_notes && standstill::number() ? search_memory::of_standstill()
-                                                                     : s.memory;
+    // Others rely on the notes that styles have left on the way.
+    const bool is_for_others = !s.scope && (s.leaves_notes || is_lasting(test));
+    search_memory& memory = kept<search_memory>(is_for_others ? how_long(test, nullptr) : lasting::question, s);
     return memory.recall(e, &test, [&] {
         return std::any_of(e.children().begin(), e.children().end(), [&](const tool::handle<node>& child) {
             const element* below = child->as_element();
@@ -347,7 +349,7 @@ outcome search_from_start(const element& e, const style_def& left, const search&
         bool is_found = false;
     };
     const asked_children whose(e, s);
-    progress p = kept<progress>(answers, s)[&left];
+    progress p = kept<last_answers<progress>>(answers, s)[&left];
     if (!(p.whose == whose)) p = {whose};
     const element& parent = *e.parent();
     const int end = e.index();
@@ -356,12 +358,12 @@ outcome search_from_start(const element& e, const style_def& left, const search&
         const element* sibling = parent.children()[size_t(p.searched)]->as_element();
         if (!sibling) continue;
         if (is_kept && answers == lasting::short_ && !is_settled(*sibling)) {
-            kept<progress>(answers, s)[&left] = p;
+            kept<last_answers<progress>>(answers, s)[&left] = p;
             is_kept = false;
         }
         p.is_found = match_chain(*sibling, left, s) == outcome::match;
     }
-    if (is_kept) kept<progress>(answers, s)[&left] = p;
+    if (is_kept) kept<last_answers<progress>>(answers, s)[&left] = p;
     return p.is_found && p.searched < end ? outcome::match : outcome::no_sibling_left;
 }
 
@@ -391,7 +393,8 @@ outcome match_ancestors(const element& e, const style_def& left, const search& s
     };
     // For "div:has(p) b", thousands of siblings ask the same of all that is above them.
     const bool is_kept = !left.selector_tests.is_empty() && !s.scope && is_lasting(left);
-    return is_kept ? search_memory::until_next_change().recall(*first, &left.selector_tests, search_up) : search_up();
+    return is_kept ? kept<search_memory>(lasting::long_, s).recall(*first, &left.selector_tests, search_up)
+                   : search_up();
 }
 
 // The compound and all to its left.
