@@ -4,6 +4,7 @@
 #include "layout/layout_record.h"
 #include "layout/used_sizes.h"
 #include "style/computed_style.h"
+#include "view/accessibility/roles.h"
 #include "view/events/event_way.h"
 #include "view/page_rights.h"
 #include "view/popups/popups.h"
@@ -72,9 +73,24 @@ bool ask_element(view& v, element& e, gool::point at, found_tooltip& found) {
     return true;
 }
 
+// Who chooses from a menu or a list isn't asking about the page behind it.
+bool is_behind_menu(view& v, const element& e) {
+    using kind = accessibility::control_kind;
+    bool any = false;
+    for (const tool::handle<popup>& p : v.popups().shown()) {
+        const int is = p->root->role();
+        if (is != kind::menu && is != kind::list && is != kind::multiple_list) continue;
+        if (is_inside_in_view(e, *p->root)) return false;
+        any = true;
+    }
+    return any;
+}
+
 found_tooltip find_tooltip(view& v, gool::point at) {
     found_tooltip found;
-    for (tool::handle<element> e = v.hit_test(at); e; e = e->parent()) {
+    tool::handle<element> e = v.hit_test(at);
+    if (e && is_behind_menu(v, *e)) return found;
+    for (; e; e = e->parent()) {
         const bool is_tooltip = e->has_state(element_state::popup) && e->get_attribute(attr::role) == u"tooltip";
         if (is_tooltip || e->has_state(element_state::owns_popup) || ask_element(v, *e, at, found)) break;
     }

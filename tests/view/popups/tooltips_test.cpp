@@ -68,6 +68,24 @@ TEST(Tooltips, ShowWhereTheMouseRests) {
     EXPECT_EQ(page.tooltip_at({6, 105}), "");
 }
 
+TEST(Tooltips, LeaveOpenMenusAlone) {
+    resting_page page(
+        "<style>div, p { margin: 0; height: 20px; width: 50px; white-space: nowrap } menu { padding: 0; margin: 0 }"
+        "p { overflow: hidden; text-overflow: ellipsis }</style><div id=at><p>a rather long text</p></div>"
+        "<div title=other>x</div><menu class=popup id=m><li title=inside>Copy</li></menu>");
+    ASSERT_EQ(page.tooltip_at({5, 5}), "a rather long text");
+    element& menu = *page.find(u"#m");
+    ASSERT_TRUE(
+        page.view->popups().show(menu, page.find(u"#at"), {.placement = popup_placement::at_pointer, .at = {80, 5}}));
+    const gool::rect item = page.find(u"li")->get_border_box(*page.view, origin::view);
+    const std::string copy = "Copy";
+    EXPECT_EQ(page.tooltip_at({6, 5}), copy);
+    EXPECT_EQ(page.tooltip_at({6, 25}), copy);
+    EXPECT_EQ(page.tooltip_at({item.left + 5, item.top + 5}), "inside");
+    page.view->popups().close(menu);
+    EXPECT_EQ(page.tooltip_at({5, 25}), "other");
+}
+
 // Theirs would lie above the page around them, as large as they like.
 TEST(Tooltips, OfStrangersAreTextsOfTheFrame) {
     resting_page page(
