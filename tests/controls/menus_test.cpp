@@ -93,6 +93,16 @@ TEST(MenuBars, FollowTheMouse) {
     EXPECT_EQ(page.focus(), "field");
     EXPECT_EQ(page.current(), "");
 
+    // The next press on the same item closes its menu, and all is as before.
+    page.click(u"#file");
+    EXPECT_EQ(page.open(), "files ");
+    page.click(u"#file");
+    EXPECT_EQ(page.open(), "");
+    EXPECT_EQ(page.current(), "");
+    EXPECT_EQ(page.focus(), "field");
+    page.move_to(u"#edit");
+    EXPECT_EQ(page.open(), "");
+
     // A press elsewhere closes all, and the next one on the bar opens it again.
     page.click(u"#file");
     EXPECT_EQ(page.open(), "files ");

@@ -7,6 +7,7 @@
 #include "controls/shared/keys.h"
 #include "view/events/event_way.h"
 #include "view/input/key_codes.h"
+#include "view/input/mouse.h"
 #include "view/input/mouse_buttons.h"
 #include "view/popups/context_menu.h"
 #include "view/popups/popups.h"
@@ -84,7 +85,12 @@ bool menu_bar_ctl::handle_mouse(view& v, element& bar, event_mouse& m) {
                 leave(v, bar);
             return false;
         case mouse_code::down:
-            if (!is_main || !item || item->stored_state().has(element_state::owns_popup)) return true;
+            if (!is_main || !item) return true;
+            if (std::exchange(closed_by_press_, {}).lock() == item || item->has_state(element_state::owns_popup)) {
+                set_current(v, bar, nullptr, by_mouse, true);
+                give_focus_back(v);
+                return true;
+            }
             v.set_focus(&bar, focus_cause::mouse);
             set_current(v, bar, item.get(), by_mouse, true);
             return true;
@@ -145,6 +151,11 @@ bool menu_bar_ctl::handle_focus(view& v, element& bar, event_focus& f) {
 bool menu_bar_ctl::handle_behavior_event(view& v, element& bar, event_behavior& what) {
     const tool::handle<element> target = what.target;
     if (what.code_word == behavior_code::item_chosen && target) came_from_.redirect(v, bar, what);
+    // A press beside a menu closes it before the bar hears of the press.
+    if (what.code() == behavior_code::popup_dismissing && !what.is_sinking() && v.mouse().pressed()) {
+        element* item = menu_item_under(v, bar, v.hover_element());
+        if (item && submenu_of(*item) == target) closed_by_press_ = item;
+    }
     // Whoever has pressed elsewhere is done with the menus.
     const bool is_left = !keyboard_anchor_.get() && !bar.has_state(element_state::hover);
     if (what.code() == behavior_code::popup_dismissed && !what.is_sinking() && is_left) leave(v, bar);

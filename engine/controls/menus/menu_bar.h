@@ -28,6 +28,7 @@ private:
     bool give_focus_back(view&);
 
     tool::weak_handle<element> keyboard_anchor_;  // the mouse at rest over it has no say
+    tool::weak_handle<element> closed_by_press_;  // the item whose own press has closed its menu: it stays closed
     command_target came_from_;
 };
 
