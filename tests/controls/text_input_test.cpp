@@ -249,6 +249,11 @@ TEST(TextInput, TakesTheTextOfMarkup) {
     EXPECT_EQ(page.now(), "|very old");
     page.write(u"{End}!");
     EXPECT_EQ(page.now(), "very old!|");
+
+    // What has one line leaves out their ends.
+    for (const char* field :
+         {"<input id=f value='one&#10;two'>", "<input id=f type=password value='one&#13;&#10;two'>"})
+        EXPECT_EQ(field_page(field).now(), "|onetwo") << field;
 }
 
 TEST(TextInput, ShowsItsBeginningToWhoGoesBy) {

@@ -1,5 +1,6 @@
 #include "controls/text_input/password.h"
 
+#include "controls/text_input/character_filter.h"
 #include "foundation/text_lines.h"
 #include "view/view.h"
 
@@ -8,7 +9,7 @@ namespace html::behavior {
 password_ctl::password_ctl() { history_.keep_secret(); }
 
 bool password_ctl::attached(view& v, element& e) {
-    secret_ = e.get_attribute(attr::value);
+    secret_ = with_own_line_ends(e.get_attribute(attr::value), false);
     secret_.make_secure();
     if (!edit_ctl::attached(v, e)) return false;
     show_mask();

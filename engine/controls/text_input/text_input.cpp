@@ -37,7 +37,8 @@ bool text_input::holds_only_text() const {
            (count == 1 || children[1]->chars() == tool::wchars(u"\n"));
 }
 
-void text_input::hold_text(view& v, tool::wchars value) {
+void text_input::hold_text(view& v, tool::wchars markup) {
+    const tool::ustring value = with_own_line_ends(markup, is_multiline());
     if (holds_only_text()) return void(element_->children()[0]->set_text(value, &v));
     const tool::handle<node> own = new html::text(value);
     element_->clear(&v);

@@ -92,7 +92,7 @@ protected:
 
 private:
     bool holds_only_text() const;
-    void hold_text(view&, tool::wchars value);
+    void hold_text(view&, tool::wchars markup);
     void take_over_markup(view&);
     void text_changed(view&);
     bookmark place(int position) const;
