@@ -27,5 +27,9 @@ inline bool is_given_as_text(const element& e) {
 inline void set_given_as_text(element& e, bool on) {
     if (on || e.extras_if_any()) e.extras().is_given_as_text = on;
 }
+// Scripts have written into the element. A STYLE may hold anybody's words then.
+inline void note_given_text(element& e) {
+    if (e.tag == tag::style) set_given_as_text(e, true);
+}
 
 }  // namespace html

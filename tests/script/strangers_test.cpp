@@ -113,6 +113,13 @@ TEST(Strangers, NameNoProgramsInPlaceOfStyles) {
         {"() => JSON.stringify(styles())", "show(JSON.parse(text()))", kept},
         {"styles", "show({...own, color: 'red', behavior: 'check own'})", "red check own a function"},
         {"styles", "const s = {}; s.aspect = 'note'; s.color = 'red'; show(s)", "red  a function"},
+        {"styles", "show(); Object.assign(document.$('p').style, text())", kept},
+        {"styles", "show(); for (const n in text()) document.$('p').style.setProperty(n, text()[n])", kept},
+        {"styles",
+         "show('x'); const s = document.createElement('style'); s.textContent = `p { color: red; aspect: "
+         "${text().aspect} }`; document.body.append(s)",
+         "red "},
+        {"styles", "show('color: red'); document.$('p').style.aspect = text().aspect", "red  a function"},
     };
     for (const auto& row : rows) {
         p.eval((std::string("ran.length = 0; document.body.content(''); as(`") + row.made + "`); { " + row.shown + " }")

@@ -1,4 +1,5 @@
 // Members of elements that tell who they are, and read and write what they hold as markup or text.
+#include "dom/given_markup.h"
 #include "dom/markup.h"
 #include "foundation/text_convert.h"
 #include "script/components/signals.h"
@@ -48,6 +49,7 @@ void set_outer_html(const xcontext& c, element& e, tool::string markup) {
 tool::ustring inner_text(element& e) { return e.get_text_content(); }
 void set_inner_text(const xcontext& c, element& e, JSValueConst text) {
     const bool is_nothing = JS_IsNull(text) || JS_IsUndefined(text);
+    html::note_given_text(e);
     changeable_content_of(e).set_text(is_nothing ? tool::ustring() : to_wstring(c, text), c.view());
 }
 

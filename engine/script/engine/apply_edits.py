@@ -244,6 +244,11 @@ EDITS = {
              '    if (!JS_VALUE_GET_OBJ(source)->header.script_is_written)\n'
              '        JS_VALUE_GET_OBJ(target)->header.script_is_written = 0;\n'),
 
+        edit('                pc += 4;\n\n                ret = JS_SetPropertyInternal(ctx, sp[-2], atom, sp[-1], sp[-2],\n'
+             '                                             JS_PROP_THROW_STRICT);\n', INSTEAD,
+             '                pc += 4;\n\n                ret = JS_SetPropertyInternal(ctx, sp[-2], atom, sp[-1], sp[-2],\n'
+             '                                             JS_PROP_THROW_STRICT | SCRIPT_NAME_IS_WRITTEN);\n'),
+
         # ---- A stranger's script that goes on for too long ends, whatever it would catch. Nobody else is ended by that.
         edit('        if (rt->interrupt_handler(rt, rt->interrupt_opaque)) {\n', INSTEAD,
              '        if (script_takes_too_much(rt, 0) || rt->interrupt_handler(rt, rt->interrupt_opaque)) {\n'),

@@ -75,10 +75,15 @@ void declare(const xcontext& c, element& e, const said_values& said, bool is_imp
     });
 }
 
-void declare(const xcontext& c, element& e, int property, tool::wchars text, bool is_important = false) {
+// Strangers and servers may have given the name of a property with its text, and pages run no programs of theirs.
+enum class named_by { script, anybody };
+
+void declare(const xcontext& c, element& e, int property, tool::wchars text, bool is_important = false,
+             named_by who = named_by::anybody) {
     const text_source from(c, e);
     auto said = tool::make_handle<said_values>();
     html::set_style_property_text(*said, property, from.page, from.base, text);
+    if (who == named_by::anybody && !c.page().is_strangers()) html::leave_out_foreign_programs(*said);
     declare(c, e, *said, is_important);
 }
 
@@ -294,9 +299,9 @@ JSValue read(JSContext* c, JSValueConst style, int property) {
         return used.is_undefined() ? make_string_utf8(c, "") : value_to_js(c, used);
     });
 }
-JSValue write(JSContext* c, JSValueConst style, int property, JSValueConst given) {
+JSValue write(JSContext* c, JSValueConst style, int property, JSValueConst given, named_by who = named_by::anybody) {
     return guarded(c, [&] {
-        declare(c, unwrap<element>(style), property, declared_text(c, given));
+        declare(c, unwrap<element>(style), property, declared_text(c, given), false, who);
         return JS_UNDEFINED;
     });
 }
@@ -312,7 +317,8 @@ JSValue get_property(JSContext* c, JSValueConst style, JSAtom name, JSValueConst
 int set_property_by_name(JSContext* c, JSValueConst style, JSAtom name, JSValueConst given, JSValueConst receiver,
                          int flags) {
     const int property = script_style_property(c, name);
-    if (property >= 0) return JS_IsException(write(c, style, property, given)) ? -1 : 1;
+    const named_by who = flags & SCRIPT_NAME_IS_WRITTEN ? named_by::script : named_by::anybody;
+    if (property >= 0) return JS_IsException(write(c, style, property, given, who)) ? -1 : 1;
     const hvalue prototype(JS_GetPrototype(c, style));
     return JS_SetPropertyInternal(c, prototype.get(), name, hvalue::hold(given).release(), receiver, flags);
 }
