@@ -46,6 +46,31 @@ TEST(Lists, FollowTheKeys) {
     }
 }
 
+TEST(Lists, BeginWithTheFirstLineWhileNothingIsChosen) {
+    const struct {
+        const char *type, *keys, *options;
+    } cases[] = {
+        {"select", "", ">A B C"},
+        {"select", "Down", ">+A B C"},
+        {"select", "Down Down", "A >+B C"},
+        {"select", "Up", ">+A B C"},
+        {"select-switch", "Down", "A >B C"},
+        {"select-multiple", "Down", ">+A B C"},
+        {"select-multiple", "Shift+Down Shift+Down Shift+Down", "+A +B >+C"},
+        {"tree-view", "Down", ">+A B C"},
+        {"dropdown-select", "Down", "A >+B C"},  // as it shows the first one
+        {"dropdown-select placeholder=Which?", "Down", ">+A B C"},
+        {"dropdown-select placeholder=Which?", "Alt+Down Down", ">+A B C"},
+    };
+    for (const auto& c : cases) {
+        const std::string start = std::string("<widget id=list type=") + c.type;
+        list_page page((start + "><option>A</option><option>B</option><option>C</option></widget>").c_str());
+        page.view->set_focus(page.find(u"#list"));
+        page.press(c.keys);
+        EXPECT_EQ(page.options(), c.options) << c.type << ": " << c.keys;
+    }
+}
+
 // To know their height there, they ask for that of their content, which in turn asks whether it needs a bar.
 TEST(Lists, GrowInPopups) {
     tests::script_page page(
@@ -131,7 +156,7 @@ TEST(Lists, ForgetWhatHasLeftThem) {
     EXPECT_FALSE(chosen->stored_state().has(html::element_state::checked));
     page.view->set_focus(page.find(u"#list"));
     page.press("Down");
-    EXPECT_EQ(page.options(), "Apple Beet >+blackberry Cherry");
+    EXPECT_EQ(page.options(), ">+Apple Beet blackberry Cherry");
 }
 
 }  // namespace

@@ -151,9 +151,6 @@ void dd_select_ctl::open_list(view& v, element& e, bool takes_focus) {
         if (!field || is_open()) return;
     }
     choice_begins(v, e);
-    if (select_ctl* choices = list(); choices && !is_multi()) {
-        if (const tool::handle<element> now = known_option_.lock()) choices->set_current_option(v, *popup, now.get());
-    }
     closed_at_.reset();
     if (!v.popups().show(*popup, &e, {window_kind::popup, popup_placement::below_or_above, {}})) return;
     show_state(v, e, true);
@@ -197,9 +194,12 @@ void dd_select_ctl::know_choice(view& v, element& e) {
     restyle_scope::states_changed(v, e, element_state::empty);
 }
 
-// Scripts may have changed the list itself since.
+// With what the field shows. Scripts may have changed the list itself since.
 void dd_select_ctl::choice_begins(view& v, element& e) {
     if (!has_to_tell_ && chosen_option(v, e) != known_option_.get()) know_choice(v, e);
+    const tool::handle<element> popup = popup_list_.lock(), shown = known_option_.lock();
+    if (select_ctl* choices = shown && !is_multi() ? list() : nullptr)
+        choices->set_current_option(v, *popup, shown.get());
 }
 
 // Says for the list what that has said too early, while it was open, or can't say: a closed one that stands elsewhere

@@ -105,12 +105,16 @@ element* select_ctl::find_cell(view& v, element& list, step s) const {
 }
 
 bool select_ctl::navigate(view& v, element& list, step s, unsigned modifiers, int reason) {
-    const tool::handle<element> to = find_step(v, list, s);
+    const bool begins = s == step::next || s == step::previous || s == step::down || s == step::up;
+    tool::handle<element> to = std::exchange(offered_item_, {}).lock();
+    const bool is_taken = begins && to && to == current_item() && !to->stored_state().has(element_state::checked);
+    if (!is_taken || keys_move_current_only()) to = find_step(v, list, s);
     if (!to) return false;
     // A drop-down that opens has its choice already, or none.
     const bool is_declared = to->has_attribute(attr::selected) && !is_popup_list(list);
     const bool chooses = !keys_move_current_only() && (s != step::start || is_declared);
     set_current_item(v, list, *to, modifiers, chooses);
+    if (s == step::start && !chooses) offered_item_ = to;
     if (chooses && s != step::start) notify_change(v, list, *to, reason);
     return true;
 }

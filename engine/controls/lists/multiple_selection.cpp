@@ -92,6 +92,7 @@ bool select_multiple_ctl::set_current_item(view& v, element& list, element& item
         update_item_bits(v, item, current, 0);
     } else if (extends) {
         clear_selection(v, false);
+        anchor_ = from;
         if (from) check_range(v, list, *from, item);
         update_item_bits(v, item, current, 0);
     } else {

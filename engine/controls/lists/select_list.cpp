@@ -113,7 +113,8 @@ void select_ctl::select_declared(view& v, element& list) {
         return;
     }
     if (!is_popup_list(list)) return;
-    if (element* first = step_to_item(v, list, nullptr, true)) update_item_bits(v, *first, element_state::current, 0);
+    offered_item_ = step_to_item(v, list, nullptr, true);
+    if (element* first = offered_item_.get()) update_item_bits(v, *first, element_state::current, 0);
 }
 
 void select_ctl::detached(view*, element&) {
@@ -297,6 +298,7 @@ void select_ctl::notify_change(view& v, element& list, element& item, int reason
 
 bool select_ctl::handle_mouse(view& v, element& list, event_mouse& m) {
     if (!(m.buttons & main_button)) return false;
+    offered_item_.reset();
     const bool is_pressed = list.stored_state().has(element_state::pressed);
     switch (m.code_word) {
         case mouse_code::down:

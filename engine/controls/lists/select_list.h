@@ -85,6 +85,9 @@ protected:
 
     bool setting_value_ = false;  // nobody hears of it meanwhile
     tool::weak_handle<element> current_item_, checked_item_;
+    // Current since the focus came, or the list was made, while nothing was chosen. The first arrow up or down takes
+    // it.
+    tool::weak_handle<element> offered_item_;
 
 private:
     element* find_step(view&, element& list, step) const;

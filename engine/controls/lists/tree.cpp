@@ -43,7 +43,10 @@ void atree::find_start(view& v, element& list, bool needs_one) {
 bool atree::handle_key(view& v, element& list, event_key& k) {
     const bool is_aside = k.key_code == key::right || k.key_code == key::left;
     const bool is_arrow = is_aside || k.key_code == key::down || k.key_code == key::up;
-    if (k.code_word == event_key::down && is_arrow) find_start(v, list, is_aside);
+    if (k.code_word == event_key::down && is_arrow) {
+        if (is_aside || clicked_node_.get()) offered_item_.reset();
+        find_start(v, list, is_aside);
+    }
     if (k.code_word != event_key::down || !is_aside) return select_ctl::handle_key(v, list, k);
     const tool::handle<element> now = current_item();
     if (!now) return false;
