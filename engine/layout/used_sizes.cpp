@@ -217,8 +217,11 @@ int min_used_size(view& v, element& e, axis a, int base) {
     }
     const bool is_least = keeps_content_size(e, a) && (!or_zero(size) || encloses_content(s));
     if (!max.is_share() && (!is_least || result >= content)) return result;
-    // Pictures can be smaller than they are, and as small as a container that isn't known yet.
+    // Pictures can be smaller than they are, and as small as a container that isn't known yet. So can boxes of a given
+    // width, but for their content.
     if (is_set(get_behavior_size(v, e, a))) return max.is_share() && !base ? inner_insets(e, a) : result;
+    if (max.is_share() && !base && a == across && is_set(size) && !is_set(forced_size(e, a)))
+        return std::max({inner_insets(e, a), least, keeps_content_size(e, a) ? content : 0});
     return is_least ? std::max(result, content) : result;
 }
 

@@ -62,6 +62,16 @@ TEST(BlockLayout, SharesRoomAmongSprings) {
     expect_boxes(cases);
 }
 
+TEST(BlockLayout, LimitsWidthsByTheRoomAroundTheirContainer) {
+    const std::string limited = "width:400px;max-width:100%;height:5px";
+    const layout_case cases[] = {
+        {"a block between is no wider", inside("width:300px", inside("", box(limited))), "0,0 300x5"},
+        {"a minimum holds", inside("width:300px", inside("", box(limited + ";min-width:350px"))), "0,0 350x5"},
+        {"floats are as wide as they may", inside("width:500px", inside("float:left", box(limited))), "0,0 400x5"},
+    };
+    expect_boxes(cases);
+}
+
 TEST(BlockLayout, ShowsPicturesThatPagesCallInline) {
     const char* picture = "<img class=b style='display:inline;width:20px;height:60px'>";
     EXPECT_EQ(tests::laid_out_page(picture).boxes(u".b"), "0,0 20x60");
