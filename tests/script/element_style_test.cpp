@@ -23,6 +23,7 @@ TEST(ScriptStyles, AreReadAndSet) {
         {"s.set({minWidth: null, fontSize: '20px', nonsense: 1}); [s.fontSize, s.cssText.includes('min-width')].join()",
          "15pt,false"},
         {"[s.removeProperty('width'), s.removeProperty('font-size'), s.width].join('|')", "100px|15pt|100px"},
+        {"s.behavior = 'check'; s.removeProperty('behavior') + s.behavior", "check"},
         // Important ones are above those of the sheets, until the property is set anew.
         {"var t = b.style, old = t.color; t.color = 'blue'; var same = t.color == old; t.setProperty('color', 'blue', "
          "'important'); var changed = t.color != old; t.color = 'blue'; [same, changed, t.color == old].join()",

@@ -83,7 +83,8 @@ void declare(const xcontext& c, element& e, int property, tool::wchars text, boo
     const text_source from(c, e);
     auto said = tool::make_handle<said_values>();
     html::set_style_property_text(*said, property, from.page, from.base, text);
-    if (who == named_by::anybody && !c.page().is_strangers()) html::leave_out_foreign_programs(*said);
+    const bool is_removal = text.is_empty();
+    if (who == named_by::anybody && !is_removal && !c.page().is_strangers()) html::leave_out_foreign_programs(*said);
     declare(c, e, *said, is_important);
 }
 
