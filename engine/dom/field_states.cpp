@@ -33,11 +33,6 @@ tool::ustring value_of(const element& e) {
     return e.get_attribute(attr::value);
 }
 
-bool is_filled(const element& e) {
-    if (e.tag == tag::select) return !e.behaviors() || !value_of(e).is_empty();
-    return !e.is_empty() || (!e.behaviors() && !e.get_attribute(attr::value).is_empty());
-}
-
 double number_in(tool::wchars text) {
     double number = 0;
     const bool is_number = tool::parse_double(text = text.trim(), number) && text.is_empty();
@@ -74,6 +69,13 @@ bool is_undecided(const element& e) {
            !around->select_first(tool::wformat("input[type=radio][name=\"%S\"]:checked", name));
 }
 
+bool is_filled(const element& e) {
+    if (e.tag == tag::select) return !e.behaviors() || !value_of(e).is_empty();
+    if (e.tag == tag::input && is_type(e, {u"checkbox"})) return e.has_state(es::checked);
+    if (e.tag == tag::input && is_type(e, {u"radio"})) return !is_undecided(e);
+    return !e.is_empty() || (!e.behaviors() && !e.get_attribute(attr::value).is_empty());
+}
+
 bool is_default(const element& e) {
     if (e.tag == tag::option) return e.has_attribute(attr::selected);
     if (e.tag == tag::input && is_type(e, {u"checkbox", u"radio"})) return e.attributes().get_bool(attr::checked);
@@ -104,7 +106,7 @@ bool is_target(const element& e) {
 constexpr field_state states[] = {
     {"enabled", es::disabled, [](const element& e) { return can_be_disabled(e) && !e.has_state(es::disabled); }},
     {"read-write", es::read_only | es::disabled | es::content_editable, can_be_written},
-    {"valid", es::invalid | es::empty, [](const element& e) { return is_field(e) && !e.has_state(es::invalid); }},
+    {"valid", es::invalid | invalid_follows, [](const element& e) { return is_field(e) && !e.has_state(es::invalid); }},
     {"optional", 0,
      [](const element& e) {
          static const int required = attr::id_of_name("required");

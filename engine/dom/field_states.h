@@ -18,5 +18,6 @@ struct field_state {
 
 // Whether its value is missing, or breaks what its attributes ask for.
 bool is_field_wrong(const element&);
+inline constexpr uint64_t invalid_follows = element_state::empty | element_state::checked;
 
 }  // namespace html

@@ -303,7 +303,7 @@ bool matches_compound(const element& tested, const style_def& c, const search& s
 
     if (uint64_t states = c.state_masks[0] | uint64_t(c.state_masks[1]) << 32) {
         const bool asks_for_content = states & element_state::invalid;
-        if (s.leaves_notes) e->note_state_dependency(states | (asks_for_content ? element_state::empty : 0));
+        if (s.leaves_notes) e->note_state_dependency(states | (asks_for_content ? invalid_follows : 0));
         if (states & element_state::root) {
             if (s.scope ? e != s.scope : !e->is_document()) return false;
             states &= ~uint64_t(element_state::root);

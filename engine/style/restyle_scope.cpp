@@ -90,9 +90,8 @@ void restyle_scope::add_tests(const style_def& compound, const reach& here) {
     auto add_states = [&](uint64_t states) {
         for (uint64_t bits = states; bits; bits &= bits - 1) by_state_[std::countr_zero(bits)].merge(here);
     };
-    add_states(compound.state_masks[0] | uint64_t(compound.state_masks[1]) << 32);
-    if ((compound.state_masks[0] | uint64_t(compound.state_masks[1]) << 32) & element_state::invalid)
-        by_state_[std::countr_zero(uint64_t(element_state::empty))].merge(here);
+    const uint64_t states = compound.state_masks[0] | uint64_t(compound.state_masks[1]) << 32;
+    add_states(states & element_state::invalid ? states | invalid_follows : states);
     if (compound.has_child_of_type || compound.has_children_of_type) by_content_.merge(here);
     if (compound.tests_place()) by_place_.merge(here);
     if (!compound.lang.is_empty()) by_language_.merge(here);

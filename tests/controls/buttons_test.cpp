@@ -1,5 +1,6 @@
 // Buttons, check boxes, radio buttons and labels, under the mouse, the keys and scripts.
 #include "tests/controls/control_page.h"
+#include "tests/script/script_page.h"
 
 #include <gtest/gtest.h>
 
@@ -119,6 +120,16 @@ TEST(RadioButtons, AreCheckedOneAtATime) {
     EXPECT_EQ(page.states(u"input"), "011110");
     page.find(u"#j")->set_state(page.view.get(), element_state::checked);
     EXPECT_EQ(page.states(u"input"), "011101");
+}
+
+TEST(RadioButtons, AreAllValidOnceOneIsChosen) {
+    tests::script_page page(
+        "<style>:invalid { opacity: 0 }</style><input type=radio name=r required><input type=radio name=r required>"
+        "<input type=checkbox required><script>const shown = () => { Window.this.update(); return "
+        "document.$$('input').map(e => getComputedStyle(e).opacity).join('') }</script>");
+    page.expect({{"shown()", "000"},
+                 {"document.$('input').click(), shown()", "110"},
+                 {"document.$('[type=checkbox]').click(), shown()", "111"}});
 }
 
 TEST(RadioButtons, AreOneStopForTheTabKey) {

@@ -3,6 +3,7 @@
 #include "dom/document.h"
 #include "dom/element_extras.h"
 #include "dom/element_walker.h"
+#include "style/restyle_scope.h"
 #include "view/input/key_codes.h"
 #include "view/input/mouse.h"
 #include "view/view.h"
@@ -222,6 +223,11 @@ tool::handle<element> check_in_group(view& v, element& e) {
     }
     note_checked(e, group);
     e.apply_state(&v, element_state::checked);
+    // Until now, all of them were ":indeterminate", and ":invalid" where one is required.
+    if (!before) {
+        for (const tool::handle<element>& other : group.members())
+            restyle_scope::states_changed(v, *other, element_state::mixed | element_state::invalid);
+    }
     return before;
 }
 
