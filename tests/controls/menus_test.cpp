@@ -93,9 +93,12 @@ TEST(MenuBars, FollowTheMouse) {
     EXPECT_EQ(page.focus(), "field");
     EXPECT_EQ(page.current(), "");
 
-    // The next press on the same item closes its menu, and all is as before.
+    // The next press on the same item closes its menu, unless that has just opened, and all is as before.
+    page.click(u"#edit");
+    page.move_to(u"#file");
     page.click(u"#file");
     EXPECT_EQ(page.open(), "files ");
+    page.view->set_frame_time(page.view->frame_time() + 500);
     page.click(u"#file");
     EXPECT_EQ(page.open(), "");
     EXPECT_EQ(page.current(), "");

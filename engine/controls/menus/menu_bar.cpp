@@ -60,6 +60,7 @@ void menu_bar_ctl::show_submenu(view& v, element& item, bool by_mouse) {
     check_commands(v, target ? *target : *page, *submenu);
     if (has_left || submenu_of(item) != submenu || item.view() != &v) return;
     if (!open_menu(v, *submenu, item, popup_placement::below_or_above)) return;
+    opened_at_ = v.frame_time();
     if (menu_ctl* inner = menu_ctl::of(submenu.get())) inner->is_entered = true;
     set_current_or_first(v, *submenu, by_mouse);
 }
@@ -151,8 +152,11 @@ bool menu_bar_ctl::handle_focus(view& v, element& bar, event_focus& f) {
 bool menu_bar_ctl::handle_behavior_event(view& v, element& bar, event_behavior& what) {
     const tool::handle<element> target = what.target;
     if (what.code_word == behavior_code::item_chosen && target) came_from_.redirect(v, bar, what);
-    // A press beside a menu closes it before the bar hears of the press.
-    if (what.code() == behavior_code::popup_dismissing && !what.is_sinking() && v.mouse().pressed()) {
+    // A press beside a menu closes it before the bar hears of the press. One that comes at once is meant to open the
+    // menu, which the mouse has done on its way there.
+    constexpr int to_see_it_ms = 400;
+    const bool is_closing = what.code() == behavior_code::popup_dismissing && !what.is_sinking();
+    if (is_closing && v.mouse().pressed() && v.frame_time() - opened_at_ > to_see_it_ms) {
         element* item = menu_item_under(v, bar, v.hover_element());
         if (item && submenu_of(*item) == target) closed_by_press_ = item;
     }

@@ -29,6 +29,7 @@ private:
 
     tool::weak_handle<element> keyboard_anchor_;  // the mouse at rest over it has no say
     tool::weak_handle<element> closed_by_press_;  // the item whose own press has closed its menu: it stays closed
+    int64_t opened_at_ = 0;                       // the latest menu
     command_target came_from_;
 };
 
