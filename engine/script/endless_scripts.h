@@ -7,7 +7,6 @@ namespace qjs {
 
 // Ends them after so much work without a break. What they have done before counts, but for a tenth of the time.
 void end_endless_scripts(JSRuntime*);
-inline int longest_work_ms = 5000;
 // None was running: the time begins anew.
 void note_call_from_outside();
 

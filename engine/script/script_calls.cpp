@@ -2,9 +2,11 @@
 
 #include "dom/document.h"
 #include "script/document_context.h"
+#include "script/engine/script_engine.h"
 #include "script/scalar_conversion.h"
 #include "script/script_runtime.h"
 #include "script/script_view.h"
+#include "view/strangers_work.h"
 
 #include <algorithm>
 
@@ -33,6 +35,16 @@ bool xcontext::has_feature(unsigned mask) const {
 
 // ---- Calls
 
+// Their functions don't even begin once their page takes too long. Nobody reports null: the console knows.
+static void refuse_ended_page(JSContext* c, JSValueConst function) {
+    JSContext* maker = JS_IsFunction(c, function) ? script_realm_of(c, function) : c;
+    if (!maker) throw exec_exception();
+    const context& page = context::of(maker);
+    if (!page.is_strangers() || !page.document() || !html::is_at_its_end(*page.document())) return;
+    JS_Throw(c, JS_NULL);
+    throw exec_exception();
+}
+
 // Takes what a call has answered.
 hvalue xcontext::checked(JSValue result) const {
     request_pending_jobs();
@@ -41,6 +53,7 @@ hvalue xcontext::checked(JSValue result) const {
 }
 
 hvalue xcontext::call(JSValueConst function, JSValueConst self, std::span<const hvalue> arguments) const {
+    refuse_ended_page(engine_, function);
     script_call_scope scope(view(), dropped_nodes::may_end);
     auto* list = reinterpret_cast<JSValue*>(const_cast<hvalue*>(arguments.data()));
     return checked(JS_Call(engine_, function, self, int(arguments.size()), list));

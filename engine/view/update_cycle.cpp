@@ -18,6 +18,7 @@
 #include "view/page_rights.h"
 #include "view/scrolling/hanging_content.h"
 #include "view/scrolling/kept_places.h"
+#include "view/strangers_work.h"
 #include "view/view.h"
 #include "view/view_parts.h"
 
@@ -87,6 +88,8 @@ void view::request_relayout(element& e) {
             parts_->updates.relayout.push(at);
             return;
         }
+        // What strangers show is laid out by itself first, at the size that it has: they answer for that time.
+        if (at->has_box() && at->layout().width && find_stranger_in(*at)) parts_->updates.relayout.push(at);
     }
 }
 
@@ -147,7 +150,9 @@ void view::lay_out(document& page) {
     tool::auto_state guard(laying_out(), true);
     for (const auto& waiting : std::exchange(parts_->updates.relayout, {})) {
         tool::handle<element> e = waiting.lock();
-        if (e && e->is_connected() && !e->is_layout_valid()) e->relayout(*this);
+        if (!e || !e->is_connected() || e->is_layout_valid()) continue;
+        const work_on_pages work(*e);
+        e->relayout(*this);
     }
     const bool was_valid = page.is_layout_valid();
     if (!was_valid) page.layout_to_size(*this, client_size().width, client_size().height);
@@ -181,6 +186,17 @@ void view::mend_changes() {
     page_is_free();
 }
 
+void view::resolve_waiting_styles() {
+    work_on_pages work;
+    for (const auto& waiting : std::exchange(parts_->updates.restyle, {})) {
+        tool::handle<element> e = waiting.lock();
+        if (!e || !e->is_connected()) continue;
+        work.go_on_with(*e);
+        // Below an element that never had a style, nothing shows yet.
+        if (element* above = e->style_parent(); !above || above->had_style()) e->resolve_subtree_styles(*this);
+    }
+}
+
 // Styles first, then boxes. Either may ask for more, as behaviors do when they meet their element.
 void view::mend_styles_and_boxes() {
     pending_updates& updates = parts_->updates;
@@ -188,12 +204,7 @@ void view::mend_styles_and_boxes() {
     for (int round = 0; round < most_rounds && root(); ++round) {
         tool::handle<document> page = root();
         updates.moves_boxes |= !updates.restyle.is_empty();
-        for (const auto& waiting : std::exchange(updates.restyle, {})) {
-            tool::handle<element> e = waiting.lock();
-            if (!e || !e->is_connected()) continue;
-            // Below an element that never had a style, nothing shows yet.
-            if (element* above = e->style_parent(); !above || above->had_style()) e->resolve_subtree_styles(*this);
-        }
+        resolve_waiting_styles();
         layout::restack_noted(*this);
         for (const late_request& late : std::exchange(updates.after_layout, {})) {
             if (tool::handle<element> e = late.element.lock()) (this->*late.again)(*e);

@@ -315,6 +315,7 @@ private:
     void deliver_arrived();
     void mend_changes();
     void mend_styles_and_boxes();
+    void resolve_waiting_styles();
     void let_mouse_follow();      // what has been changed below it
     bool is_page_in_use() const;  // laid out or painted now
     void page_is_free();

@@ -4,7 +4,6 @@
 #include "dom/element_extras.h"
 #include "foundation/scope.h"
 #include "layout/paint/painting_patience.h"
-#include "script/endless_scripts.h"
 #include "script/graphics/element_snapshot.h"
 #include "tests/dom/framed_pages.h"
 #include "tests/graphics/canvas.h"
@@ -12,6 +11,7 @@
 #include "tests/script/script_page.h"
 #include "view/input/key_codes.h"
 #include "view/input/mouse.h"
+#include "view/strangers_work.h"
 
 #include <sys/time.h>
 #include <unistd.h>
@@ -156,7 +156,7 @@ TEST(Strangers, DontHearWhereTheProgramLies) {
 
 // The program goes on, and catches what its own scripts meet there.
 TEST(Strangers, DontHoldTheProgramUp) {
-    const tool::auto_state soon(qjs::longest_work_ms, 200);
+    const tool::auto_state soon(html::longest_work_of_strangers, 200);
     tests::script_page p("<iframe sandbox></iframe>");
     p.settle(10);
     p.eval(R"(document.$("iframe").frame.loadHtml(`<script>
@@ -214,13 +214,36 @@ private:
 };
 
 TEST(Strangers, DontHoldABusyProgramUpEither) {
-    const tool::auto_state soon(qjs::longest_work_ms, 100);
+    const tool::auto_state soon(html::longest_work_of_strangers, 100);
     tests::script_page p("<iframe sandbox srcdoc='<script>1</script>'></iframe>");
     p.settle(10);
     p.eval("theirs = document.$('iframe').frame.document.globalThis");
     const busy_machine beside;
     p.expect({{"theirs.eval('for (const end = Date.now() + 10000; Date.now() < end;); `never`')",
                "InternalError: ended, as it took too much"}});
+}
+
+// Each of their steps is short, and leaves more to lay out. What comes into the frame next begins anew.
+TEST(Strangers, DontHoldTheProgramUpByTheirBoxes) {
+    const tool::auto_state at_once(html::longest_work_of_strangers, 1);
+    for (const char* size : {"width=300 height=100", "style='width: 100%; height: 50%'"}) {
+        tests::script_page p("<iframe sandbox " + std::string(size) + "></iframe>");
+        p.settle(10);
+        p.eval(R"(var frame = document.$("iframe").frame, count = () => frame.document.$$("b").length;
+            frame.loadHtml(`<div><b>q</b></div><script>
+                const d = document.$("div"); setInterval(() => d.append(d.cloneNode(true)), 1)<` + `/script>`))");
+        std::string said;
+        for (int i = 0; i < 30 && said.find("takes too long to lay out") == said.npos; ++i)
+            p.settle(5), said += p.take_messages();
+        EXPECT_NE(said.find("takes too long to lay out"), said.npos) << size;
+        const std::string before = p.eval("count()");
+        p.settle(50);
+        EXPECT_EQ(p.eval("count()"), before) << size;
+        p.eval(R"(frame.loadHtml("<b></b><script>document.body.append(document.$('b').cloneNode())<" + "/script>"))");
+        p.settle(10);
+        EXPECT_EQ(p.eval("count()"), "2") << size;
+        EXPECT_EQ(p.take_messages(), "") << size;
+    }
 }
 
 // Nor do pages that frame others, which frame others again.

@@ -8,6 +8,7 @@
 #include "view/popups/placement.h"
 #include "view/popups/popups.h"
 #include "view/stranger_limits.h"
+#include "view/strangers_work.h"
 #include "view/view.h"
 
 namespace html {
@@ -120,7 +121,10 @@ void view_popups::lay_out(popup& p) {
         space.owner = gool::rect::at(p.params.at, {});
     }
     const bool is_resized = !e.is_layout_valid() || (limits && are_limits_new);
-    if (is_resized) measure(view_, e, space);
+    if (is_resized) {
+        const work_on_pages work(e);
+        measure(view_, e, space);
+    }
     space.popup = e.layout().border_box().size();
     placed_popup placed;
     if (p.flight)

@@ -1,0 +1,109 @@
+#include "view/strangers_work.h"
+
+#include "dom/document.h"
+#include "dom/element_extras.h"
+#include "foundation/debug_output.h"
+#include "foundation/dispatch.h"
+#include "view/page_rights.h"
+
+namespace html {
+
+namespace {
+
+// A resource of the frame.
+class long_work final : public tool::resource_x<long_work> {
+public:
+    std::string_view class_name() const override { return "html.long_work"; }
+
+    static long_work* find(const element& frame) {
+        if (!frame.extras_if_any()) return nullptr;
+        for (const tool::handle<tool::resource>& r : frame.extras_if_any()->resources) {
+            if (auto* found = tool::as<long_work>(r.get())) return found;
+        }
+        return nullptr;
+    }
+    static long_work& of(element& frame) {
+        if (!find(frame)) frame.extras().resources.push(new long_work);
+        return *find(frame);
+    }
+
+    // Only what lies between two calls is a break: on a busy machine, a call takes far longer than its work.
+    void add(int64_t more, int64_t began) {
+        if (!more) return;
+        ms_ = left_at(began) + more;
+        worked_until_ = tool::async::clock_ms();
+    }
+    bool is_too_much() const { return ms_ > longest_work_of_strangers; }
+
+    // Whoever is slow at each step, and not by many short ones, gets no further chance.
+    void add_layout(document& page, int64_t more, int64_t began) {
+        add(more, began);
+        if (!is_too_much() || ends(page)) return;
+        slow_page_ = &page;
+        constexpr int slow = 1000;
+        is_for_good_ = more > slow;
+        debug_printf(debug_subsystem::markup, debug_severity::rejected,
+                     "%s takes too long to lay out, and its scripts are ended\n", tool::url(page.url()).to_printable());
+    }
+    bool ends(const document& page) const {
+        const document* slow = slow_page_.get();
+        return slow && is_or_holds(*slow, &page) &&
+               (is_for_good_ || left_at(tool::async::clock_ms()) > longest_work_of_strangers);
+    }
+
+private:
+    int64_t left_at(int64_t now) const {
+        constexpr int share = 10;
+        return std::max<int64_t>(0, ms_ - std::max<int64_t>(0, now - worked_until_) / share);
+    }
+
+    int64_t ms_ = 0, worked_until_ = 0;
+    tool::weak_handle<document> slow_page_;
+    bool is_for_good_ = false;
+};
+
+thread_local int64_t counted_layout;
+
+}  // namespace
+
+bool is_too_much_work(document& page, int64_t more, int64_t began) {
+    long_work& all = long_work::of(*outside_of_strangers(&page));
+    all.add(more, began);
+    return all.is_too_much();
+}
+
+int64_t uncounted_work() { return tool::async::work_of_thread_ms() - counted_layout; }
+
+bool is_at_its_end(const document& page) {
+    const long_work* all = long_work::find(*outside_of_strangers(const_cast<document*>(&page)));
+    return all && all->ends(page);
+}
+
+document* find_stranger_in(const element& frame) {
+    const node* first = frame.has_children() ? frame.children()[0].get() : nullptr;
+    document* page = first && first->is_document() ? first->get_document() : nullptr;
+    return page && frame_of_stranger(*page) ? page : nullptr;
+}
+
+void work_on_pages::go_on_with(const element& e) {
+    document* shown = find_stranger_in(e);
+    document* page = shown ? shown : e.get_document();
+    if (page == page_) return;
+    count();
+    page_ = page;
+    if (!page) return;
+    const element* frame = outside_of_strangers(page);
+    if (frame == page) return;
+    stranger_ = find_stranger_in(*frame);
+    began_ = tool::async::clock_ms(), worked_ = tool::async::work_of_thread_ms();
+}
+
+void work_on_pages::count() {
+    const tool::handle<document> page = std::exchange(stranger_, nullptr);
+    const int64_t more = page ? tool::async::work_of_thread_ms() - worked_ : 0;
+    if (more < noticed_work) return;
+    counted_layout += more;
+    if (element* frame = frame_of_stranger(*page)) long_work::of(*frame).add_layout(*page, more, began_);
+}
+
+}  // namespace html

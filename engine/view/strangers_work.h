@@ -1,0 +1,43 @@
+// The time that strangers in a frame have the program work for them: while their scripts run, and while their pages get
+// styles and boxes. It is forgotten by and by, and not by another page that comes there.
+#pragma once
+
+#include "foundation/resource.h"
+
+namespace html {
+
+class document;
+class element;
+
+// In milliseconds of the thread's work. Nobody notices short work, as that of an animation: it isn't counted.
+inline int longest_work_of_strangers = 5000;
+inline constexpr int noticed_work = 100;
+
+// Counts what a script has done since that time, and answers whether all of it together is too much.
+bool is_too_much_work(document&, int64_t more, int64_t began);
+// The thread's work without what is counted already: scripts may wait for their page's layout.
+int64_t uncounted_work();
+// Such a page has taken too long to lay out: its scripts would have it take longer still.
+bool is_at_its_end(const document&);
+
+// The page of a stranger that the element shows, if it is such a frame.
+document* find_stranger_in(const element& frame);
+
+// Open while elements get their styles or boxes.
+class work_on_pages {
+public:
+    work_on_pages() = default;
+    explicit work_on_pages(const element& e) { go_on_with(e); }
+    ~work_on_pages() { count(); }
+    work_on_pages(const work_on_pages&) = delete;
+    void go_on_with(const element&);
+
+private:
+    void count();
+
+    const document* page_ = nullptr;  // of the last element; only compared
+    tool::handle<document> stranger_;
+    int64_t began_ = 0, worked_ = 0;
+};
+
+}  // namespace html
