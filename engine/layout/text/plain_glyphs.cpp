@@ -26,9 +26,11 @@ void mark_characters(ParagraphImpl& p) {
     paragraph_access::directions(p) = {{0, text.size(), 0}};
 }
 
+size_t bytes_of(char16_t c) { return c < 0x80 ? 1 : c < 0x800 ? 2 : 3; }
+
 size_t bytes_in(std::u16string_view text) {
     size_t count = 0;
-    for (const char16_t c : text) count += c < 0x80 ? 1 : c < 0x800 ? 2 : 3;
+    for (const char16_t c : text) count += bytes_of(c);
     return count;
 }
 
@@ -63,11 +65,13 @@ public:
         size_t at = 0, byte = 0;
         for (const known_piece& piece : pieces_) {
             const word_glyph* glyphs = piece.word.glyphs();
+            size_t unit = 0, byte_of_unit = byte;
             for (unsigned g = 0; g < piece.word.glyph_count(); ++g, ++at) {
                 out.glyphs[at] = glyphs[g].id;
                 out.positions[at] = {x_ + glyphs[g].x, 0};
                 out.offsets[at] = glyphs[g].offset;
-                out.clusters[at] = uint32_t(byte + bytes_in(piece.text.substr(0, glyphs[g].unit)));
+                for (; unit < glyphs[g].unit; ++unit) byte_of_unit += bytes_of(piece.text[unit]);
+                out.clusters[at] = uint32_t(byte_of_unit);
             }
             x_ += piece.word.width;
             byte += bytes_in(piece.text);
