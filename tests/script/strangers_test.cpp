@@ -372,6 +372,23 @@ TEST(Strangers, FillNoTangles) {
     EXPECT_TRUE(is_filled(5001, false));
 }
 
+TEST(Strangers, PaintNoEndlessWords) {
+    const auto is_seen = [&](int length) {
+        tests::script_page p("<iframe sandbox srcdoc='<p style=\"font: 60px monospace; color: #f00\">'></iframe>");
+        p.settle(10);
+        const std::string word = "'M'.repeat(" + std::to_string(length) + ")";
+        p.eval(("document.$('iframe').frame.document.$('p').textContent = " + word).c_str());
+        p.settle(10);
+        const tests::canvas picture({300, 200});
+        p.view->render(*picture.graphics, {});
+        bool found = false;
+        for (int x = 0; x < 300; ++x) found |= picture.at(x, 100) == tests::red;
+        return found;
+    };
+    EXPECT_TRUE(is_seen(1000));
+    EXPECT_FALSE(is_seen(1'000'001));
+}
+
 // Who types elsewhere is heard by none of their elements, whatever keys these name.
 TEST(Strangers, TakeNoKeysFromThePageAround) {
     using namespace html;

@@ -29,6 +29,8 @@ public:
     static bool was_once_over() { return now_ && now_->was_over(); }
     // Whether to fill it would take long by itself, when nobody is asked.
     static bool is_tangle(const gool::path& p) { return now_ && has_many_lines(p); }
+    // So would the letters of an endless word, or of a line that isn't painted piece by piece.
+    static bool is_endless_text(int length) { return now_ && length > 1'000'000; }
 
 private:
     bool ask();

@@ -1,5 +1,6 @@
 #include "layout/text/shaped_text.h"
 
+#include "layout/paint/painting_patience.h"
 #include "layout/text/line_breaks.h"
 #include "layout/text/plain_text.h"
 #include "layout/text/text_fonts.h"
@@ -464,11 +465,13 @@ void shaped_text::paint_line(view& v, int line, SkCanvas& canvas, float x, float
         seen.outset(lines_[line].height, 0);  // letters lean over
         return each_piece(line, [&](const line_piece& piece) {
             const float left = x + lines_[line].x;
-            if (left + piece.end_x >= seen.left() && left + piece.x <= seen.right())
+            const bool is_seen = left + piece.end_x >= seen.left() && left + piece.x <= seen.right();
+            if (is_seen && !painting_patience::is_endless_text(piece.end - piece.start))
                 glyphs_of(v, line, piece).paint(0, canvas, x, y, forced_color);
             return left + piece.end_x > seen.right();
         });
     }
+    if (painting_patience::is_endless_text(lines_[line].end_with_break - lines_[line].start)) return;
     int index;
     glyphs_of(v, line, index).paint(index, canvas, x, y, forced_color);
     const int last = lines_[line].end_with_break - 1;
