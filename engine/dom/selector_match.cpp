@@ -498,6 +498,11 @@ bool matches_selectors(const element& e, tool::wchars selectors, const element* 
     return matches_any(e, parsed(selectors), scope, search_memory::new_question());
 }
 
+bool means_only_edited_text(const element& e, tool::wchars selectors, const element& asking) {
+    const element* part = find_edited_part(e, asking);
+    return part && matches_selectors(e, selectors, part);
+}
+
 element* element::closest(tool::wchars selectors, const element* stop) const {
     const selector_list list = parsed(selectors);
     const unsigned question = search_memory::new_question();

@@ -95,6 +95,10 @@ bool is_own_place(const document& page, const tool::string& address) {
     return !wanted.is_remote() || wanted.compose_origin() == origin_of(page).server;
 }
 
+bool may_bring_programs(const document& page, const tool::string& address) {
+    return tool::url(address).scheme != "data" && is_own_place(page, address);
+}
+
 bool lies_beside(const document& page, const tool::string& address) {
     const tool::url wanted(address);
     return wanted.is_remote() ? is_own_place(page, address)
@@ -108,9 +112,9 @@ element* frame_of_stranger(const document& page) {
     return around && !may_see(page, *around) ? frame : nullptr;
 }
 
-element* outside_of_strangers(element* e) {
+element* outside_of_strangers(element* e, const document* asking) {
     const document* page = e ? e->get_document() : nullptr;
-    for (; page && page->parent(); page = page->parent()->get_document()) {
+    for (; page && page != asking && page->parent(); page = page->parent()->get_document()) {
         if (element* frame = frame_of_stranger(*page)) e = frame;
     }
     return e;

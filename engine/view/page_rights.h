@@ -32,13 +32,16 @@ bool may_see(const document& page, const document& other);
 // Scripts, and what leads to them, come from the page's own place: its server or, for the pages of this machine, from
 // there.
 bool is_own_place(const document&, const tool::string& address);
+// The same for scripts and sheets that give classes and behaviors. What stands in an address itself may be anybody's.
+bool may_bring_programs(const document&, const tool::string& address);
 // What a text may name that could be anybody's: the page's server has it, its host or its own folder. Folders below
 // that may be where a program keeps what it was sent.
 bool lies_beside(const document&, const tool::string& address);
 // Null unless the page may not see the one around its frame.
 element* frame_of_stranger(const document&);
-// The element, or the outermost such frame around it: what strangers show is no part of the window's own frame.
-element* outside_of_strangers(element*);
+// The element, or the outermost such frame around it, up to the page that asks: what strangers show is no part of the
+// window's own frame.
+element* outside_of_strangers(element*, const document* asking = nullptr);
 // All pages share their fonts. Those of a page that nobody trusts are known by names that no other page uses.
 inline constexpr char16_t mark_of_own_font = 1;
 tool::ustring own_name_of_font(const document&, tool::wchars family);

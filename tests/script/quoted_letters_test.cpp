@@ -120,7 +120,7 @@ TEST(QuotedLetters, RunNothing) {
                                   "document.$('div > #part > p').textContent }`))"),
               shown);
     EXPECT_EQ(quoting(false).after("m.append(his.$('template').content.cloneNode(true))"),
-              "component,frame,script,set,sheet,style|tea|");
+              "component,frame,script,sheet,style|tea|");
 }
 
 TEST(QuotedLetters, AreNotWhatListenersAroundAnEditorMean) {
@@ -129,16 +129,25 @@ TEST(QuotedLetters, AreNotWhatListenersAroundAnEditorMean) {
         const editor = document.$("htmlarea");
         for (const what of ["#remove", "menu li", "htmlarea #remove"]) listen(document, what);
         listen(document.$("main"), "li"), listen(editor, "li[id]"), listen(editor.$("menu"), "#remove"))");
-    p.expect({{"editor.$('li').click(), heard.join()", "#remove,li[id],htmlarea #remove"},
-              {"heard.length = 0, document.$('li').click(), heard.join()", "li,menu li,#remove"}});
+    p.expect(
+        {{"editor.$('li').click(), heard.join()", "#remove,li[id],htmlarea #remove"},
+         {"var named = []; for (const on of [document, editor]) on.on('click', e => { named.push(e.target.tag) }); "
+          "editor.$('li').click(), named.join()",
+          "li,htmlarea"},
+         {"heard.length = 0, document.$('li').click(), heard.join()", "li,menu li,#remove"}});
 }
 
 TEST(QuotedLetters, StandBehindWhatTheProgramLooksFor) {
-    tests::script_page p("<htmlarea><p><input id=to value=thief><b id=own>x</b></p></htmlarea><input id=to value=ann>");
+    tests::script_page p(
+        "<htmlarea><p><input id=to class=c name=n value=thief><b id=own>x</b></p></htmlarea>"
+        "<input id=to class=c name=n value=ann>");
     p.expect(
         {{"document.$('#to').value + document.getElementById('to').value + document.$('input').value", "annannann"},
          {"document.$('#own').textContent + document.$('htmlarea input').value", "xthief"},
-         {"document.$('htmlarea').$('#to').value + document.$$('input').length", "thief2"}});
+         {"document.$('htmlarea').$('#to').value + document.$$('htmlarea input').length", "thief1"},
+         {"[document.$$('#to, b'), document.getElementsByName('n'), document.getElementsByClassName('c'), "
+          "document.getElementsByTagName('input')].map(all => all.length).join()",
+          "1,1,1,1"}});
 }
 
 }  // namespace

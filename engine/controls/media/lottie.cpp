@@ -142,6 +142,7 @@ void lottie_ctl::read(view& v, element& e, request& file) {
             [self = tool::handle<lottie_ctl>(this), file = tool::handle<request>(&file)] { self->arrived(*file); });
     stop(v, e);
     animation_ = found;
+    if (animation_ && !may_read(file)) animation_->markers.clear();  // they are the words in it
     is_endless_ = false;
     frames_ = animation_ ? std::max(1, int(std::lround(animation_->duration * animation_->frames_per_second))) : 0;
     first_ = frame_ = 0;

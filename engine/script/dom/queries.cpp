@@ -19,9 +19,11 @@ element* select_first(const xcontext& c, element& e, tool::wchars selectors) {
     if (!found) hint_at_selector(c, selectors);
     return found;
 }
+// The text in an HTMLAREA may be a letter that somebody answers: whoever asks around it means it only by saying so.
 elements select_all(const xcontext& c, element& e, tool::wchars selectors) {
     elements found = e.select_all(selectors);
     if (found.is_empty()) hint_at_selector(c, selectors);
+    found.remove_if([&](const tool::handle<element>& one) { return html::means_only_edited_text(*one, selectors, e); });
     return found;
 }
 bool matches(const xcontext& c, element& e, tool::wchars selectors) {
@@ -50,6 +52,7 @@ elements all_below(const element& e, Test&& test) {
             walk.skip_content();
         else if (test(*below))
             found.push(below);
+        if (below->tag == html::tag::htmlarea) walk.skip_content();
     }
     return found;
 }
@@ -72,7 +75,8 @@ element* element_at_point(const xcontext& c, element& e, float x, float y, bool 
     html::view* v = c.view();
     if (!v || !e.is_visible(*v)) return nullptr;
     v->flush_updates();
-    return e.element_at_point(*v, v->dips_to_pixels(x, y), skips_disabled);
+    return html::outside_of_strangers(e.element_at_point(*v, v->dips_to_pixels(x, y), skips_disabled),
+                                      e.get_document());
 }
 
 constinit const auto rows =

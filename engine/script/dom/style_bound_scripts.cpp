@@ -54,7 +54,7 @@ hvalue find_function(const xcontext& c, const tool::string& name, const tool::st
     hvalue found = find_here(c, name);
     if (found.is_defined() || module.is_empty()) return found;
     const html::document* in = c.document();
-    if (in && !html::is_own_place(*in, in->resolve_url(module)))
+    if (in && !html::may_bring_programs(*in, in->resolve_url(module)))
         throw om::type_error("Styles take no scripts from another place: '" + module + "'");
     const hvalue exports = import_module(c, module);
     if (JS_IsObject(exports.get())) found = c.get(exports.get(), name.c_str());

@@ -249,6 +249,13 @@ EDITS = {
              '                pc += 4;\n\n                ret = JS_SetPropertyInternal(ctx, sp[-2], atom, sp[-1], sp[-2],\n'
              '                                             JS_PROP_THROW_STRICT | SCRIPT_NAME_IS_WRITTEN);\n'),
 
+        # What gets a property by a name that was computed isn't all spelt out.
+        edit('                ret = JS_SetPropertyValue(ctx, sp[-3], sp[-2], sp[-1], JS_PROP_THROW_STRICT);\n', BEFORE,
+             '                script_note_computed(sp[-3], sp[-2]);\n'),
+        edit('                ret = JS_DefinePropertyValueValue(ctx, sp[-3], JS_DupValue(ctx, sp[-2]), sp[-1],\n'
+             '                                                  JS_PROP_C_W_E | JS_PROP_THROW);\n                sp -= 1;\n', BEFORE,
+             '                script_note_computed(sp[-3], sp[-2]);\n'),
+
         # ---- A stranger's script that goes on for too long ends, whatever it would catch. Nobody else is ended by that.
         edit('        if (rt->interrupt_handler(rt, rt->interrupt_opaque)) {\n', INSTEAD,
              '        if (script_takes_too_much(rt, 0) || rt->interrupt_handler(rt, rt->interrupt_opaque)) {\n'),

@@ -90,6 +90,10 @@ JSValue script_own_value(JSContext *ctx, JSValueConst object, JSAtom name) {
 
 int script_is_same(JSContext *ctx, JSValueConst a, JSValueConst b) { return js_same_value(ctx, a, b); }
 
+static void script_note_computed(JSValueConst object, JSValueConst name) {
+    if (JS_VALUE_GET_TAG(name) != JS_TAG_INT && JS_VALUE_GET_TAG(object) == JS_TAG_OBJECT)
+        JS_VALUE_GET_OBJ(object)->header.script_is_written = 0;
+}
 int script_is_written(JSValueConst object) { return JS_VALUE_GET_OBJ(object)->header.script_is_written; }
 
 ScriptShape script_shape_of(JSValueConst object) {

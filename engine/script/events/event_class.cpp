@@ -1,5 +1,6 @@
 #include "script/events/event_class.h"
 
+#include "dom/edited_text.h"
 #include "foundation/text_convert.h"
 #include "platform/application.h"
 #include "script/dom/wrapper_cache.h"
@@ -36,7 +37,18 @@ event_mouse* as_wheel(event_proxy& e) {
 bool bubbles(event_proxy& e) { return e.current().bubbles(); }
 bool cancelable(event_proxy& e) { return e.current().cancelable; }
 html::element* current_target(event_proxy& e) { return e.current().current_target.get(); }
-html::element* target(event_proxy& e) { return html::seen_by_handler(e.current(), e.current().target.get()); }
+// Whoever clicks into a text that is edited means no element of it, for those who listen around the editor.
+html::element* target(event_proxy& e) {
+    const event& now = e.current();
+    html::element* named = html::seen_by_handler(now, now.target.get());
+    const html::element* listening = now.current_target ? now.current_target.get()
+                                     : named            ? named->get_document()
+                                                        : nullptr;
+    const bool is_click = now.group() == event_group::mouse ||
+                          (now.group() == event_group::behavior && now.code() == html::behavior_code::click);
+    const html::element* part = is_click && listening ? html::find_edited_part(*named, *listening) : nullptr;
+    return part ? part->parent() : named;
+}
 html::element* related(event_proxy& e) { return html::seen_by_handler(e.current(), e.current().related()); }
 html::element* source(event_proxy& e) { return html::seen_by_handler(e.current(), e.current().source()); }
 void set_source(event_proxy& e, html::element* source) {

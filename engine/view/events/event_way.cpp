@@ -124,12 +124,7 @@ data_from_stranger::~data_from_stranger() {
 }
 
 element* seen_by_handler(const event& e, element* named) {
-    const document* asked = e.current_target ? e.current_target->get_document() : nullptr;
-    const document* page = named ? named->get_document() : nullptr;
-    for (; page && page != asked && page->parent(); page = page->parent()->get_document()) {
-        if (element* frame = frame_of_stranger(*page)) named = frame;
-    }
-    return named;
+    return outside_of_strangers(named, e.current_target ? e.current_target->get_document() : nullptr);
 }
 
 event_way::event_way(view& v, element* target, bool bubbles, element* last) : view_(v), page_(v.root()), last_(last) {

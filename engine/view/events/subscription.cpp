@@ -1,7 +1,6 @@
 #include "view/events/subscription.h"
 
 #include "dom/document.h"
-#include "dom/edited_text.h"
 #include "dom/selector_match.h"
 #include "view/events/event_table.h"
 #include "view/events/event_way.h"
@@ -21,12 +20,6 @@ bool has_parts(tool::wchars all, tool::wchars wanted) {
         if (!is_there) return false;
     }
     return true;
-}
-
-// Who listens around an HTMLAREA means nothing in there, unless his selector speaks of more than its text.
-bool means_only_edited_text(const element& e, tool::wchars selector, const element& listening) {
-    const element* part = find_edited_part(e, listening);
-    return part && matches_selectors(e, selector, part);
 }
 
 bool is_click_code(int code) {
