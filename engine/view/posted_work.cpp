@@ -7,11 +7,26 @@
 
 namespace html {
 
+static size_t mark_of(const event_behavior& e) {
+    return std::hash<const void*>()(e.target.get()) * 31 + size_t(e.code_word);
+}
+
+// Thousands of animations may end at once, each with an event of its own.
+bool posted_work::may_have_equal(const event_behavior& e) {
+    constexpr size_t few = 64;
+    if (waiting_.events.size() < few) return marks_.clear(), true;
+    if (marks_.empty()) {
+        for (const tool::handle<event_behavior>& waiting : waiting_.events) marks_.insert(mark_of(*waiting));
+    }
+    return !marks_.insert(mark_of(e)).second;
+}
+
 bool posted_work::post(tool::handle<event_behavior> e, bool unique) {
     batch replaced;  // destroyed after the lock
     std::lock_guard guard(lock_);
     if (!dispatch_) return false;
-    for (auto i = waiting_.events.begin(); unique && i != waiting_.events.end(); ++i) {
+    const bool is_searched = may_have_equal(*e) && unique;
+    for (auto i = waiting_.events.begin(); is_searched && i != waiting_.events.end(); ++i) {
         if (!(*i)->equals(*e)) continue;
         replaced.events.push_back(std::move(*i));
         waiting_.events.erase(i);
@@ -88,7 +103,7 @@ bool posted_work::has_many_events() const {
 
 bool posted_work::start_round() {
     std::lock_guard guard(lock_);
-    if (now.is_empty()) std::swap(now, waiting_);
+    if (now.is_empty()) std::swap(now, waiting_), marks_.clear();
     return !now.is_empty();
 }
 

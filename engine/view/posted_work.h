@@ -8,6 +8,7 @@
 
 #include <deque>
 #include <mutex>
+#include <unordered_set>
 
 namespace html {
 
@@ -56,6 +57,7 @@ public:
 
 private:
     void wake_thread();
+    bool may_have_equal(const event_behavior&);
 
     const tool::handle<tool::async::thread_calls> calls_ = &tool::async::thread_calls::current();
     mutable std::mutex lock_;
@@ -63,6 +65,7 @@ private:
     tool::handle<posted_work> other_;
     tool::handle<tool::functor> step_;
     batch waiting_;
+    std::unordered_set<size_t> marks_;  // of the events that wait, or have waited, once there are many
 };
 
 }  // namespace html
