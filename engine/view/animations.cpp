@@ -3,6 +3,7 @@
 #include "layout/layout_record.h"
 #include "style/animation/style_animation.h"
 #include "style/restyle_scope.h"
+#include "view/strangers_work.h"
 #include "view/view.h"
 #include "view/view_parts.h"
 
@@ -119,12 +120,16 @@ void view::advance_animations() {
     const bool is_resized =
         std::exchange(parts_->animations.is_view_resized, false) && !parts_->animations.animated.is_empty();
     if (is_resized) flush_updates();  // the boxes around them have their new sizes then
+    work_on_pages work;
     for (const tool::handle<element>& e : tool::array<tool::handle<element>>(parts_->animations.animated)) {
         for (animation* a = e->animations().get(); is_resized && a; a = a->next.get()) a->view_resized();
-        if (e->is_connected())
-            step_animations(*e, now);
-        else
+        work.go_on_with(*e);
+        if (!e->is_connected())
             stop_animation(*e, nullptr);
+        else if (work.is_at_its_end())
+            stop_animations_if(*e, [](const animation& a) { return a.changes_style(); });
+        else
+            step_animations(*e, now);
     }
     parts_->animations.sweep();
     constexpr int soon = 100;

@@ -43,7 +43,8 @@ public:
         constexpr int slow = 1000;
         is_for_good_ = more > slow;
         debug_printf(debug_subsystem::markup, debug_severity::rejected,
-                     "%s takes too long to lay out, and its scripts are ended\n", tool::url(page.url()).to_printable());
+                     "%s takes too long to lay out, and its scripts and animations are ended\n",
+                     tool::url(page.url()).to_printable());
     }
     bool ends(const document& page) const {
         const document* slow = slow_page_.get();

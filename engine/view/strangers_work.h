@@ -17,13 +17,13 @@ inline constexpr int noticed_work = 100;
 bool is_too_much_work(document&, int64_t more, int64_t began);
 // The thread's work without what is counted already: scripts may wait for their page's layout.
 int64_t uncounted_work();
-// Such a page has taken too long to lay out: its scripts would have it take longer still.
+// Such a page has taken too long to lay out: its scripts and animations would have it take longer still.
 bool is_at_its_end(const document&);
 
 // The page of a stranger that the element shows, if it is such a frame.
 document* find_stranger_in(const element& frame);
 
-// Open while elements get their styles or boxes.
+// Open while elements get their styles or boxes, or are moved.
 class work_on_pages {
 public:
     work_on_pages() = default;
@@ -31,6 +31,7 @@ public:
     ~work_on_pages() { count(); }
     work_on_pages(const work_on_pages&) = delete;
     void go_on_with(const element&);
+    bool is_at_its_end() const { return stranger_ && html::is_at_its_end(*stranger_); }
 
 private:
     void count();

@@ -246,6 +246,22 @@ TEST(Strangers, DontHoldTheProgramUpByTheirBoxes) {
     }
 }
 
+// For that, a letter needs no script.
+TEST(Strangers, MoveNothingThatTakesTooLong) {
+    const tool::auto_state at_once(html::longest_work_of_strangers, 1);
+    tests::script_page p("<iframe sandbox></iframe>");
+    p.settle(10);
+    p.eval(
+        R"(var frame = document.$("iframe").frame, padding = () => getComputedStyle(frame.document.$("b")).paddingLeft;
+        frame.loadHtml(`<style>@keyframes a { from { padding-left: 10px } to { padding-left: 50px } }
+            b { display: block; animation: a 1s infinite }</style>` + "<b>x</b>".repeat(5000)))");
+    std::string said;
+    for (int i = 0; i < 30 && said.empty(); ++i) p.settle(5), said += p.take_messages();
+    EXPECT_NE(said.find("takes too long to lay out"), said.npos);
+    p.settle(50);
+    EXPECT_EQ(p.eval("padding()"), "0px");
+}
+
 // Nor do pages that frame others, which frame others again.
 TEST(Strangers, HaveOnlySoManyFrames) {
     const tool::auto_state most(html::behavior::most_frames_of_strangers, 2);
