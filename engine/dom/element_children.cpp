@@ -9,6 +9,7 @@
 #include "dom/script_links.h"
 #include "dom/selection_ctx.h"
 #include "dom/standstill.h"
+#include "foundation/patience.h"
 #include "layout/layout_flow.h"
 #include "style/ancestor_names.h"
 #include "style/restyle_scope.h"
@@ -362,6 +363,7 @@ tool::handle<element> element::clone_element(bool deep, bool with_attributes, bo
     copy->clear();
     tool::array<tool::handle<node>> copies;
     for (const tool::handle<node>& child : child_list_) {
+        if (tool::patience::is_over()) break;
         copies.push(child->clone());
         copies.back()->link(copy.get(), copies.size() - 1);
     }

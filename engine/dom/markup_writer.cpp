@@ -3,6 +3,7 @@
 
 #include "dom/document.h"
 #include "dom/fragment.h"
+#include "foundation/patience.h"
 #include "foundation/text_convert.h"
 #include "style/declared_properties.h"
 #include "view/page_rights.h"
@@ -55,6 +56,7 @@ void write_content(ostream& out, const element& e) {
     if (const document_fragment* apart = template_content(e)) write_content(out, *apart);
     bool first = true;
     for (const tool::handle<node>& child : e.children()) {
+        if (tool::patience::is_over()) return;
         // A text area ends with a line of its own.
         if (e.tag == tag::textarea && !first && e.behaviors() && child->chars() == tool::wchars(u"\n")) continue;
         // What a frame shows of strangers is theirs. An editor has it to change it.

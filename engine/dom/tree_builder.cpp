@@ -8,6 +8,7 @@
 #include "dom/given_markup.h"
 #include "dom/markup_writer.h"
 #include "foundation/debug_output.h"
+#include "foundation/patience.h"
 #include "foundation/text_convert.h"
 #include "foundation/text_lines.h"
 #include "net/request.h"
@@ -84,7 +85,7 @@ tree_builder::tree_builder(element& target, tool::bytes data, const markup_sourc
 
 void tree_builder::read(int index) {
     index_ = index;
-    for (bool more = true; more;) {
+    for (bool more = true; more && !tool::patience::is_over();) {
         switch (tokens_.next()) {
             case markup_token::end: more = false; break;
             case markup_token::start_tag: more = read_start_tag(); break;

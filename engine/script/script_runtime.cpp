@@ -1,6 +1,7 @@
 #include "script/script_runtime.h"
 
 #include "foundation/dispatch.h"
+#include "foundation/patience.h"
 #include "foundation/process_names.h"
 #include "foundation/thread_stack.h"
 #include "script/document_context.h"
@@ -72,6 +73,7 @@ runtime::runtime() : ScriptRuntime(), engine_(JS_NewRuntime()), nodes(new node_k
     };
     install_module_loader(engine_);
     end_endless_scripts(engine_);
+    tool::patience::ask = [] { return engine_of_thread && script_is_over(engine_of_thread); };
     make_names();
 }
 

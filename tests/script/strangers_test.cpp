@@ -176,6 +176,10 @@ TEST(Strangers, DontHoldTheProgramUp) {
               {"theirs.eval('7n ** 100000000n')", "InternalError: out of memory"},
               {"theirs.eval('typeof BigFloatEnv + BigFloat.sin(1l).toString().slice(0, 6)')", "undefined0.8414"},
               {"theirs.eval('const bytes = new Uint8Array(3e7); for (;;) bytes.fill(1)')", ended},
+              {"theirs.eval('var apart = document.createElement(`div`); apart.innerHTML = `<b></b>`.repeat(1e6); "
+               "String(1)')",
+               ended},
+              {"theirs.apart.childNodes.length < 1e6", "true"},
               {"String(theirs.eval('document.createElement(`canvas`).getContext(`webgl`)'))", "null"},
               {"(7n ** 1000000n).toString().length", "845099"},
               {"var own = 0; for (const end = Date.now() + 100; Date.now() < end;) ++own; own > 1000", "true"}});

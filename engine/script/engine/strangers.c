@@ -38,6 +38,14 @@ JSContext *script_calling_page(JSRuntime *rt) {
     return f && !js_class_has_bytecode(JS_VALUE_GET_OBJ(f->cur_func)->class_id) ? f->script_caller : NULL;
 }
 
+/* What takes long in native code asks there, too. */
+int script_is_over(JSRuntime *rt) {
+    JSContext *stranger = script_calling_stranger(rt);
+    if (!stranger || !rt->interrupt_handler || !rt->interrupt_handler(rt, rt->interrupt_opaque)) return 0;
+    stranger->interrupt_counter = 0; /* its next step is the last one */
+    return 1;
+}
+
 static int script_is_hidden(JSContext *ctx, JSValueConst value) {
     const ScriptRuntime *r = script_runtime(ctx);
     return JS_VALUE_GET_TAG(value) == JS_TAG_OBJECT && r->is_hidden && r->is_hidden(ctx, value);
