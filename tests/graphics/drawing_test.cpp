@@ -1,3 +1,5 @@
+#include "foundation/patience.h"
+#include "foundation/scope.h"
 #include "tests/graphics/canvas.h"
 
 #include <gtest/gtest.h>
@@ -195,6 +197,27 @@ TEST(Path, FollowsItsFigures) {
     half->add_rect({5, 0, 20, 10});
     EXPECT_EQ(square->combine(path::boolean_operation::subtract, *half)->bounds(), (rectf{0, 0, 5, 10}));
     EXPECT_EQ(square->combine(path::boolean_operation::unite, *half)->scaled(2, 1)->bounds(), (rectf{0, 0, 40, 10}));
+}
+
+TEST(Path, KnowsWhatItsStrokeCovers) {
+    constexpr int peaks = 50, last = (peaks - 1) * 20;
+    tool::handle<path> p = application::instance().create_path();
+    p->move_to(0, 10);
+    for (int i = 0; i < peaks; ++i) p->line_to(float(i * 20 + 10), 0), p->line_to(float(i * 20 + 20), 10);
+    for (int x = 0; x <= last; x += 20) {
+        const float tip = float(x + 10);
+        EXPECT_TRUE(p->stroke_contains(tip, -2.5f, 4)) << x;
+        EXPECT_FALSE(p->stroke_contains(tip + 2, -2.5f, 4)) << x;
+    }
+    EXPECT_FALSE(p->stroke_contains(0, 12.5f, 4));
+    p->line_to(0, 20);
+    p->close();
+    EXPECT_TRUE(p->stroke_contains(-1.5f, 9, 4)) << "the corner where it closes";
+    EXPECT_FALSE(p->stroke_contains(30, 8, 0));
+
+    const tool::auto_state nobody_waits(tool::patience::ask, [] { return true; });
+    for (int i = 0; i < 1000; ++i) p->line_to(-50, float(i));
+    EXPECT_FALSE(p->stroke_contains(-50, 950, 4));
 }
 
 TEST(Path, RoundsCorners) {

@@ -1,10 +1,11 @@
 #include "graphics/skia/long_lines.h"
 
+#include "graphics/skia/path_segment.h"
+
 #include "include/core/SkBlender.h"
 #include "include/core/SkCanvas.h"
 #include "include/core/SkMatrix.h"
 #include "include/core/SkPaint.h"
-#include "include/core/SkPathBuilder.h"
 #include "include/core/SkPathEffect.h"
 #include "include/core/SkShader.h"
 #include "include/core/SkStrokeRec.h"
@@ -46,26 +47,6 @@ void draw_line(SkCanvas& canvas, const SkPath& path, const SkPaint& paint) {
 }
 
 // ---- Tangles: the time grows with the square of the lines that one row of pixels crosses
-
-struct segment {
-    SkPathVerb verb;
-    float weight;
-    SkPoint points[4];
-
-    explicit segment(const SkPathIter::Rec& r) : verb(r.fVerb), weight(r.fConicWeight) {
-        std::copy(r.fPoints.begin(), r.fPoints.end(), points);
-    }
-    void add_to(SkPathBuilder& path) const {
-        switch (verb) {
-            case SkPathVerb::kMove: path.moveTo(points[0]); break;
-            case SkPathVerb::kQuad: path.quadTo(points[1], points[2]); break;
-            case SkPathVerb::kConic: path.conicTo(points[1], points[2], weight); break;
-            case SkPathVerb::kCubic: path.cubicTo(points[1], points[2], points[3]); break;
-            case SkPathVerb::kLine:
-            case SkPathVerb::kClose: path.lineTo(points[1]); break;
-        }
-    }
-};
 
 bool is_tangle(const SkPath& path, float stroke_width) { return lines_in_row(path, stroke_width) > 300; }
 
@@ -118,16 +99,11 @@ private:
             canvas_.drawPath(some.detach(), cut_);
         }
         if (is_closed || paint_.getStrokeCap() == SkPaint::kButt_Cap) return;
-        for (const SkPoint& at : {contour_.front().points[0], end_of(contour_.back())}) {
+        for (const SkPoint& at : {contour_.front().points[0], contour_.back().end()}) {
             SkPathBuilder dot;
             dot.moveTo(at).lineTo(at);
             canvas_.drawPath(dot.detach(), paint_);
         }
-    }
-
-    static const SkPoint& end_of(const segment& s) {
-        const bool is_curve = s.verb == SkPathVerb::kQuad || s.verb == SkPathVerb::kConic;
-        return s.points[s.verb == SkPathVerb::kCubic ? 3 : is_curve ? 2 : 1];
     }
 
     SkCanvas& canvas_;

@@ -3,10 +3,9 @@
 #include "graphics/path_mapping.h"
 #include "graphics/skia/long_lines.h"
 #include "graphics/skia/skia_access.h"
+#include "graphics/skia/stroke_search.h"
 
 #include "include/core/SkContourMeasure.h"
-#include "include/core/SkPaint.h"
-#include "include/core/SkPathUtils.h"
 #include "include/pathops/SkPathOps.h"
 
 #include <numbers>
@@ -126,11 +125,7 @@ gool::path::place path::place_after(float distance) const {
 }
 
 int path::stroke_contains(float x, float y, float width) const {
-    if (!sk_path().getBounds().makeOutset(width, width).contains(x, y)) return 0;
-    SkPaint paint;
-    paint.setStyle(SkPaint::kStroke_Style);
-    paint.setStrokeWidth(width);
-    return skpathutils::FillPathWithPaint(sk_path(), paint).contains(x, y);
+    return xskia::stroke_contains(sk_path(), {x, y}, width);
 }
 
 tool::array<path::segment> path::segments() const {
