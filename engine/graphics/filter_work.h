@@ -8,8 +8,8 @@
 
 namespace gool {
 
-// Lives while a page is painted, and counts also what it paints into other pictures meanwhile. Elsewhere, whoever draws
-// knows what he does.
+// Lives while a page is painted, and counts also what it paints into other pictures meanwhile, or while a stranger's
+// script asks for a filter. Elsewhere, whoever draws knows what he does.
 class filter_work {
 public:
     filter_work();

@@ -227,6 +227,25 @@ TEST(Strangers, DontHoldABusyProgramUpEither) {
                "InternalError: ended, as it took too much"}});
 }
 
+// Nobody could end these in the middle. The program draws whatever it wants.
+TEST(Strangers, DrawNothingThatTakesEndlessly) {
+    tests::script_page p("<iframe sandbox srcdoc='<script>1</script>'></iframe>");
+    p.settle(10);
+    p.eval(R"(theirs = document.$("iframe").frame.document.globalThis;
+        draw = `tangle = new Path2D("M0 0" + "L40 40L0 40L40 0L0 0".repeat(2e3));
+            new Graphics.Image(40, 40, g => { g.fillStyle = "red"; g.fill(tangle) }).colorAt(20, 5).A`)");
+    const char* too_long = "RangeError: the text is too long";
+    p.expect(
+        {{"[eval(draw), theirs.eval(draw)].join()", "255,0"},
+         {"theirs.eval('tangle.combine(`union`, tangle)')", "RangeError: the paths have too many lines that cross"},
+         {"theirs.eval('new Graphics.Text(`x`.repeat(1e6))')", too_long},
+         {"theirs.eval('new Graphics.Image(9, 9, g => g.measureText(`x`.repeat(1e6)))')", too_long},
+         {"new Graphics.Text('x'.repeat(1e6)).chars.length", "1000000"},
+         {"theirs.eval('new Graphics.Image(400, 400, g => { g.pushLayer(0, 0, 400, 400, `blur(9px) `.repeat(300));"
+          "g.fillRect(50, 50, 300, 300); g.popLayer() }).colorAt(45, 200).A')",
+          "0"}});
+}
+
 // Each of their steps is short, and leaves more to lay out. What comes into the frame next begins anew.
 TEST(Strangers, DontHoldTheProgramUpByTheirBoxes) {
     const tool::auto_state at_once(html::longest_work_of_strangers, 1);

@@ -1,5 +1,6 @@
 #include "graphics/skia/long_lines.h"
 
+#include "foundation/patience.h"
 #include "graphics/skia/path_segment.h"
 
 #include "include/core/SkBlender.h"
@@ -37,7 +38,7 @@ void draw_line(SkCanvas& canvas, const SkPath& path, const SkPaint& paint) {
     // Pieces meet between two points, so that all corners are as they were.
     const SkSpan<const SkPoint> points = path.points();
     SkPoint start = points[0];
-    for (size_t i = 1; i < points.size();) {
+    for (size_t i = 1; i < points.size() && !tool::patience::is_over();) {
         SkPathBuilder some;
         some.moveTo(start);
         for (const size_t end = std::min(i + piece, points.size()); i < end; ++i) some.lineTo(points[i]);
@@ -60,6 +61,7 @@ public:
     void draw(const SkPath& path) {
         SkPathIter all = path.iter();
         while (const auto next = all.next()) {
+            if (tool::patience::is_over()) return;
             if (next->fVerb == SkPathVerb::kMove) draw_contour(false);
             if (next->fVerb != SkPathVerb::kMove) contour_.emplace_back(*next);
             if (next->fVerb == SkPathVerb::kClose) draw_contour(true);
@@ -91,7 +93,7 @@ private:
     // that is the first line.
     void draw_long_one(bool is_closed) {
         const size_t count = contour_.size(), end = count + is_closed;
-        for (size_t i = 0; i < end; i += piece) {
+        for (size_t i = 0; i < end && !tool::patience::is_over(); i += piece) {
             const size_t first = i ? i - 1 : 0;
             SkPathBuilder some;
             some.moveTo(contour_[first].points[0]);

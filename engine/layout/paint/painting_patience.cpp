@@ -26,9 +26,9 @@ painting_patience::~painting_patience() {
 
 int64_t painting_patience::work() const { return tool::async::work_of_thread_ms() - began_; }
 
-bool painting_patience::has_many_lines(const gool::path& p) {
+bool painting_patience::is_tangle(const gool::path& p) {
     constexpr float most = 3000;  // some tenths of a second
-    return p.lines_in_row() > most;
+    return (now_ || is_strangers_doing()) && p.lines_in_row() > most;
 }
 
 bool painting_patience::ask() {

@@ -27,8 +27,8 @@ public:
     static bool allows_filters() { return !now_ || !now_->was_over(); }
     // Nor do their scripts paint any more.
     static bool was_once_over() { return now_ && now_->was_over(); }
-    // Whether to fill it would take long by itself, when nobody is asked.
-    static bool is_tangle(const gool::path& p) { return now_ && has_many_lines(p); }
+    // Whether to fill it would take long by itself, when nobody is asked. So it does on what their scripts draw.
+    static bool is_tangle(const gool::path&);
     // So would the letters of an endless word, or of a line that isn't painted piece by piece.
     static bool is_endless_text(int length) { return now_ && length > 1'000'000; }
 
@@ -37,7 +37,6 @@ private:
     bool look();
     bool was_over() const;
     int64_t work() const;
-    static bool has_many_lines(const gool::path&);
 
     static constinit thread_local painting_patience* now_;
     document* page_ = nullptr;  // of the one that counts

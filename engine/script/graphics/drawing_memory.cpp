@@ -2,6 +2,7 @@
 
 #include "css/css_parser.h"
 #include "platform/application.h"
+#include "script/graphics/text_class.h"
 #include "style/declared_properties.h"
 #include "style/evaluation_context.h"
 #include "style/style_codes.h"
@@ -38,10 +39,9 @@ tool::handle<const html::style> drawing_memory::text_style(html::view& v, html::
     return styles_.add({font, base}, page.styles().intern_style(*fresh));
 }
 
-drawing_memory::laid_out_text& drawing_memory::text(html::view& v, html::document& page,
-                                                    const tool::handle<const html::style>& style, tool::wchars text) {
-    const gool::font& font = v.get_font(*style);  // another one when the view's resolution or its fonts have changed
-    if (laid_out_text* known = texts_.find(wanted{text, style.get()}); known && known->font == &font) return *known;
+drawing_memory::laid_out_text drawing_memory::lay_out(html::document& page,
+                                                      const tool::handle<const html::style>& style,
+                                                      const gool::font& font, tool::wchars text) {
     tool::ustring line(text);
     for (char16_t blank : {u'\t', u'\n', u'\f', u'\r'}) line.replace_char(blank, u' ');
     laid_out_text fresh{new gool::text_layout(line, &page), {}, 0, &font, nullptr};
@@ -49,7 +49,19 @@ drawing_memory::laid_out_text& drawing_memory::text(html::view& v, html::documen
     fresh.size = fresh.layout->get_size();
     const auto lines = fresh.layout->get_lines();
     if (!lines.is_empty()) fresh.baseline = lines[0].top + lines[0].ascent;
-    return texts_.add({text, style}, std::move(fresh));
+    return fresh;
+}
+
+drawing_memory::laid_out_text& drawing_memory::text(html::view& v, html::document& page,
+                                                    const tool::handle<const html::style>& style, tool::wchars text) {
+    need_short_text(text);
+    const gool::font& font = v.get_font(*style);  // another one when the view's resolution or its fonts have changed
+    const auto find_or_add = [&](auto& texts) -> laid_out_text& {
+        laid_out_text* known = texts.find(wanted{text, style.get()});
+        return known && known->font == &font ? *known : texts.add({text, style}, lay_out(page, style, font, text));
+    };
+    constexpr size_t long_text = 2000;  // each letter takes twenty bytes
+    return text.length() > long_text ? find_or_add(long_texts_) : find_or_add(texts_);
 }
 
 }  // namespace qjs

@@ -28,6 +28,9 @@ public:
     laid_out_text& text(html::view&, html::document&, const tool::handle<const html::style>&, tool::wchars text);
 
 private:
+    static laid_out_text lay_out(html::document&, const tool::handle<const html::style>&, const gool::font&,
+                                 tool::wchars text);
+
     // A text, and for fonts and layouts the style that it is seen with.
     struct key {
         tool::ustring text;
@@ -50,6 +53,7 @@ private:
     recent_items<key, html::color_v, hash, 512> colors_;
     recent_items<key, tool::handle<const html::style>, hash, 256> styles_;
     recent_items<key, laid_out_text, hash, 2048> texts_;
+    recent_items<key, laid_out_text, hash, 16> long_texts_;
 };
 
 }  // namespace qjs

@@ -2,6 +2,7 @@
 
 #include "layout/text/text_layout.h"
 #include "script/dom/wrapper_cache.h"
+#include "view/page_rights.h"
 #include "view/view.h"
 
 #include <cmath>
@@ -30,14 +31,19 @@ tool::handle<text_layout> make_text(call& c, JSValueConst text, JSValueConst cla
         if (!native<html::element>::held_as(link.type)) throw om::type_error(wrong_parameters);
         parent = &unwrap<html::element>(class_or_element);
     }
-    return new text_layout(to_wstring(c.context, text), parent, class_name);
+    const tool::ustring characters = to_wstring(c.context, text);
+    need_short_text(characters);
+    return new text_layout(characters, parent, class_name);
 }
 
 // ---- What it says, and how it looks
 
 int line_count(text_layout& t) { return t.get_lines().size(); }
 tool::ustring characters(text_layout& t) { return t.get_text(); }
-void set_characters(text_layout& t, tool::ustring text) { t.set_text(text); }
+void set_characters(text_layout& t, tool::ustring text) {
+    need_short_text(text);
+    t.set_text(text);
+}
 tool::ustring font(text_layout& t) { return t.get_font(); }
 void set_font(text_layout& t, tool::ustring font) { t.set_font(font); }
 tool::ustring style(text_layout& t) { return t.get_style(); }
@@ -126,6 +132,11 @@ constinit const script_class metrics_class{.name = "TextMetrics",
                                            .members = metrics_members};
 
 }  // namespace
+
+void need_short_text(tool::wchars text) {
+    constexpr size_t longest = 200'000;  // about a second, where each letter needs another font than the one before it
+    if (text.length() > longest && html::is_strangers_doing()) throw om::range_error("the text is too long");
+}
 
 void declare_text_classes(JSContext* c) {
     declare(c, metrics_class);

@@ -11,6 +11,9 @@ struct text_metrics {
     float width, font_ascent, font_descent;
 };
 
+// Nobody can end the work on a single text: a stranger's longest ones throw om::range_error.
+void need_short_text(tool::wchars);
+
 void declare_text_classes(JSContext*);
 
 }  // namespace qjs
