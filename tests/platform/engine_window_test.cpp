@@ -185,6 +185,27 @@ TEST_F(EngineWindow, WindowsCloseEachOtherInTheirSteps) {
     first->host().close(true);
 }
 
+TEST_F(EngineWindow, TellsStrangersNothingOfTheKeysInOthers) {
+    const tool::handle<page_view> letter =
+        open("<!-- saved from url=(0014)about:internet --><script>1</script>", {500, 100});
+    const tool::handle<page_view> own = open("<input type=password>");
+    auto knows = [](page_view& v) {
+        tool::value down;
+        qjs::eval_text(*v.root(), "Event.keyState('KeyA')", &down);
+        return down.to_bool();
+    };
+    ASSERT_TRUE(run_until([&] { return has_keyboard(*own); }));
+    desktop.key("a", true);
+    EXPECT_TRUE(run_until([&] { return knows(*own); }));
+    EXPECT_FALSE(knows(*letter));
+    letter->host().activate();
+    EXPECT_TRUE(run_until([&] { return has_keyboard(*letter); }));
+    desktop.key("a", false), desktop.key("a", true);
+    EXPECT_TRUE(run_until([&] { return knows(*letter); })) << "people type there";
+    desktop.key("a", false);
+    own->host().close(true), letter->host().close(true);
+}
+
 TEST_F(EngineWindow, HoldsUpItsParentWhileItIsModal) {
     const tool::handle<page_view> parent = open("<div id=field tabindex=0 style='height: 50px'></div>");
     html::element& field = *parent->root()->select_first(u"#field");

@@ -8,6 +8,7 @@
 #include "script/object_properties.h"
 #include "script/script_runtime.h"
 #include "view/events/event_way.h"
+#include "view/focus/focus.h"
 #include "view/input/key_codes.h"
 #include "view/page_rights.h"
 #include "view/scrolling/scroll_context.h"
@@ -246,11 +247,16 @@ void set_scroll_position(const xcontext& c, event_proxy& e, float to) {
 
 // ---- The mouse and the keyboard as they are now
 
+// Strangers hear nothing of what people do elsewhere in the program, be it in a window of their own.
+bool may_watch_people(const html::view& v) {
+    return html::may_take_input(v) && (v.focus().is_active() || !html::is_strangers_doing());
+}
+
 std::optional<gool::point> cursor_in(const html::view& v) { return v.application().cursor_position(v); }
 
 std::vector<int> cursor_position(const xcontext& c) {
     const html::view* v = c.view();
-    if (!v || !html::may_take_input(*v)) return {};
+    if (!v || !may_watch_people(*v)) return {};
     const gool::point at = cursor_in(*v).value_or(gool::point{-1, -1}) + v->application().position_on_screen(*v);
     return {at.x, at.y};
 }
@@ -258,7 +264,7 @@ std::vector<int> cursor_position(const xcontext& c) {
 JSValue key_state(const xcontext& c, tool::string name) {
     const int code = html::key_code_of_name(name);
     const html::view* v = c.view();
-    const bool may_know = code && v && html::may_take_input(*v);
+    const bool may_know = code && v && may_watch_people(*v);
     const std::optional<bool> is_down = may_know ? v->application().is_key_down(code) : std::nullopt;
     return is_down ? JS_MKVAL(JS_TAG_BOOL, *is_down) : JS_UNDEFINED;
 }
