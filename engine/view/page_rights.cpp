@@ -229,6 +229,13 @@ bool has_folder_of_its_own(const document& page) {
     return !program;
 }
 
+// Files have no type but their name's. Packages are described by JSON, which does nothing when it runs.
+bool is_called_so(const tool::url& file, bool is_script) {
+    const tool::string extension = file.get_extension().to_lower();
+    if (!is_script) return extension == "css";
+    return extension == "js" || extension == "mjs" || extension == "json";
+}
+
 }  // namespace
 
 // Pages from the network see nothing of the local disk, nor of what the host brings by schemes of its own. Those in a
@@ -250,7 +257,8 @@ bool may_load(const request& r) {
     const bool is_hosts = wanted.scheme != "home" && !wanted.is_local_file();
     if (is_hosts && r.type == request::data_type::image) return true;
     if (!page || is_read || r.type == request::data_type::script) return false;
-    if (r.type == request::data_type::style && !has_folder_of_its_own(*page)) return false;
+    const bool is_sheet = r.type == request::data_type::style;
+    if (is_sheet && !(has_folder_of_its_own(*page) && is_called_so(wanted, false))) return false;
     return is_in_folder_of(wanted, *page, folders::also_below);
 }
 
@@ -272,17 +280,6 @@ bool may_read(const request& r) {
 void keep_pixels_from(document& page) {
     for (document* one = &page; one; one = page_around(*one)) one->extras().shows_what_it_may_not_read = true;
 }
-
-namespace {
-
-// Files have no type but their name's. Packages are described by JSON, which does nothing when it runs.
-bool is_called_so(const tool::url& file, bool is_script) {
-    const tool::string extension = file.get_extension().to_lower();
-    if (!is_script) return extension == "css";
-    return extension == "js" || extension == "mjs" || extension == "json";
-}
-
-}  // namespace
 
 bool is_what_it_claims(const request& r) {
     const bool is_script = r.type == request::data_type::script;

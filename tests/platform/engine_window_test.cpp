@@ -186,24 +186,31 @@ TEST_F(EngineWindow, WindowsCloseEachOtherInTheirSteps) {
 }
 
 TEST_F(EngineWindow, TellsStrangersNothingOfTheKeysInOthers) {
-    const tool::handle<page_view> letter =
-        open("<!-- saved from url=(0014)about:internet --><script>1</script>", {500, 100});
+    const std::string file = testing::TempDir() + "letter-" + std::to_string(getpid()) + ".html";
+    std::ofstream(file) << "<!-- saved from url=(0014)about:internet -->\n<script>"
+                           "function knows() { return Event.keyState('KeyA') }</script>";
     const tool::handle<page_view> own = open("<input type=password>");
-    auto knows = [](page_view& v) {
-        tool::value down;
-        qjs::eval_text(*v.root(), "Event.keyState('KeyA')", &down);
-        return down.to_bool();
+    auto says = [&](const std::string& question) {
+        tool::value answer;
+        qjs::eval_text(*own->root(), question.c_str(), &answer);
+        return answer.to_bool();
     };
-    ASSERT_TRUE(run_until([&] { return has_keyboard(*own); }));
-    desktop.key("a", true);
-    EXPECT_TRUE(run_until([&] { return knows(*own); }));
-    EXPECT_FALSE(knows(*letter));
-    letter->host().activate();
-    EXPECT_TRUE(run_until([&] { return has_keyboard(*letter); }));
-    desktop.key("a", false), desktop.key("a", true);
-    EXPECT_TRUE(run_until([&] { return knows(*letter); })) << "people type there";
+    says("var letter = new Window({url: 'file://" + file + "', x: 500, y: 100, width: 300, height: 200})");
+    EXPECT_TRUE(run_until([&] { return says("typeof letter.document.globalThis.knows == 'function'"); }));
+    std::remove(file.c_str());
+    auto people_type_at = [&](int x, const char* active) {
+        desktop.click(x, 200);
+        EXPECT_TRUE(run_until([&] { return says(active); }));
+        desktop.key("a", true);
+        EXPECT_TRUE(run_until([&] { return says("Event.keyState('KeyA')"); }));
+    };
+    people_type_at(200, "Window.this.isActive");
+    EXPECT_TRUE(says("letter.document.globalThis.knows() === undefined"));
     desktop.key("a", false);
-    own->host().close(true), letter->host().close(true);
+    people_type_at(600, "letter.isActive");
+    EXPECT_TRUE(says("letter.document.globalThis.knows() === true"));
+    desktop.key("a", false);
+    own->host().close(true);
 }
 
 TEST_F(EngineWindow, HoldsUpItsParentWhileItIsModal) {

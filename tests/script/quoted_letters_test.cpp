@@ -143,7 +143,7 @@ TEST(QuotedLetters, StandBehindWhatTheProgramLooksFor) {
         "<input id=to class=c name=n value=ann>");
     p.expect(
         {{"document.$('#to').value + document.getElementById('to').value + document.$('input').value", "annannann"},
-         {"document.$('#own').textContent + document.$('htmlarea input').value", "xthief"},
+         {"document.$('#own').textContent + document.$('htmlarea input').value + typeof own", "xthiefundefined"},
          {"document.$('htmlarea').$('#to').value + document.$$('htmlarea input').length", "thief1"},
          {"[document.$$('#to, b'), document.getElementsByName('n'), document.getElementsByClassName('c'), "
           "document.getElementsByTagName('input')].map(all => all.length).join()",

@@ -1,6 +1,7 @@
 #include "script/dom/named_elements.h"
 
 #include "dom/document.h"
+#include "dom/edited_text.h"
 #include "script/binding/class_table.h"
 #include "script/binding/native_objects.h"
 #include "script/document_context.h"
@@ -14,7 +15,7 @@ namespace {
 int get_own_property(JSContext* c, JSPropertyDescriptor* out, JSValueConst, JSAtom name) {
     html::document* page = xcontext(c).document();
     html::element* e = page ? page->find_by_id(to_wstring(c, hvalue(JS_AtomToString(c, name)).get())) : nullptr;
-    if (!e) return 0;
+    if (!e || html::is_edited_markup(*e)) return 0;  // that may be anybody's
     // A script may take the name for a variable of its own.
     if (out) *out = {hidden, wrap_node(c, e), JS_UNDEFINED, JS_UNDEFINED};
     return 1;
