@@ -157,6 +157,7 @@ TEST(Labels, ClickTheirControls) {
         "<label id=l><span><input type=checkbox></span> Text</label>",
         "<label id=l for=box>Text</label><input type=checkbox id=box>",
         "<label id=l for=box>Text</label><input type=checkbox name=box>",
+        "<label id=l for=box><b>Text</b></label><input type=checkbox id=box>",
     };
     for (const char* markup : cases) {
         control_page page(markup);
@@ -165,6 +166,7 @@ TEST(Labels, ClickTheirControls) {
         EXPECT_TRUE(page.find(u"input")->has_state(element_state::hover)) << markup;
         page.click_at(text);
         EXPECT_EQ(page.states(u"input"), "1") << markup;
+        EXPECT_EQ(page.view->focus_element(), page.find(u"input")) << markup;
         page.click(u"input");
         EXPECT_EQ(page.states(u"input"), "0") << markup << ": a click on the box itself turns it once";
     }

@@ -1,6 +1,7 @@
 #include "controls/basic/label.h"
 
 #include "dom/element_walker.h"
+#include "view/focus/focus.h"
 #include "view/input/mouse_buttons.h"
 #include "view/view.h"
 
@@ -39,6 +40,8 @@ bool label::handle_mouse(view& v, element& e, event_mouse& m) {
         case mouse_code::down:
             if (!(m.buttons & main_button)) return false;
             target->set_state(&v, element_state::active);
+            v.set_focus(target.get(), focus_cause::mouse);
+            v.focus().was_redirected = true;  // it stays there
             return true;
         case mouse_code::up:
             if (!(m.buttons & main_button) || !e.stored_state().has(element_state::pressed)) return false;
