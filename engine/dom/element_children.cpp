@@ -196,7 +196,7 @@ void element::insert_children_at(int position, tool::slice<tool::handle<node>> n
         if (!can_hold(*child)) return;
     }
     // From the end, where a list is quickest to shrink.
-    for (int i = all.size(); i-- > 0;) {
+    for (int i = all.size(); i-- > 0 && !tool::patience::is_over();) {
         node& child = *all[i];
         if (!child.is_attached()) continue;
         if (child.parent() == this && child.index() < position) --position;
@@ -208,8 +208,9 @@ void element::insert_children_at(int position, tool::slice<tool::handle<node>> n
         if (all[i]->index_ == -1)
             all[i]->index_ = taken;
         else
-            all.remove(i);
+            all[i] = nullptr;
     }
+    all.remove_if([](const tool::handle<node>& child) { return !child; });
     position = std::clamp(position, 0, child_count());
     place_children(position, all, v);
     if (!all.is_empty()) children_changed(v, content_added, position);
