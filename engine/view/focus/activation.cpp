@@ -36,6 +36,7 @@ void view_focus::release() {
     const tool::handle<element> now = now_.lock();
     if (is_active_ || !now || !now->stored_state().has(element_state::focus)) return;
     tell_window(focus_code::out, last());
+    is_by_keys_ = now->stored_state().has(element_state::tab_focus);  // it comes back as it was
     view_.set_focus(nullptr, focus_cause::code);
 }
 

@@ -181,7 +181,8 @@ void view_focus::set(element* wanted, int cause, bool forced) {
     view_.use_input_method(wants_method);
 }
 
-void view_focus::note_press(const element& in) {
+void view_focus::note_press(const element& in, bool is_key) {
+    is_by_keys_ = is_key;
     pressed_ = in.get_document();
     pressed_at_ = tool::async::clock_ms();
 }
@@ -191,6 +192,11 @@ bool view_focus::was_just_pressed(const document& page) const {
     constexpr int while_it_counts_ms = 5'000;
     const document* there = pressed_.get();
     return there && is_or_holds(page, there) && tool::async::clock_ms() - pressed_at_ < while_it_counts_ms;
+}
+
+bool view_focus::shows_place(int cause) const {
+    const bool is_by_tab = cause == focus_cause::next_key || cause == focus_cause::previous_key;
+    return is_by_tab || (is_by_keys_ && cause != focus_cause::mouse);
 }
 
 void view_focus::give_back(element& e) {

@@ -20,7 +20,7 @@ public:
     // Where people are. While the focus moves, that is where it goes, whatever those say whom it leaves.
     element* coming() const { return is_moving_ ? next_.get() : now_.get(); }
     // They have just pressed a key or the mouse in this page, or in one that it frames.
-    void note_press(const element& in);
+    void note_press(const element& in, bool is_key);
     bool was_just_pressed(const document&) const;
 
     // The nearest element around the wanted one that takes the focus gets it. Handlers may refuse, or name another;
@@ -38,6 +38,8 @@ public:
     void on_activate(bool active);
     bool is_active() const { return is_active_; }
     bool takes_text() const { return takes_text_; }
+    // Who works by keys sees where they are, also when a script has taken them there.
+    bool shows_place(int cause) const;
     void element_leaving(element&);
     // An element that was hidden or disabled, or isn't a control any more, has no use for the keys: soon, the nearest
     // one around it gets them.
@@ -67,6 +69,7 @@ private:
     tool::weak_handle<document> pressed_;
     int64_t pressed_at_ = 0;
     bool takes_text_ = false, is_active_ = false, is_leaving_ = false, is_moving_ = false;
+    bool is_by_keys_ = false;  // what people do
 };
 
 }  // namespace html

@@ -6,6 +6,7 @@
 #include "style/length_resolution.h"
 #include "view/events/behavior.h"
 #include "view/events/delivery.h"
+#include "view/focus/focus.h"
 #include "view/input/edit_commands.h"
 #include "view/input/mouse_buttons.h"
 #include "view/popups/popups.h"
@@ -107,8 +108,7 @@ bool handle_focus(view& v, element& e, event_focus& f) {
             case focus_code::out: e.clear_state(&v, element_state::owns_focus); break;
             case focus_code::in: e.set_state(&v, element_state::owns_focus); break;
             case focus_code::got:
-                if (has_focus)
-                    e.set_focus_state(v, f.cause == focus_cause::next_key || f.cause == focus_cause::previous_key);
+                if (has_focus) e.set_focus_state(v, v.focus().shows_place(f.cause));
                 break;
             case focus_code::lost:
                 if (has_focus) e.clear_focus_state(v);

@@ -61,7 +61,7 @@ bool keyboard_input::take(int command, int key, unsigned modifiers, int platform
     if (!focus) focus = page;
     element* target = view_.get_enabled_event_target(find_target(focus.get()));
     event_key e(target ? target : focus.get(), command, key, modifiers);
-    if (command == event_key::down && key != key::escape) view_.focus().note_press(*e.target);
+    if (command == event_key::down && key != key::escape) view_.focus().note_press(*e.target, true);
     e.platform_key_code = platform_key;
     e.character_of_key = character;
     if (first_listener && first_listener(e)) return true;

@@ -183,7 +183,7 @@ bool mouse_input::deliver_press(event_mouse& e, element* to) {
     const in_page pressed(view_, to);
     pressed_ = e.buttons == main_button ? to : nullptr;
     held_buttons_ |= e.buttons;
-    view_.focus().note_press(*to);
+    view_.focus().note_press(*to, false);
     count_press(to, e.buttons);
     pressed_at_ = position_;
     may_drag_ = true;
@@ -204,7 +204,7 @@ bool mouse_input::deliver_release(event_mouse& e) {
     held_buttons_ &= ~e.buttons;
     released_at_ = position_;
     const tool::handle<element> pressed = std::exchange(pressed_, {}).lock();
-    if (pressed) view_.focus().note_press(*pressed);
+    if (pressed) view_.focus().note_press(*pressed, false);
     const bool is_handled = view_.dispatch_event(e);
     // Whoever holds both the place of the press and that of the release is clicked.
     const tool::handle<element> released = hover_.lock();

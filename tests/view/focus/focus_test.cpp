@@ -82,6 +82,32 @@ TEST(Focus, TellsThoseThatItLeavesAndEnters) {
     EXPECT_EQ(v.focus_element(), &b);
 }
 
+// By its ring. A script takes them from "a" to "b".
+TEST(Focus, IsSeenByWhoWorksByKeys) {
+    const struct {
+        const char* way;
+        std::function<void(tests::input_page&)> to_a;
+        bool is_seen;
+    } rows[] = {
+        {"tab", [](auto& page) { page.key(key::tab); }, true},
+        {"mouse", [](auto& page) { page.click({5, 5}); }, false},
+        {"mouse, then a key", [](auto& page) { page.click({5, 5}), page.key('N'); }, true},
+        {"tab, then the mouse", [](auto& page) { page.key(key::tab), page.click({5, 5}); }, false},
+    };
+    for (const auto& row : rows) {
+        tests::input_page page("<p id=a tabindex=0 style='margin:0'>a</p><p id=b tabindex=0>b</p>");
+        view& v = *page.view;
+        v.on_activate(true);
+        v.set_focus(nullptr);
+        row.to_a(page);
+        v.set_focus(page.find(u"#b"), focus_cause::code);
+        EXPECT_EQ(page.find(u"#b")->has_state(element_state::tab_focus), row.is_seen) << row.way;
+        page.key('N');
+        for (const bool is_active : {false, true}) v.on_activate(is_active), v.update();
+        EXPECT_EQ(page.find(u"#b")->has_state(element_state::tab_focus), row.is_seen) << row.way << ", in another window";
+    }
+}
+
 TEST(Focus, LeavesWhatHasNoUseForIt) {
     const char* changes[] = {"display:none", "visibility:hidden"};
     for (const char* change : changes) {
