@@ -159,6 +159,25 @@ TEST(DateFields, DropACalendarDown) {
     EXPECT_TRUE(page.view->popups().shown().is_empty());
 }
 
+TEST(DateFields, KeepWhatIsNoDateWhenTheirCalendarIsLeft) {
+    const struct {
+        const char16_t* typed;
+        const char* caption;
+    } rows[] = {{u"02312027", "02/31/2027"}, {u"02", "02/  /    "}};
+    for (const auto& row : rows) {
+        date_page page("<input id=d type=date lang=en-US value=2024-05-10>");
+        page.find(u"#d")->set_value(page.view.get(), {});
+        page.click(u"#d .date-month");
+        page.write(row.typed);
+        page.notices_heard();
+        for (const char* keys : {"Enter Escape", "Enter PageDown Right Escape"}) {
+            page.press(keys);
+            EXPECT_EQ(page.caption(u"#d"), row.caption) << keys;
+            EXPECT_EQ(page.notices_heard(), "") << keys;
+        }
+    }
+}
+
 TEST(TimeFields, CarryOnAndWriteAsTheirLanguage) {
     const struct {
         const char *attributes, *keys, *caption;

@@ -169,7 +169,7 @@ bool date_ctl::is_open() const { return popup_ && popup_->stored_state().has(ele
 
 void date_ctl::open_calendar(view& v, element& e) {
     if (is_open() || e.is_disabled()) return;
-    date_before_ = date_;
+    before_opening_ = get_groups(v);
     if (!popup_ || popup_->parent() != &e) {
         popup_ = &add_part(v, e, tag::popup);
         element& made = add_part(v, *popup_, tag::widget);
@@ -190,6 +190,11 @@ bool date_ctl::a11y_focus_item(view&, element&, tool::handle<element>& item) {
 
 void date_ctl::close_calendar(view& v) {
     if (is_open()) v.popups().close(*popup_);
+}
+
+void date_ctl::take_back(view& v, element& e) {
+    set_groups(v, before_opening_);
+    read(v, e);
 }
 
 bool date_ctl::handle_behavior_event(view& v, element& e, event_behavior& what) {
@@ -231,7 +236,7 @@ bool date_ctl::handle_key(view& v, element& e, event_key& k) {
         if (shown && any_behavior(shown->behaviors(), [&](ctl& c) { return c.handle_key(v, *shown, k); })) return true;
         const bool is_escape = k.key_code == key::escape;
         if (!is_enter && !is_escape && k.key_code != key::tab) return false;
-        if (is_escape) take(v, e, date_before_, by_keyboard);
+        if (is_escape) take_back(v, e);
         if (is_enter) take_from_calendar(v, e, by_keyboard);
         close_calendar(v);
         return k.key_code != key::tab;

@@ -39,10 +39,12 @@ private:
     bool is_open() const;
     void open_calendar(view&, element&);
     void close_calendar(view&);
+    void take_back(view&, element&);  // what was chosen since it opened
 
     tool::locale::order order_ = tool::locale::order::day_month_year;
     tool::ustring separator_;
-    date_parts date_, told_, date_before_;  // told: that the page knows; before: when the calendar opened
+    date_parts date_, told_;      // told: that the page knows
+    tool::value before_opening_;  // the groups, also if they are no date
     tool::handle<element> popup_;
     std::optional<int64_t> closed_at_;
     int reason_ = 0;  // of what was last done in the calendar
