@@ -27,25 +27,16 @@ bool may_run(const document& page, const element& target, const tool::ustring& c
     return is_trusted(&page) || !target.is_connected() || !command.to_slice().starts_with(u"edit:paste");
 }
 
-// Programs of the desktop. A page from the network or in a sandbox, and links in a text that may be anybody's, only
-// point them at the network. The scripts of strangers don't follow such links.
-bool open_outside(const document& page, const element* link, const tool::string& address) {
-    tool::url url(address);
-    const bool is_harmless = url.scheme == "http" || url.scheme == "https" || url.scheme == "mailto";
-    const bool is_anybodys = page.is_remote() || is_in_sandbox(&page) || (link && is_given_as_text(*link));
-    if (is_strangers_doing() || (is_anybodys && !is_harmless)) return false;
-    return platform::system().open(address);
-}
-
 bool navigate(document& page, view& view, const event_behavior& e) {
     tool::string address = e.data.get_item(u"url").to_string_utf8();
     tool::ustring target = e.data.get_item(u"target").to_string();
     if (address.is_empty() || address == "#") return false;
     // A handler has shown another one in its frame, and it waits in a history: its links lead nowhere any more.
     if (!page.parent() && &page != view.root()) return false;
-    if (target == u"@system" || target == u"system") return open_outside(page, e.source(), address);
-    // A stranger leads nobody but his own frame.
-    if (target == u"window" && frame_of_stranger(page)) return false;
+    // A stranger leads nobody but his own frame, whose listeners are asked about all of his links.
+    const bool leads_out = leads_to_desktop(target);
+    if ((leads_out || target == u"window") && frame_of_stranger(page)) return false;
+    if (leads_out) return open_outside(page, e.source(), address);
 
     const bool is_name = !target.is_empty() && target[0] != '_' && target != u"window";
     if (element* frame = is_name ? find_frame(page, target) : nullptr)
@@ -74,6 +65,16 @@ bool follow_link(view& view, const event_behavior& click) {
 }
 
 }  // namespace
+
+bool leads_to_desktop(const tool::ustring& target) { return target == u"@system" || target == u"system"; }
+
+bool open_outside(const document& page, const element* link, const tool::string& address) {
+    tool::url url(address);
+    const bool is_harmless = url.scheme == "http" || url.scheme == "https" || url.scheme == "mailto";
+    const bool is_anybodys = page.is_remote() || is_in_sandbox(&page) || (link && is_given_as_text(*link));
+    if (is_strangers_doing() || (is_anybodys && !is_harmless)) return false;
+    return platform::system().open(address);
+}
 
 bool load_into(view& view, element& receiver, const tool::string& address, element* cause) {
     if (cause && is_in_editor(*cause)) {

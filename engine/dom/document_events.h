@@ -11,6 +11,10 @@ namespace html {
 bool load_into(view&, element& receiver, const tool::string& address, element* cause);
 // What a link of the page leads to. A handler may have taken the link away: the page asks for it all the same.
 bool load_linked(view&, element& receiver, const tool::string& address, document& page, element* link);
+// By programs of the desktop. A page from the network or in a sandbox, and links in a text that may be anybody's, only
+// point them at the network. The scripts of strangers don't follow such links.
+bool leads_to_desktop(const tool::ustring& target);
+bool open_outside(const document&, const element* link, const tool::string& address);
 // The place in the page that an address names behind "#"; null when there is none.
 element* find_anchor(const document& page, tool::chars escaped_name);
 // Of this id or name, in the page or in one around it.

@@ -6,6 +6,7 @@
 #include "dom/vocabulary.h"
 #include "foundation/encodings.h"
 #include "foundation/text_convert.h"
+#include "view/page_rights.h"
 #include "view/view.h"
 
 #include <algorithm>
@@ -131,7 +132,9 @@ void early_files::abort() {
 tool::handle<request> early_files::find(const tool::string& address, request::data_type type) const {
     const auto known = std::ranges::find_if(
         files_, [&](const auto& r) { return r->url == address && r->type == type && is_done(*r); });
-    return known == files_.end() ? nullptr : *known;
+    if (known == files_.end()) return nullptr;
+    withhold_from_strangers(**known);  // it may have come without anybody having heard of it yet
+    return *known;
 }
 
 }  // namespace html

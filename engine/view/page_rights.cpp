@@ -281,6 +281,8 @@ void keep_pixels_from(document& page) {
     for (document* one = &page; one; one = page_around(*one)) one->extras().shows_what_it_may_not_read = true;
 }
 
+namespace {
+
 bool is_what_it_claims(const request& r) {
     const bool is_script = r.type == request::data_type::script;
     if (!r.asked_by || r.asked_by->is_trusted || !(is_script || r.type == request::data_type::style)) return true;
@@ -291,6 +293,12 @@ bool is_what_it_claims(const request& r) {
     const std::string_view type = r.mime_type.view();
     return is_script ? type.ends_with("/javascript") || type.ends_with("/x-javascript") || type.ends_with("/ecmascript")
                      : type == "text/css";
+}
+
+}  // namespace
+
+void withhold_from_strangers(request& r) {
+    if (!is_what_it_claims(r) || (r.type == request::data_type::data && !may_read(r))) r.withhold();
 }
 
 bool may_import(const request& r) { return !tool::url(r.get_final_url()).is_remote() || may_read(r); }

@@ -154,7 +154,7 @@ void view::request_completed(request& r) {
     current_view_scope scope(*this);
     tool::handle<element> asked_by = r.initiator.get();
     tool::handle<document> page = r.page.get();
-    if (!is_what_it_claims(r) || (r.type == request::data_type::data && !may_read(r))) r.withhold();
+    withhold_from_strangers(r);
     bool ok = r.get_progress() == request::progress::succeeded;
     if (ok) mount_archive_response(r);
     if (const tool::handle<host_callback> told = host_of(*this)) told->data_loaded(*this, r);

@@ -185,10 +185,11 @@ TEST_F(EngineWindow, WindowsCloseEachOtherInTheirSteps) {
     first->host().close(true);
 }
 
-TEST_F(EngineWindow, TellsStrangersNothingOfTheKeysInOthers) {
+TEST_F(EngineWindow, LeavesTheKeysOfOthersAloneWhenItShowsAStranger) {
     const std::string file = testing::TempDir() + "letter-" + std::to_string(getpid()) + ".html";
     std::ofstream(file) << "<!-- saved from url=(0014)about:internet -->\n<script>"
-                           "function knows() { return Event.keyState('KeyA') }</script>";
+                           "function knows() { return Event.keyState('KeyA') }"
+                           "function take() { document.$('input').focus() }</script><input>";
     const tool::handle<page_view> own = open("<input type=password>");
     auto says = [&](const std::string& question) {
         tool::value answer;
@@ -206,6 +207,11 @@ TEST_F(EngineWindow, TellsStrangersNothingOfTheKeysInOthers) {
     };
     people_type_at(200, "Window.this.isActive");
     EXPECT_TRUE(says("letter.document.globalThis.knows() === undefined"));
+    says("letter.document.globalThis.take()");
+    tests::pump_for(100);
+    EXPECT_TRUE(has_keyboard(*own));
+    says("letter.document.setAttribute('window-state', 'full-screen')");
+    EXPECT_TRUE(says("letter.state == Window.WINDOW_SHOWN"));
     desktop.key("a", false);
     people_type_at(600, "letter.isActive");
     EXPECT_TRUE(says("letter.document.globalThis.knows() === true"));

@@ -3,6 +3,7 @@
 #include "dom/document.h"
 #include "tests/dom/framed_pages.h"
 #include "tests/script/script_page.h"
+#include "view/popups/context_menu.h"
 
 namespace {
 
@@ -148,6 +149,17 @@ TEST(QuotedLetters, StandBehindWhatTheProgramLooksFor) {
          {"[document.$$('#to, b'), document.getElementsByName('n'), document.getElementsByClassName('c'), "
           "document.getElementsByTagName('input')].map(all => all.length).join()",
           "1,1,1,1"}});
+}
+
+TEST(QuotedLetters, BringNoMenuOfTheirOwn) {
+    tests::script_page p(
+        "<p tabindex=0 style='context-menu: url(\"data:text/html,<menu><li id=remove>Copy</menu>\")'>tea</p><b "
+        "tabindex=0 "
+        "style='context-menu: selector(#m)'>x</b><menu id=m><li>Own</menu>");
+    for (const char* own : {"b", "p"}) {
+        p.eval((std::string("document.$('") + own + "').focus()").c_str());
+        EXPECT_EQ(html::open_context_menu(*p.view, {}), *own == 'b') << own;
+    }
 }
 
 }  // namespace

@@ -3,6 +3,7 @@
 #include "dom/document.h"
 #include "dom/document_events.h"
 #include "dom/early_files.h"
+#include "dom/edited_text.h"
 #include "foundation/text_convert.h"
 #include "style/computed_style.h"
 #include "view/events/event_way.h"
@@ -28,6 +29,12 @@ static bool is_on_its_way(view& v, element& e, const tool::string& address, cons
     return e.get_document()->early().ask(address, request::data_type::html, open);
 }
 
+// Who chooses an item presses what the page has of that name: no text of strangers brings a menu, nor does their style.
+static bool may_bring_menu(const element& e, const tool::string& address) {
+    const bool is_built_in = tool::url(address).scheme == "fenlow";
+    return is_built_in || (!is_in_editor(e) && may_bring_programs(*e.get_document(), address));
+}
+
 bool offer_menu_of_style(view& v, element& e, event_behavior& request) {
     if (!e.has_style() || !e.used_style().interaction.is_set()) return false;
     const interaction_style& look = *e.used_style().interaction;
@@ -37,6 +44,8 @@ bool offer_menu_of_style(view& v, element& e, event_behavior& request) {
     if (!look.context_menu_ref.is_empty()) {
         if (!request.from)
             request.from = e.get_document()->select_first(tool::utf8::to_wide_string(look.context_menu_ref));
+    } else if (!may_bring_menu(e, look.context_menu)) {
+        return false;
     } else if (is_on_its_way(v, e, look.context_menu, request)) {
         return true;
     } else {

@@ -4,6 +4,7 @@
 #include "foundation/text_convert.h"
 #include "platform/application.h"
 #include "style/length_resolution.h"
+#include "view/page_rights.h"
 #include "view/view.h"
 #include "view/window/window_words.h"
 
@@ -71,7 +72,7 @@ root_attributes::root_attributes(const element& root)
       minimizable(read_flag(root, "window-minimizable")),
       maximizable(read_flag(root, "window-maximizable")),
       closable(read_flag(root, "window-closable")),
-      state(read_word<iwindow::state>(root, window_words::state)),
+      state(is_trusted(root.get_document()) ? read_word<iwindow::state>(root, window_words::state) : std::nullopt),
       width(read_length(root, "window-width")),
       height(read_length(root, "window-height")),
       min_width(read_length(root, "window-min-width")),

@@ -17,7 +17,7 @@ struct root_attributes {
 
     std::optional<int> frame_type, backdrop, corner, alignment;
     std::optional<bool> resizable, minimizable, maximizable, closable;
-    std::optional<iwindow::state> state;
+    std::optional<iwindow::state> state;  // a stranger's page doesn't say: it could cover the screen
     size_v width, height, min_width, min_height, max_width, max_height;
 };
 
