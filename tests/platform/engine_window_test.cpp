@@ -174,6 +174,29 @@ TEST_F(EngineWindow, RestsWhileOthersHideIt) {
     view->host().close(true);
 }
 
+TEST_F(EngineWindow, ShowsWhatOthersHaveCoveredBetweenTwoChanges) {
+    constexpr unsigned white = 0xFFFFFF, yellow = 0xFFFF00, blue = 0x0000FF;
+    const tool::handle<page_view> view =
+        open("<style>p { margin: 0 0 160px; height: 20px }</style><body style='margin: 0'><p></p><p></p>");
+    ASSERT_TRUE(run_until([&] { return color_at(150, 200) == white; }));
+    XSetWindowAttributes above{};
+    above.override_redirect = true;
+    above.background_pixel = blue;
+    const Window other =
+        XCreateWindow(desktop.user(), DefaultRootWindow(desktop.user()), 120, 140, 80, 120, 0, CopyFromParent,
+                      InputOutput, nullptr, CWOverrideRedirect | CWBackPixel, &above);
+    XMapRaised(desktop.user(), other);
+    XFlush(desktop.user());
+    ASSERT_TRUE(run_until([&] { return color_at(150, 200) == blue; }));
+    tests::pump_for(100);  // the window has been shown
+    XUnmapWindow(desktop.user(), other);
+    XSync(desktop.user(), false);
+    for (const tool::handle<html::element>& p : view->root()->select_all(u"p"))
+        p->set_attribute(html::attr::style, u"background: yellow", view.get());
+    EXPECT_TRUE(run_until([&] { return color_at(110, 290) == yellow && color_at(150, 200) == white; }));
+    view->host().close(true);
+}
+
 // A window that closes in the step of another one has no view any more.
 TEST_F(EngineWindow, WindowsCloseEachOtherInTheirSteps) {
     const tool::handle<page_view> first = open("<body>first");

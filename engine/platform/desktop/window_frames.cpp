@@ -9,16 +9,18 @@ window_frames::window_frames(wing::window& w)
     : window_(w), device_(new xskia::drawing_device(*this, create_presenter(w))) {}
 
 void window_frames::invalidate(gool::rect area) {
-    if (area.is_empty()) area = gool::rect::at({}, client_size());
+    const gool::rect all = gool::rect::at({}, client_size());
+    if (area.is_empty()) area = all;
     stale_.add(area);
-    if (!is_painting_) window_.invalidate(area);
+    if (!is_painting_ && !area.intersect(all).is_empty()) window_.request_refresh();
 }
 
 bool window_frames::paint(gool::rect uncovered, const paint_function& draw) {
     if (is_painting_) return false;
-    // What nobody has changed was only covered by another window.
-    const bool is_uncovered = stale_.bounds().unite(uncovered) != stale_.bounds();
-    if (is_uncovered && !device_->show_again(uncovered)) stale_.add(gool::rect::at({}, client_size()));
+    // What nobody has changed was only covered by another window. It may lie between two changes.
+    const auto holds_it = [&](const gool::rect& part) { return part.unite(uncovered) == part; };
+    const bool is_drawn = uncovered.is_empty() || std::ranges::any_of(stale_, holds_it);
+    if (!is_drawn && !device_->show_again(uncovered)) stale_.add(gool::rect::at({}, client_size()));
     if (stale_.is_empty()) return true;
     const tool::auto_state painting(is_painting_, true);
     const tool::handle<html::late_photos> photos = photos_;

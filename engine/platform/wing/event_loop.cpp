@@ -43,8 +43,7 @@ public:
         auto add = [&soonest](int64_t ms) { soonest = int(soonest < 0 ? ms : std::min<int64_t>(soonest, ms)); };
         for (const tool::handle<window>& w : all_windows()) {
             if (w->close_requested_ || w->update_requested_) add(0);
-            if (w->is_seen() && !w->damage_.is_empty())
-                add(std::max<int64_t>(0, w->next_refresh_ - tool::async::clock_ms()));
+            if (w->is_seen() && w->wants_refresh_) add(std::max<int64_t>(0, w->next_refresh_ - tool::async::clock_ms()));
         }
         return soonest;
     }

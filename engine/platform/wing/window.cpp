@@ -222,10 +222,14 @@ void window::request_close(int reason) {
 void window::invalidate(gool::rect area) {
     const gool::rect all = gool::rect::at({}, size());
     damage_ = damage_.unite(area.is_empty() ? all : area.intersect(all));
+    if (!damage_.is_empty()) request_refresh();
 }
 
+void window::request_refresh() { wants_refresh_ = true; }
+
 void window::update_now() {
-    if (damage_.is_empty() || !is_seen() || !controller_) return;
+    if (!wants_refresh_ || !is_seen() || !controller_) return;
+    wants_refresh_ = false;
     tool::handle<window> keep(this);
     const gool::rect area = std::exchange(damage_, {});
     window_event e{

@@ -83,7 +83,8 @@ public:
     bool should_close() const { return should_close_; }
 
     // ---- Painting: a refresh event follows in the next pump, after input and updates.
-    void invalidate(gool::rect area = {});  // all, when it is empty
+    void invalidate(gool::rect area = {});  // all, when it is empty: the screen has lost it
+    void request_refresh();                 // whoever paints knows what has changed
     void update_now();                      // without waiting for the pump
     // An update event follows in the next pump: one, however often it was asked for. From any thread.
     void request_update();
@@ -162,6 +163,7 @@ private:
     std::atomic<bool> update_requested_ = false;
     std::optional<int> close_requested_;
     gool::rect damage_;
+    bool wants_refresh_ = false;
     int64_t next_refresh_ = 0;  // no earlier than at this time of async::clock_ms
 };
 
