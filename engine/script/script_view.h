@@ -33,6 +33,7 @@ public:
     // ---- The window as scripts know it: script/window/
     hvalue window_object;              // its Window; none until somebody asks for it
     hvalue parameters;                 // with which a script has opened it
+    tool::string address_opened;       // the page that they are for
     hvalue first_content;              // a virtual node, of which its first page is made
     hvalue close_result;               // with which a script has closed it
     std::optional<bool> scales_sizes;  // by the resolution, where the host decides it for this window alone

@@ -2,6 +2,7 @@
 #include "dom/document.h"
 #include "graphics/image_codec.h"
 #include "script/host_calls.h"
+#include "tests/net/served_pages.h"
 #include "tests/platform/page_windows.h"
 #include "view/scrolling/scroll_context.h"
 
@@ -212,6 +213,7 @@ TEST_F(EngineWindow, LeavesTheKeysOfOthersAloneWhenItShowsAStranger) {
     const std::string file = testing::TempDir() + "letter-" + std::to_string(getpid()) + ".html";
     std::ofstream(file) << "<!-- saved from url=(0014)about:internet -->\n<script>"
                            "function knows() { return Event.keyState('KeyA') }"
+                           "document.on('closerequest', e => e.preventDefault());"
                            "function take() { document.$('input').focus() }</script><input>";
     const tool::handle<page_view> own = open("<input type=password>");
     auto says = [&](const std::string& question) {
@@ -239,6 +241,26 @@ TEST_F(EngineWindow, LeavesTheKeysOfOthersAloneWhenItShowsAStranger) {
     people_type_at(600, "letter.isActive");
     EXPECT_TRUE(says("letter.document.globalThis.knows() === true"));
     desktop.key("a", false);
+    EXPECT_TRUE(own->host().close(false)) << "nor can they keep it open";
+}
+
+TEST_F(EngineWindow, KeepsTheParametersOfItsPageFromServers) {
+    tests::server other([](const std::string&) {
+        return tests::answer("<b></b><script>document.$('b').textContent = String(Window.this.parameters)</script>",
+                             "Content-Type: text/html\r\n");
+    });
+    const tool::handle<page_view> own =
+        open("<script>const opened = new Window({html: '<p>', parameters: {n: 1}})</script>");
+    auto answers = [&](const std::string& question, const std::string& wanted) {
+        return run_until([&] {
+            tool::value answer;
+            qjs::eval_text(*own->root(), question.c_str(), &answer);
+            return answer.to_string_utf8().view() == wanted;
+        });
+    };
+    EXPECT_TRUE(answers("String(opened.parameters.n)", "1"));
+    EXPECT_TRUE(answers("opened.load('" + other.address("/") + "'), '1'", "1"));
+    EXPECT_TRUE(answers("opened.document.$('b')?.textContent", "null"));
     own->host().close(true);
 }
 

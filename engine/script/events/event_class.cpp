@@ -74,7 +74,11 @@ void set_reason(event_proxy& e, int reason) {
 }
 
 // Libraries take an answer for "don't go on".
-void prevent_default(event_proxy& e) { e.current().code_word |= event::default_prevented; }
+// Strangers keep no window open.
+void prevent_default(event_proxy& e) {
+    const bool closes = as<event_behavior>(e) && e.current().code() == html::behavior_code::document_close_request;
+    if (!closes || !html::is_strangers_doing()) e.current().code_word |= event::default_prevented;
+}
 void stop(event_proxy& e) { e.current().code_word |= event::handled; }
 
 // ---- Keys and buttons

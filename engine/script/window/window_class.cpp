@@ -1,5 +1,6 @@
 // The class Window: how windows are found, closed, and given another page.
 #include "dom/document.h"
+#include "net/request.h"
 #include "script/asset_class.h"
 #include "script/components/component_updates.h"
 #include "script/document_context.h"
@@ -58,11 +59,14 @@ bool update(const xcontext& c, xview& v) {
     return true;
 }
 
-// A stranger gets a copy: nothing in it leads back to the page that has opened the window, unless that is one of its
-// own.
+// A stranger gets a copy, if the window was opened for his page: nothing in it leads back to the page that has done it,
+// unless that is one of its own.
 hvalue parameters(const xcontext& c, xview& v) {
     if (!v.parameters.is_defined()) return hvalue(JS_NULL);
     if (c.page().is_trusted() || parent_window(c, v)) return v.parameters;
+    const html::document* page = c.document();
+    const bool is_for_it = page && page->document_request && page->document_request->url == v.address_opened;
+    if (!is_for_it) return hvalue(JS_NULL);
     const hvalue text(JS_JSONStringify(c, v.parameters.get(), JS_UNDEFINED, JS_UNDEFINED));
     if (!JS_IsString(text.get())) return hvalue(JS_NULL);
     const tool::string json = to_string(c, text.get());

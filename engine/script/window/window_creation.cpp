@@ -71,6 +71,7 @@ wanted_window read_window(call& c, JSValueConst options, window_kind usual_kind,
 
 void open_window(xwing::view<xview>& v, wanted_window& wanted) {
     v.parameters = wanted.parameters;
+    v.address_opened = wanted.window.url;
     v.first_content = wanted.content;
     wanted.window.markup = {reinterpret_cast<const tool::byte*>(wanted.markup.c_str()), size_t(wanted.markup.length())};
     if (!v.host().open(wanted.window)) throw om::error("the window can't be opened");
