@@ -38,20 +38,18 @@ event_mouse* as_wheel(event_proxy& e) {
 bool bubbles(event_proxy& e) { return e.current().bubbles(); }
 bool cancelable(event_proxy& e) { return e.current().cancelable; }
 html::element* current_target(event_proxy& e) { return e.current().current_target.get(); }
-// Whoever clicks into a text that is edited means no element of it, for those who listen around the editor.
-html::element* target(event_proxy& e) {
+// For those who listen around an editor, what people do in its text happens to the editor: the text may be anybody's.
+html::element* named_by(event_proxy& e, html::element* named) {
     const event& now = e.current();
-    html::element* named = html::seen_by_handler(now, now.target.get());
-    const html::element* listening = now.current_target ? now.current_target.get()
-                                     : named            ? named->get_document()
-                                                        : nullptr;
-    const bool is_click = now.group() == event_group::mouse ||
-                          (now.group() == event_group::behavior && now.code() == html::behavior_code::click);
-    const html::element* part = is_click && listening ? html::find_edited_part(*named, *listening) : nullptr;
+    named = html::seen_by_handler(now, named);
+    if (!named) return nullptr;
+    const html::element* listening = now.current_target ? now.current_target.get() : named->get_document();
+    const html::element* part = listening ? html::find_edited_part(*named, *listening) : nullptr;
     return part ? part->parent() : named;
 }
-html::element* related(event_proxy& e) { return html::seen_by_handler(e.current(), e.current().related()); }
-html::element* source(event_proxy& e) { return html::seen_by_handler(e.current(), e.current().source()); }
+html::element* target(event_proxy& e) { return named_by(e, e.current().target.get()); }
+html::element* related(event_proxy& e) { return named_by(e, e.current().related()); }
+html::element* source(event_proxy& e) { return named_by(e, e.current().source()); }
 void set_source(event_proxy& e, html::element* source) {
     if (auto* behavior = as<event_behavior>(e)) behavior->from = source;
     if (auto* command = as<html::event_command>(e)) command->from = source;
