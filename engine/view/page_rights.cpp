@@ -1,6 +1,7 @@
 #include "view/page_rights.h"
 
 #include "dom/document.h"
+#include "dom/edited_text.h"
 #include "dom/given_markup.h"
 #include "dom/script_links.h"
 #include "foundation/file_names.h"
@@ -110,6 +111,12 @@ element* frame_of_stranger(const document& page) {
     element* frame = page.parent();
     const document* around = frame ? frame->get_document() : nullptr;
     return around && !may_see(page, *around) ? frame : nullptr;
+}
+
+element* seen_from(const element& asking, element* named) {
+    named = outside_of_strangers(named, asking.get_document());
+    const element* part = named ? find_edited_part(*named, asking) : nullptr;
+    return part ? part->parent() : named;
 }
 
 element* outside_of_strangers(element* e, const document* asking) {
@@ -230,8 +237,12 @@ bool has_folder_of_its_own(const document& page) {
 }
 
 // Files have no type but their name's. Packages are described by JSON, which does nothing when it runs.
-bool is_called_so(const tool::url& file, bool is_script) {
-    const tool::string extension = file.get_extension().to_lower();
+bool is_called_so(const tool::url& address, bool is_script) {
+    // What stands behind a "?" or a zero is no part of the file's name.
+    const std::string whole = address.source.c_str(), cut = whole.substr(0, whole.find_first_of("?#"));
+    const std::string file = address.is_local_file() ? local_file_at(address.source).c_str() : cut;
+    const size_t dot = file.find_last_of("./");
+    const tool::string extension = tool::string(file.substr(dot == file.npos ? file.size() : dot + 1)).to_lower();
     if (!is_script) return extension == "css";
     return extension == "js" || extension == "mjs" || extension == "json";
 }

@@ -42,6 +42,8 @@ element* frame_of_stranger(const document&);
 // The element, or the outermost such frame around it, up to the page that asks: what strangers show is no part of the
 // window's own frame.
 element* outside_of_strangers(element*, const document* asking = nullptr);
+// For whoever asks in the page around it, what stands in an editor is the editor: that text may be anybody's, too.
+element* seen_from(const element& asking, element* named);
 // All pages share their fonts. Those of a page that nobody trusts are known by names that no other page uses.
 inline constexpr char16_t mark_of_own_font = 1;
 tool::ustring own_name_of_font(const document&, tool::wchars family);

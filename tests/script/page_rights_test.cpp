@@ -9,6 +9,11 @@
 #include "view/input/mouse.h"
 #include "view/popups/popups.h"
 
+#include <unistd.h>
+
+#include <filesystem>
+#include <fstream>
+
 namespace {
 
 TEST(PageRights, AreThoseOfWhoeverHasBroughtThePage) {
@@ -105,6 +110,24 @@ TEST(PageRights, LetSandboxedPagesShowWhatLiesBesideThem) {
         p.settle(50);
         EXPECT_EQ(p.eval("seen()"), row.seen) << row.way;
     }
+}
+
+// Whatever their address looks like.
+TEST(PageRights, TakeNoOtherFilesForSheets) {
+    const std::filesystem::path place = std::filesystem::temp_directory_path() / ("letters" + std::to_string(getpid()));
+    std::filesystem::create_directory(place);
+    std::ofstream(place / "8.txt") << "html { --answer: 'secret'; }";
+    std::ofstream(place / "own.css") << "html { --own: 'style'; }";
+    std::ofstream(place / "7.html")
+        << "<link rel=stylesheet href='own.css?2'><link rel=stylesheet href='8.txt'>"
+           "<link rel=stylesheet href='8.txt?.css'><link rel=stylesheet href='8.txt%00.css'><p>";
+    tests::script_page p("<iframe sandbox></iframe>");
+    p.settle(10);
+    p.eval(("document.$('iframe').frame.loadFile('file://" + place.string() + "/7.html')").c_str());
+    p.settle(50);
+    p.expect({{"var look = document.$('iframe').frame.document.style; look.variable('own') + look.variable('answer')",
+               "styleundefined"}});
+    std::filesystem::remove_all(place);
 }
 
 // What has the mark of a saved letter is a stranger's, whoever brings it in, and so is what it leads to.

@@ -75,8 +75,7 @@ element* element_at_point(const xcontext& c, element& e, float x, float y, bool 
     html::view* v = c.view();
     if (!v || !e.is_visible(*v)) return nullptr;
     v->flush_updates();
-    return html::outside_of_strangers(e.element_at_point(*v, v->dips_to_pixels(x, y), skips_disabled),
-                                      e.get_document());
+    return html::seen_from(e, e.element_at_point(*v, v->dips_to_pixels(x, y), skips_disabled));
 }
 
 constinit const auto rows =

@@ -1,6 +1,5 @@
 #include "script/events/event_class.h"
 
-#include "dom/edited_text.h"
 #include "foundation/text_convert.h"
 #include "platform/application.h"
 #include "script/dom/wrapper_cache.h"
@@ -42,10 +41,10 @@ html::element* current_target(event_proxy& e) { return e.current().current_targe
 html::element* named_by(event_proxy& e, html::element* named) {
     const event& now = e.current();
     named = html::seen_by_handler(now, named);
-    if (!named) return nullptr;
-    const html::element* listening = now.current_target ? now.current_target.get() : named->get_document();
-    const html::element* part = listening ? html::find_edited_part(*named, *listening) : nullptr;
-    return part ? part->parent() : named;
+    const html::element* listening = now.current_target ? now.current_target.get()
+                                     : named            ? named->get_document()
+                                                        : nullptr;
+    return listening ? html::seen_from(*listening, named) : named;
 }
 html::element* target(event_proxy& e) { return named_by(e, e.current().target.get()); }
 html::element* related(event_proxy& e) { return named_by(e, e.current().related()); }

@@ -13,6 +13,7 @@
 #include "view/input/key_codes.h"
 #include "view/input/keyboard.h"
 #include "view/input/mouse.h"
+#include "view/page_rights.h"
 
 namespace qjs {
 
@@ -96,7 +97,10 @@ tool::value call_behavior(xview& v, tool::ustring name, rest<tool::value> argume
 
 // ---- The keyboard
 
-element* focus(xview& v) { return v.focus_element(); }
+// A letter has the focus within its frame.
+element* in_page_of(const xcontext& c, element* e) { return c.document() ? html::seen_from(*c.document(), e) : e; }
+
+element* focus(const xcontext& c, xview& v) { return in_page_of(c, v.focus_element()); }
 void set_focus(xview& v, std::optional<element*> e) { v.set_focus(e.value_or(nullptr)); }
 
 element* focusable(xview& v, tool::string command, std::optional<element*> from) {
@@ -180,7 +184,9 @@ std::optional<std::string_view> drag(call& c, xview& v, JSValueConst data, tool:
     return effects == drag_effect::move ? "move" : "copy";
 }
 
-element* element_at(const xcontext& c, int x, int y) { return c.view() ? c.view()->hit_test({x, y}) : nullptr; }
+element* element_at(const xcontext& c, int x, int y) {
+    return c.view() ? in_page_of(c, c.view()->hit_test({x, y})) : nullptr;
+}
 
 constexpr uint8_t shown = JS_PROP_CONFIGURABLE | JS_PROP_ENUMERABLE;
 
