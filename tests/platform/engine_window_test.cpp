@@ -102,8 +102,15 @@ TEST_F(EngineWindow, TheLoopEndsWithTheMainWindowAndTakesOthersAlong) {
 
 // A program saves its work after the loop.
 TEST_F(EngineWindow, TheLoopEndsWhenTheDisplayIsLost) {
-    const tool::handle<page_view> view = open("<body style='background: red'>");
-    ASSERT_TRUE(run_until([&] { return color_at(250, 250) == 0xFF0000 && has_keyboard(*view); }));
+    const tool::handle<page_view> view = open(
+        "<body style='background: red'><script>new Window({html: '<p>', x: 600, y: 100, width: 200, height: 100})"
+        "</script>");
+    auto is_shown = [&] {
+        const auto all = xwing::application::instance().open_windows();
+        const bool is_typed_in = std::ranges::any_of(all, [&](const auto& w) { return has_keyboard(w->view()); });
+        return all.size() == 2 && is_typed_in && color_at(250, 250) == 0xFF0000;
+    };
+    ASSERT_TRUE(run_until(is_shown));
     XKillClient(desktop.user(), view->host().window()->native());
     // Libraries of X11 don't survive a loss in the middle of their first questions, which the loop may ask now.
     XSync(desktop.user(), false);
@@ -183,9 +190,8 @@ TEST_F(EngineWindow, ShowsWhatOthersHaveCoveredBetweenTwoChanges) {
     XSetWindowAttributes above{};
     above.override_redirect = true;
     above.background_pixel = blue;
-    const Window other =
-        XCreateWindow(desktop.user(), DefaultRootWindow(desktop.user()), 120, 140, 80, 120, 0, CopyFromParent,
-                      InputOutput, nullptr, CWOverrideRedirect | CWBackPixel, &above);
+    const Window other = XCreateWindow(desktop.user(), DefaultRootWindow(desktop.user()), 120, 140, 80, 120, 0,
+                                       CopyFromParent, InputOutput, nullptr, CWOverrideRedirect | CWBackPixel, &above);
     XMapRaised(desktop.user(), other);
     XFlush(desktop.user());
     ASSERT_TRUE(run_until([&] { return color_at(150, 200) == blue; }));

@@ -275,8 +275,8 @@ void platform::pump() {
     drags.check_answer(now);
     follow_focus();
     focus.check_answer(now);
-    for (window* w : std::vector(windows)) {
-        tool::handle<window> keep(w);
+    for (const tool::handle<window>& w : std::vector<tool::handle<window>>(windows.begin(), windows.end())) {
+        if (std::ranges::find(windows, w.get()) == windows.end()) continue;  // another one has taken it along
         if (server->is_lost) {
             wing::handle_native_event(*w, wing::native::destroyed{});
             continue;
