@@ -5,6 +5,8 @@
 #include "platform/x11/ibus.h"
 #include "platform/x11/input_source.h"
 
+#include <algorithm>
+
 namespace x11 {
 
 platform::platform(std::unique_ptr<connection> c)
