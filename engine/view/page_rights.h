@@ -90,7 +90,7 @@ bool may_read(const request&);
 // Scripts and sheets are read by running and applying them: strangers get those of others only where these say that
 // they are some. What they may not read has no data from then on.
 void withhold_from_strangers(request&);
-// and import modules only where they may read them.
+// Strangers import modules only where they may read them.
 bool may_import(const request&);
 // The cookies of that server, whose user they name: strangers ask in their own name, but at their own server.
 bool may_carry_cookies(const request&, const tool::string& address);
