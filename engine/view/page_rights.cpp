@@ -74,6 +74,12 @@ page_origin origin_of(const document& page) {
     return {is_remote ? page.url().compose_origin() : tool::string(), !is_remote};
 }
 
+// For servers, also its own, a page in a sandbox comes from nowhere: theirs may be what somebody has sent to the user.
+static tool::string server_that_asks(const document& page) {
+    const tool::string server = origin_of(page).server;
+    return !server.is_empty() && is_in_sandbox(&page) ? tool::string("null") : server;
+}
+
 bool is_trusted(const document* page) { return !page || (origin_of(*page).is_trusted && !is_in_sandbox(page)); }
 
 bool may_use(const document* page, unsigned features) {
@@ -187,11 +193,11 @@ std::optional<page_origin> find_asker(const request& r) {
     for (const element* e : {r.cause.get(), is_given_sheet ? nullptr : r.initiator.get()}) {
         const document* page = e ? e->get_document() : nullptr;
         const bool is_known = found && (!found->is_trusted || !found->server.is_empty());
-        if (page && !is_known) found = {origin_of(*page).server, is_trusted(page) && !is_anybodys_link(*e, r)};
+        if (page && !is_known) found = {server_that_asks(*page), is_trusted(page) && !is_anybodys_link(*e, r)};
     }
     // It is nobody's, as it seems, and yet no host's.
     if (const auto stranger = acting_stranger(); stranger && !found)
-        found = {*stranger ? origin_of(**stranger).server : tool::string(), false};
+        found = {*stranger ? server_that_asks(**stranger) : tool::string(), false};
     return found;
 }
 
@@ -274,7 +280,7 @@ bool may_load(const request& r) {
 }
 
 tool::string origin_name(const document& page) {
-    const tool::string server = origin_of(page).server;
+    const tool::string server = server_that_asks(page);
     return server.is_empty() ? tool::string("null") : server;
 }
 

@@ -445,19 +445,23 @@ TEST(PageRights, ArentThoseOfAnAddressThatAnArchiveHas) {
     p.expect({{got, "refused"}, {"document.$('iframe').frame.document.globalThis.bound", "30000"}});
 }
 
-// The program does, and shows a letter beside it.
+// The program does, and shows letters beside it: as a text, and as a page that this server keeps for its user.
 TEST(PageRights, ArentThoseOfTheServerThatTheProgramComesFrom) {
-    tests::server own([](const std::string& r) {
+    const std::string letter =
+        "<script>fetch('wages').then(r => r.text(), () => 'refused').then(t => { globalThis.got = t })</script>";
+    tests::server own([&](const std::string& r) {
         if (r.starts_with("GET /wages")) return tests::answer("wages");
-        return tests::answer(
-            "<iframe sandbox srcdoc=\"<script>fetch('wages').then(r => r.text(), () => 'refused')"
-            ".then(t => { globalThis.got = t })</script>\"></iframe>",
-            "Content-Type: text/html\r\n");
+        const std::string page = r.starts_with("GET /letter")
+                                     ? letter
+                                     : "<iframe sandbox srcdoc=\"" + letter + "\"></iframe><iframe sandbox src=letter>";
+        return tests::answer(page, "Content-Type: text/html\r\nSet-Cookie: user=ann\r\n");
     });
     tests::script_page p("", own.address("/").c_str());
-    const char* got = "String(document.$('iframe')?.frame.document?.globalThis.got)";
-    tests::update_until(*p.view, [&] { return p.view->root() && p.eval(got) != "undefined"; });
-    EXPECT_EQ(p.eval(got), "refused");
+    const char* got = "[0, 1].map(i => String(document.$$('iframe')[i]?.frame.document?.globalThis.got)).join()";
+    tests::update_until(*p.view, [&] { return p.view->root() && p.eval(got).find("undefined") == std::string::npos; });
+    EXPECT_EQ(p.eval(got), "refused,refused");
+    for (const std::string& r : own.requests())
+        EXPECT_EQ(r.find("user=ann") != r.npos, r.starts_with("GET /letter")) << r;
 }
 
 // Other servers say whom they answer, and are asked before anything comes that no form could send.
