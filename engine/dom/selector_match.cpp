@@ -91,6 +91,12 @@ bool matches_names(const element& e, const style_def& c) {
                                [&](const attribute_test& test) { return matches_attribute(e, test); });
 }
 
+// The list that a drop-down makes has a class, "list", that pages give to lists of their own: "popup.list" means it.
+bool is_named_for_others(const element& e, const style_def& c, const search& s) {
+    return e.tag == tag::popup && c.tag <= 0 && !c.attribute_tests.is_empty() && !s.is_built_in &&
+           e.stored_state().has(element_state::synthetic) && e.get_attribute(attr::role) == u"list";
+}
+
 // Among its siblings. The root has none, and is the first of all.
 bool matches_place(const element& e, const style_def& c, const search& s) {
     bool from_start = c.nth_child.is_set() || c.first_of_type;
@@ -296,6 +302,7 @@ bool matches_compound(const element& tested, const style_def& c, const search& s
         kind = 0;
     }
     if ((c.tag <= 0 && kind) || !matches_names(*e, c)) return false;  // generated boxes need their own selectors
+    if (is_named_for_others(*e, c, s)) return false;
     if ((c.has_child_of_type || c.has_children_of_type) && !matches_children(*e, c, s)) return false;
     if (!matches_place(*e, c, s)) return false;
     if (!c.lang.is_empty() && !matches_language(e->lang(), c.lang)) return false;

@@ -1,6 +1,7 @@
 // Drop-downs: what they show, when their list opens and closes, and that the page hears of each change once.
 #include "layout/used_sizes.h"
 #include "tests/controls/list_page.h"
+#include "tests/script/script_page.h"
 #include "view/popups/popups.h"
 
 #include <gtest/gtest.h>
@@ -102,6 +103,15 @@ TEST(DropDowns, MakeOnlyThePartsThatAreMissing) {
         page.press("Down");
         EXPECT_EQ(page.value(u"#d"), "Cherry") << start;
     }
+}
+
+TEST(DropDowns, LeaveThePagesOwnNamesToIt) {
+    tests::script_page p(
+        "<style>.list { max-width: 30px } select > popup.list { color: #f00 }</style><p class=list><select><option>a</select>");
+    p.eval("document.$('select').value = 'a'");
+    p.expect({{"document.$$('.list').map(e => e.tag).join()", "p"},
+              {"document.$('option').closest('.list').tag", "p"},
+              {"const list = document.$('popup.list').style; [list.maxWidth != '30px', list.color].join()", "true,#FF0000"}});
 }
 
 TEST(DropDowns, ShowWhatTheyAreGiven) {
