@@ -121,11 +121,13 @@ void compute_child_width(view& v, element& container, element& child, int given_
     compute_horizontal_insets(v, child, room);
     compute_vertical_insets(v, child, room);
 
-    flex_item width = width_spring({v, child, s, room});
+    const width_question q{v, child, s, room};
+    const flex_item width = width_spring(q);
     bool is_inline =
         (s.display == display::inline_ || s.display == display::inline_block) && !is_inline_around_blocks(child);
     if (is_inline && container.is_text_block()) {
-        child.layout().width = width.min;
+        const int room_in_line = width.flex ? q.available() : 0;  // all of it, as for a block
+        child.layout().width = std::max(width.min, std::min(room_in_line, is_set(width.max) ? width.max : INT_MAX));
         return;
     }
     int slot = is_set(given_width) ? given_width : room.width;

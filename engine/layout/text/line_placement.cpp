@@ -63,13 +63,22 @@ float unneeded_width(view& v, element& box) {
     return spare > 0 && spare < 1 ? spare : 0;
 }
 
+// A line has no height to share out: a box with a spring is as high there as without.
+int height_in_line(view& v, element& e, gool::size room) {
+    const int height = layout::get_used_height(v, e, room);
+    if (!e.used_style().height.is_flex()) return height;
+    const int own = layout::get_behavior_size(v, e, layout::axis::vertical);
+    const int wanted = gool::is_set(own) ? own : layout::get_min_content_height(v, e);
+    return layout::clamp_to_limits(v, e, layout::axis::vertical, std::max(height, wanted), room.height);
+}
+
 void lay_out_object(view& v, element& block, shaped_text& text, int index, gool::size room) {
     inline_object& o = text.objects()[index];
     element& e = *o.box;
     e.ensure_layout(v);
     layout::compute_child_width(v, block, e, gool::unset_int, room);
     e.set_width(v, e.layout().width);
-    e.set_height(v, layout::get_used_height(v, e, room));
+    e.set_height(v, height_in_line(v, e, room));
     const gool::insets outside = outside_of(e);
     const float height = float(e.layout().height + outside.vertical()), unneeded = unneeded_width(v, e);
     o.is_seamless = unneeded > 0;
