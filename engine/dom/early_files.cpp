@@ -6,7 +6,6 @@
 #include "dom/vocabulary.h"
 #include "foundation/encodings.h"
 #include "foundation/text_convert.h"
-#include "view/page_rights.h"
 #include "view/view.h"
 
 #include <algorithm>
@@ -132,9 +131,7 @@ void early_files::abort() {
 tool::handle<request> early_files::find(const tool::string& address, request::data_type type) const {
     const auto known = std::ranges::find_if(
         files_, [&](const auto& r) { return r->url == address && r->type == type && is_done(*r); });
-    if (known == files_.end()) return nullptr;
-    withhold_from_strangers(**known);  // it may have come without anybody having heard of it yet
-    return *known;
+    return known == files_.end() ? nullptr : *known;
 }
 
 }  // namespace html

@@ -4,6 +4,7 @@
 #include "foundation/dispatch.h"
 #include "foundation/url.h"
 #include "net/network_client.h"
+#include "view/page_rights.h"
 #include "view/posted_work.h"
 #include "view/view.h"
 
@@ -65,6 +66,7 @@ tool::handle<network_client> request::complete(int code, bool ok, server_answer*
     }
     status = code;
     ok_ = ok;
+    withhold_from_strangers(*this);  // a page may look at what has come before it is told
     finish_time = tool::async::clock_ms();
     state_.store(completed, std::memory_order_release);
     if (loop)
@@ -101,7 +103,6 @@ void request::abort(int code) {
     if (const tool::handle<network_client> client = complete(code, false)) client->abort(*this);
 }
 
-// On the thread of its view, before anybody has it.
 void request::withhold() {
     constexpr int forbidden = 403;
     data = {};

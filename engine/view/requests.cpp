@@ -154,7 +154,6 @@ void view::request_completed(request& r) {
     current_view_scope scope(*this);
     tool::handle<element> asked_by = r.initiator.get();
     tool::handle<document> page = r.page.get();
-    withhold_from_strangers(r);
     bool ok = r.get_progress() == request::progress::succeeded;
     if (ok) mount_archive_response(r);
     if (const tool::handle<host_callback> told = host_of(*this)) told->data_loaded(*this, r);

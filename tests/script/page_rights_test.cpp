@@ -13,6 +13,7 @@
 
 #include <filesystem>
 #include <fstream>
+#include <thread>
 
 namespace {
 
@@ -488,6 +489,21 @@ TEST(PageRights, ReadWhatServersHaveForThem) {
               {framed, "text"}});
     for (const std::string& r : other.requests())
         EXPECT_FALSE(r.starts_with("PUT /all") || r.find("\r\nX-Own") != r.npos) << r;
+}
+
+// What comes is theirs or not before the page hears of it: the first sheet has it look for the others.
+TEST(PageRights, CountBeforeAnythingIsTold) {
+    tests::server other([](const std::string&) {
+        return tests::answer("A visitor wrote: {} html { --wages: 'secret' }", "Content-Type: text/html\r\n");
+    });
+    tests::script_page p("<iframe sandbox></iframe>");
+    std::string letter;
+    for (int i = 0; i < 4; ++i) letter += "<link rel=stylesheet href='" + other.address("/" + std::to_string(i)) + "'>";
+    p.eval(("document.$('iframe').frame.loadHtml(`" + letter + "<p>`, 'about:srcdoc')").c_str());
+    while (other.requests().size() < 4) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    p.settle(100);
+    EXPECT_EQ(p.eval("String(document.$('iframe').frame.document.style.variable('wages'))"), "undefined");
 }
 
 // Nor do they get it by asking for something else first, or by answering in the name of that server.
