@@ -115,6 +115,10 @@ TEST(Lists, CheckRangesAndSingleOptions) {
     click(u"option:nth-child(2)", html::key_modifier::ctrl & 0x40);
     EXPECT_EQ(page.options(), "+Apple >Banana Beet +blackberry +Cherry");
     EXPECT_EQ(page.notices_heard(), "change0 change0 change0");
+    page.press("Home Ctrl+Down Ctrl+Space Ctrl+Down");
+    EXPECT_EQ(page.options(), "+Apple Banana Beet >+blackberry Cherry");
+    page.press("Ctrl+A");
+    EXPECT_EQ(page.options(), "+Apple +Banana Beet >+blackberry +Cherry");
 }
 
 TEST(Lists, TakeValuesWithoutTellingAnybody) {

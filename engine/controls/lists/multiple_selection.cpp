@@ -115,6 +115,28 @@ bool select_multiple_ctl::on_item_mouse(view& v, element& list, event_mouse& m, 
     return true;
 }
 
+// The space bar turns the current one, so that keys can choose options that aren't neighbours.
+bool select_multiple_ctl::handle_key(view& v, element& list, event_key& k) {
+    const bool is_command = k.code_word == event_key::down && k.key_modifiers & key_modifier::ctrl;
+    if (is_command && k.key_code == key::a) return check_all(v, list), true;
+    const tool::handle<element> now = is_command && k.key_code == key::space ? current_item() : nullptr;
+    if (!now) return select_ctl::handle_key(v, list, k);
+    set_current_item(v, list, *now, k.key_modifiers, true);
+    notify_change(v, list, *now, by_keyboard);
+    return true;
+}
+
+void select_multiple_ctl::check_all(view& v, element& list) {
+    const auto next = [&](element* e) { return tool::handle<element>(step_to_item(v, list, e, true)); };
+    const tool::handle<element> first = next(nullptr);
+    tool::handle<element> open = first;
+    while (open && open->stored_state().has(checked)) open = next(open.get());
+    const bool unchecks = !open && selection_mode() == mode::checkmarks;
+    for (tool::handle<element> e = first; e; e = next(e.get()))
+        update_item_bits(v, *e, unchecks ? 0 : checked, unchecks ? checked : 0);
+    if (first) notify_change(v, list, *first, by_keyboard);
+}
+
 // ---- Check marks
 
 void select_ctl::tell_touched(view& v, element& item) {
@@ -151,19 +173,7 @@ bool select_checkmarks_ctl::handle_key(view& v, element& list, event_key& k) {
     const tool::handle<element> now = current_item();
     if (k.code_word == event_key::down && k.key_code == key::space && now)
         return turn(v, list, *now, by_keyboard), true;
-    if (k.code_word == event_key::down && k.key_code == key::a && k.key_modifiers & key_modifier::ctrl)
-        return check_all(v, list), true;
-    return select_ctl::handle_key(v, list, k);
-}
-
-// Or none, when the first one is checked already.
-void select_checkmarks_ctl::check_all(view& v, element& list) {
-    const tool::handle<element> first = step_to_item(v, list, nullptr, true);
-    if (!first) return;
-    const bool checks = !first->stored_state().has(checked);
-    for (tool::handle<element> e = first; e; e = step_to_item(v, list, e.get(), true))
-        update_item_bits(v, *e, checks ? checked : 0, checks ? 0 : checked);
-    notify_change(v, list, *first, by_keyboard);
+    return select_multiple_ctl::handle_key(v, list, k);
 }
 
 }  // namespace html::behavior

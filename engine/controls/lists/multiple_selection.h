@@ -15,6 +15,7 @@ public:
     bool set_value(view&, element&, const tool::value&) override;
     element* get_current_option() const override { return current_item(); }
     bool set_current_option(view&, element& list, element*) override;
+    bool handle_key(view&, element&, event_key&) override;
 
 protected:
     mode selection_mode() const override { return mode::multiple; }
@@ -24,6 +25,7 @@ protected:
 
 private:
     void check_range(view&, element& list, element& from, element& to);
+    void check_all(view&, element& list);  // or no marks, when all are there already
 
     tool::weak_handle<element> anchor_;  // where ranges begin
 };
@@ -44,7 +46,6 @@ protected:
 
 private:
     void turn(view&, element& list, element& item, int reason);
-    void check_all(view&, element& list);
 };
 
 }  // namespace html::behavior
