@@ -3,7 +3,9 @@
 #include "dom/document.h"
 #include "tests/dom/framed_pages.h"
 #include "tests/script/script_page.h"
+#include "view/input/key_codes.h"
 #include "view/popups/context_menu.h"
+#include "view/popups/popups.h"
 
 namespace {
 
@@ -160,6 +162,23 @@ TEST(QuotedLetters, BringNoMenuOfTheirOwn) {
         p.eval((std::string("document.$('") + own + "').focus()").c_str());
         EXPECT_EQ(html::open_context_menu(*p.view, {}), *own == 'b') << own;
     }
+}
+
+// What styles and forms of the page make of such elements is meant for its own.
+TEST(QuotedLetters, PlayNoPartInThePageAroundAnEditor) {
+    tests::script_page p(R"(<style>.line { context-menu: selector(#m) } [type] { behavior: clickable }</style><menu id=m></menu>
+        <form><htmlarea><p class=line type=reset><button role=default-button>x</button></htmlarea><input><button id=send>)");
+    p.eval(R"(const heard = []; for (const what of ["reset", "submit"])
+        document.on(what, e => { heard.push(what + e.source?.id); return true });
+        document.on("contextmenu", e => { heard.push(e.source?.id) }))");
+    p.eval("document.$('htmlarea .line').click(); document.$('input').focus()");
+    p.view->on_key(html::event_key::down, html::key::enter, 0);
+    p.expect({{"heard.join()", "submitsend"}});
+    html::element& line = *p.view->root()->select_first(u"htmlarea .line");
+    const gool::point at = line.get_border_box(*p.view, html::origin::view).point_of(gool::anchor::center);
+    p.view->on_mouse(html::mouse_code::move, 0, 0, at);
+    ASSERT_TRUE(html::open_context_menu(*p.view, at));
+    EXPECT_FALSE(p.view->popups().shown()[0]->root->has_attribute(html::attr::id)) << "the editor has its own";
 }
 
 }  // namespace

@@ -3,10 +3,12 @@
 #include "controls/forms/form_submission.h"
 #include "controls/forms/form_values.h"
 #include "controls/shared/control_codes.h"
+#include "dom/edited_text.h"
 #include "dom/element_walker.h"
 #include "view/events/script_members.h"
 #include "view/input/key_codes.h"
 #include "view/input/keyboard.h"
+#include "view/page_rights.h"
 #include "view/popups/popups.h"
 #include "view/view.h"
 
@@ -91,13 +93,15 @@ bool form_ctl::set_value(view& v, element& form, const tool::value& value) {
 
 bool form_ctl::handle_behavior_event(view& v, element& form, event_behavior& what) {
     switch (what.code_word) {
-        case behavior_code::click:
-            if (what.target->get_attribute(attr::type) == u"reset") {
-                ask_to_reset(v, form, *what.target, initial_values(v, form));
+        case behavior_code::click: {
+            const tool::handle<element> pressed = seen_from(form, what.target.get());
+            if (pressed->get_attribute(attr::type) == u"reset") {
+                ask_to_reset(v, form, *pressed, initial_values(v, form));
                 return true;
             }
-            if (submits(*what.target)) ask_to_submit(v, form, *what.target);
-            return submits(*what.target);
+            if (submits(*pressed)) ask_to_submit(v, form, *pressed);
+            return submits(*pressed);
+        }
         case behavior_code::change:
             if (what.target != &form) tell_change(v, form);
             return false;
@@ -110,6 +114,12 @@ bool form_ctl::handle_behavior_event(view& v, element& form, event_behavior& wha
     }
 }
 
+// What stands in an editor of the form is no part of it.
+template <class Test>
+static element* find_control(element& form, Test&& test) {
+    return find_below(form, [&](element& e) { return test(e) && !is_edited_markup(e); });
+}
+
 // Escape and Enter press the buttons that have these parts. Without one, Enter in a field presses what submits, and if
 // there is no other field, it needs no button.
 bool form_ctl::handle_key(view& v, element& form, event_key& k) {
@@ -119,15 +129,15 @@ bool form_ctl::handle_key(view& v, element& form, event_key& k) {
     if (v.keyboard().is_shortcut(k)) return false;
     const char16_t* role = cancels ? u"cancel-button" : u"default-button";
     tool::handle<element> button =
-        find_below(form, [&](const element& e) { return e.get_attribute(attr::role) == role && !e.is_disabled(); });
+        find_control(form, [&](const element& e) { return e.get_attribute(attr::role) == role && !e.is_disabled(); });
     if (!button && (cancels || k.target->tag != tag::input)) return false;
-    if (!button) button = find_below(form, submits);
+    if (!button) button = find_control(form, submits);
     if (cancels && v.popups().close_above(button.get())) return true;
     if (button) {
         method_call click;
         return !button->is_disabled() && button->call_behavior_method(v, click);
     }
-    if (find_below(form, [&](element& e) { return e.tag == tag::input && &e != k.target && e.is_focusable(v); }))
+    if (find_control(form, [&](element& e) { return e.tag == tag::input && &e != k.target && e.is_focusable(v); }))
         return false;
     ask_to_submit(v, form, form);
     return true;

@@ -164,10 +164,11 @@ bool window_frame::handle_mouse(view& v, element&, event_mouse& e) {
     }
 }
 
-bool window_frame::handle_behavior_event(view& v, element&, event_behavior& e) {
-    if (e.code_word != behavior_code::click || !e.target) return false;
+bool window_frame::handle_behavior_event(view& v, element& root, event_behavior& e) {
+    const tool::handle<element> pressed = e.code_word == behavior_code::click ? seen_from(root, e.target.get()) : nullptr;
+    if (!pressed) return false;
     window_host* w = window_host::of(v);
-    const tool::ustring role = role_of(v, *e.target);
+    const tool::ustring role = role_of(v, *pressed);
     if (!w) return false;
     if (role.to_slice().starts_with(u"window-min")) return w->set_state(iwindow::state::minimized), true;
     if (role.to_slice().starts_with(u"window-max")) return toggle_maximized(*w), true;

@@ -42,7 +42,7 @@ bool offer_menu_of_style(view& v, element& e, event_behavior& request) {
     if (look.context_menu_ref == "none") return request.code_word |= event::handled, true;
     if (e.has_state(element_state::owns_popup)) return true;
     if (!look.context_menu_ref.is_empty()) {
-        if (!request.from)
+        if (!request.from && !is_in_editor(e))
             request.from = e.get_document()->select_first(tool::utf8::to_wide_string(look.context_menu_ref));
     } else if (!may_bring_menu(e, look.context_menu)) {
         return false;

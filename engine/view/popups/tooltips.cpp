@@ -30,13 +30,13 @@ bool cuts_off_text(view& v, element& e) {
     return e.used_style(v).has_horizontal_ellipsis() && e.layout().width < layout::get_max_content_width(v, e);
 }
 
-// Of strangers, in a frame: a short text in the look of the page around it. Theirs could cover all of it.
-found_tooltip tooltip_of_stranger(view& v, element& frame, element& e, const tool::ustring& title) {
+// Of strangers, in a frame or an editor: a short text in the look of the page around it. Theirs could cover all of it.
+found_tooltip tooltip_of_stranger(view& v, element& around, element& e, const tool::ustring& title) {
     constexpr int longest = 300;
     const tool::ustring whole = title.is_empty() && cuts_off_text(v, e) ? e.get_text_content() : title;
     if (whole.is_empty()) return {};
     const tool::ustring text = whole.to_slice().sub(0, std::min(longest, whole.length()));
-    return {frame.get_document()->create_tooltip(v, kind::of_text, text, frame), &e, &frame};
+    return {around.get_document()->create_tooltip(v, kind::of_text, text, around), &e, &around};
 }
 
 // Answers whether the search ends here.
@@ -44,15 +44,16 @@ bool ask_element(view& v, element& e, gool::point at, found_tooltip& found) {
     event_behavior request(nullptr, &e, behavior_code::tooltip_request);
     request.in_view = at;
     tool::ustring title = e.get_attribute(attr::title);
+    const tool::handle<element> around = seen_from(*v.root(), &e);
+    const bool is_stranger = around != &e;
     if (e.handle_event(v, request)) {
-        const bool is_stranger = outside_of_strangers(&e) != &e;
         if (!is_stranger) found = {request.from, &e};
         if ((request.from && !is_stranger) || !request.data.is_string()) return true;
         title = request.data.to_string();
     }
     if (e.view() != &v) return true;  // a handler has loaded another page
-    if (element* frame = outside_of_strangers(&e); frame != &e) {
-        found = tooltip_of_stranger(v, *frame, e, title);
+    if (is_stranger) {
+        found = tooltip_of_stranger(v, *around, e, title);
         return bool(found.popup);
     }
     const struct {

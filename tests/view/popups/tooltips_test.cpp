@@ -88,16 +88,20 @@ TEST(Tooltips, LeaveOpenMenusAlone) {
 
 // Theirs would lie above the page around them, as large as they like.
 TEST(Tooltips, OfStrangersAreTextsOfTheFrame) {
-    resting_page page(
-        "<body style='margin: 0'><iframe sandbox style='border: none; display: block' srcdoc=\"<style>div { height: "
-        "20px } popup { width: 500px }</style><body style='margin: 0'><div title=first>x</div><div "
-        "tooltip='<i>second</i>'>x</div><div titleid=there>x</div><p id=there>third</p>\"></iframe>");
-    page.view->update();
-    EXPECT_EQ(page.tooltip_at({5, 5}), "first");
-    const popup& shown = *page.view->popups().shown()[0];
-    EXPECT_EQ(shown.owner.get(), page.find(u"iframe"));
-    EXPECT_LT(shown.root->get_border_box(*page.view, origin::view).width(), 100);
-    EXPECT_EQ(page.tooltip_at({5, 25}) + page.tooltip_at({5, 45}), "");
+    const std::string text =
+        "<style>div { height: 20px } popup { width: 500px }</style><div title=first>x</div><div "
+        "tooltip='<i>second</i>'>x</div><div titleid=there>x</div><p id=there>third</p>";
+    for (const std::string& around : {"<iframe sandbox srcdoc=\"<body style='margin: 0'>" + text + "\"></iframe>",
+                                      "<htmlarea>" + text + "</htmlarea>"}) {
+        resting_page page("<style>iframe, htmlarea { display: block; border: none; padding: 0 }</style><body "
+                          "style='margin: 0'>" + around);
+        page.view->update();
+        EXPECT_EQ(page.tooltip_at({5, 5}), "first");
+        const popup& shown = *page.view->popups().shown()[0];
+        EXPECT_EQ(shown.owner.get(), page.find(u"iframe, htmlarea"));
+        EXPECT_LT(shown.root->get_border_box(*page.view, origin::view).width(), 100);
+        EXPECT_EQ(page.tooltip_at({5, 25}) + page.tooltip_at({5, 45}), "");
+    }
 }
 
 constexpr const char* menu_page =
