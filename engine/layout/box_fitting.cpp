@@ -112,7 +112,7 @@ bool shrinks_to_fit(const element& e) {
 int max_used_width(view& v, element& child, int base, bool by_content) {
     const style& s = child.used_style();
     int most = get_preferred_width(v, child, base);
-    const bool is_picture = (child.tag == tag::canvas || child.tag == tag::video) && s.width.is_undefined_or_auto();
+    const bool is_picture = is_picture_of_behavior(child) && s.width.is_undefined_or_auto();
     if (!is_set(most) && is_picture) most = get_behavior_size(v, child, axis::horizontal);
     if (!is_set(most) && s.aspect_ratio.is_set()) most = get_greatest_width_by_ratio(v, child);
     if (!is_set(most) && by_content) most = get_max_content_width(v, child, base);

@@ -126,7 +126,8 @@ void compute_child_width(view& v, element& container, element& child, int given_
     bool is_inline =
         (s.display == display::inline_ || s.display == display::inline_block) && !is_inline_around_blocks(child);
     if (is_inline && container.is_text_block()) {
-        const int room_in_line = width.flex ? q.available() : 0;  // all of it, as for a block
+        // A spring has all of the line, as in a block.
+        const int room_in_line = width.flex && !is_picture_of_behavior(child) ? q.available() : 0;
         child.layout().width = std::max(width.min, std::min(room_in_line, is_set(width.max) ? width.max : INT_MAX));
         return;
     }

@@ -22,9 +22,6 @@ namespace {
 
 constexpr axis across = axis::horizontal, down = axis::vertical;
 
-// Canvases and films: what they show is all that lies in their box.
-bool is_picture_of_behavior(const element& e) { return e.tag == tag::canvas || e.tag == tag::video; }
-
 const layout_record& with_widths(view& v, element& e) {
     e.ensure_layout(v);
     layout_record& l = e.layout();
@@ -132,6 +129,8 @@ int keep_proportions(view& v, element& e, ctl& c, axis a, int size) {
 }
 
 }  // namespace
+
+bool is_picture_of_behavior(const element& e) { return e.tag == tag::canvas || e.tag == tag::video; }
 
 int get_greatest_width_by_ratio(view& v, element& e) {
     const int own = get_behavior_size(v, e, across);

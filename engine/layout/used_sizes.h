@@ -59,6 +59,8 @@ int find_definite_height(view&, const element&);
 
 // Where proportions tie it to a height that is given, or limited; unset otherwise.
 int get_greatest_width_by_ratio(view&, element&);
+// Canvases and films: what they show is all that lies in their box.
+bool is_picture_of_behavior(const element&);
 
 // "fit-content": as wide as the content where there is room for it.
 bool fits_its_room(const size_v& width);
