@@ -63,6 +63,27 @@ TEST(Table, PlacesItsCells) {
         EXPECT_EQ(tests::laid_out_page(row.markup, {800, 300}).boxes(u"td"), row.expected) << row.name;
 }
 
+TEST(Table, SharesTheWidthThatItIsGiven) {
+    const struct {
+        const char *name, *attributes, *content, *expected;
+    } rows[] = {
+        {"springs by their weight, and one for a column that says nothing", "class=fixed",
+         "<tr><td width=60><td width='10%'><td width='2*'><td width='1*'><td>",
+         "0,0 60x9 / 60,0 60x9 / 120,0 240x9 / 360,0 120x9 / 480,0 120x9"},
+        {"columns are springs as their cells are", "", "<col width='2*'><col width='1*'><tr><td>a<td>long",
+         "0,0 400x9 / 400,0 200x9"},
+        {"percentages give way to widths", "class=fixed style='width:200px'", "<tr><td width=150><td width='50%'>",
+         "0,0 150x9 / 150,0 50x9"},
+    };
+    for (const auto& row : rows) {
+        const std::string sheet =
+            "<style>table{width:600px;border-spacing:0}.fixed{table-layout:fixed}td{padding:0;height:9px;font-size:1px}"
+            "</style>";
+        tests::laid_out_page page(sheet + "<table " + row.attributes + ">" + row.content, {800, 300});
+        EXPECT_EQ(page.boxes(u"td", true), row.expected) << row.name;
+    }
+}
+
 TEST(Table, FollowsChangesOfItsCells) {
     tests::laid_out_page page(table("",
                                     "<tr><td style='padding:0'><div style='width:30px;height:10px'></div></td>"

@@ -7,6 +7,7 @@ namespace html::layout {
 namespace {
 
 constexpr int64_t whole = 100'000;  // of shares
+constexpr int one_spring = 1000;
 
 enum class step { least, shares, widths, wishes };
 
@@ -70,16 +71,19 @@ void share_table_width(std::span<table_column> columns, int room) {
 }
 
 void share_fixed_table_width(std::span<table_column> columns, int room) {
-    int64_t used = 0;
+    int64_t left = room, shares = 0;
     for (table_column& c : columns) {
-        c.width = c.max_width + int(room * int64_t(c.share) / whole);
-        used += c.width;
+        c.width = c.max_width;
+        left -= c.width, shares += room * int64_t(c.share) / whole;
     }
-    if (used >= room) return;
+    shares = std::max<int64_t>(0, std::min(left, shares));  // they give way to widths
+    give(columns, shares, [](const table_column& c) { return c.share; });
+    if (left <= shares) return;
     const bool has_open = std::ranges::any_of(columns, is_open),
                has_width = std::ranges::any_of(columns, has_own_width);
-    give(columns, room - used, [=](const table_column& c) {
-        return has_open ? int(is_open(c)) : has_width && !has_own_width(c) ? 0 : c.width;
+    give(columns, left - shares, [=](const table_column& c) {
+        if (has_open) return !is_open(c) ? 0 : c.weight ? c.weight : one_spring;
+        return has_width && !has_own_width(c) ? 0 : c.width;
     });
 }
 

@@ -9,7 +9,7 @@ namespace html::layout {
 // a width, then the others; these take what is left over.
 void share_table_width(std::span<table_column>, int room);
 
-// "table-layout: fixed": widths and shares as they are declared, and the same for all others.
+// "table-layout: fixed": widths and shares as they are declared. All others are springs, of one unit if they don't say.
 void share_fixed_table_width(std::span<table_column>, int room);
 
 }  // namespace html::layout

@@ -70,17 +70,20 @@ public:
         for (const table_cell_ref& c : grid.cells_of(*row)) {
             c.cell->ensure_layout(view_);
             const size_v& width = c.cell->used_style().width;
-            if (!c.cell->has_box() || (!width.is_share() && !width.is_definite_length())) continue;
+            if (!c.cell->has_box() || (!width.is_share() && !width.is_definite_length() && !width.is_flex())) continue;
             compute_horizontal_insets(view_, *c.cell, {});
             // A share of the table has the cell's padding beside it.
             const int size = in_parts(c.cell->layout().outer_insets().horizontal() +
                                       (width.is_share() ? 0 : or_zero(get_preferred_width(view_, *c.cell, 0))));
             for (int i = c.first_column; i <= c.last_column; ++i) {
                 table_column& column = shared_.columns[size_t(i)];
-                if (column.share || column.has_width) continue;
+                if (column.share || column.has_width || column.weight) continue;
+                column.weight = width.flex_weight() / c.columns();
                 column.share = share_of(width) / c.columns();
-                column.has_width = !width.is_share();
-                column.min_width = column.max_width = std::max(0, size - (c.columns() - 1) * spacing_) / c.columns();
+                column.has_width = width.is_definite_length();
+                if (!width.is_flex())
+                    column.min_width = column.max_width =
+                        std::max(0, size - (c.columns() - 1) * spacing_) / c.columns();
             }
         }
     }
@@ -292,7 +295,10 @@ void table_flow::compute_intrinsic_widths(view& v, element& table) const {
     if (reach > count) count = std::max(count, count_column_elements(v, table, reach));
     shared->columns.resize(size_t(count));
     add_column_elements(v, table, shared->columns);
-    for (table_column& column : shared->columns) column.declared = in_parts(column.declared);
+    for (table_column& column : shared->columns) {
+        column.declared = in_parts(column.declared);
+        shared->has_springs |= column.weight && !column.share;
+    }
     for (const tool::handle<element>& group : groups) table_grid::of(*group)->cut_column_spans(count);
     measure_shared_borders(v, table);
     column_needs needs(v, table, *shared);
@@ -397,10 +403,10 @@ void distribute_columns(view& v, element& table, bool is_fixed) {
     const int inner = l.inner_insets().horizontal(), room = get_client_box(v, table).width() - inner;
     const int spacing = spacing_in_parts(v, table), gaps = shared.gap_count() * spacing;
     const int total = in_parts(std::max(room, or_zero(l.min_content_width) - inner) - shared.group_insets);
-    if (shared.has_springs || is_fixed)
-        share_among_springs(columns, total - gaps, !is_fixed);
-    else if (has_fixed_columns(table))
+    if (has_fixed_columns(table))
         share_fixed_table_width(columns, total - gaps);
+    else if (shared.has_springs || is_fixed)
+        share_among_springs(columns, total - gaps, !is_fixed);
     else
         share_table_width(columns, total - gaps);
     place_columns(table, columns, spacing, total);
