@@ -74,6 +74,19 @@ TEST(Table, SharesTheWidthThatItIsGiven) {
          "0,0 400x9 / 400,0 200x9"},
         {"percentages give way to widths", "class=fixed style='width:200px'", "<tr><td width=150><td width='50%'>",
          "0,0 150x9 / 150,0 50x9"},
+        {"a column without a cell that is seen, spanned by others, from the right",
+         "class=fixed dir=rtl style='border-spacing:0 10px'",
+         "<tr><td colspan=2 width='2*'><td width='1*'><tr><td><td hidden width=90><td><tr><td><td colspan=2>",
+         "210,0 380x9 / 10,0 190x9 / 210,9 380x9 / 10,9 190x9 / 210,18 380x9 / 10,18 190x9"},
+        {"the same without fixed columns", "style='border-spacing:0 10px'",
+         "<tr><td colspan=2 width='50%'><td><tr><td hidden><td><td>",
+         "10,0 285x9 / 305,0 285x9 / 10,9 285x9 / 305,9 285x9"},
+        {"one hidden cell hides no others, and one that is shown has room", "class=fixed",
+         "<tr><td colspan=2><td><td><tr><td hidden><td hidden><td hidden><td><tr><td hidden><td hidden><td>",
+         "0,0 200x9 / 200,0 200x9 / 400,0 200x9 / 400,9 200x9 / 200,18 200x9"},
+        {"a collapsed column takes nothing of what is left", "",
+         "<col width='10%'><col style='visibility:collapse'><col width='20%'><tr><td><td><td>",
+         "0,0 200x9 / 200,0 0x9 / 200,0 400x9"},
     };
     for (const auto& row : rows) {
         const std::string sheet =

@@ -35,17 +35,18 @@ void lay_out_cell(view& v, const table_cell_ref& c, element& table, int row_widt
     element& cell = *c.cell;
     const std::vector<table_column>& columns = table_columns::of(table)->columns;
     if (size_t(c.last_column) >= columns.size()) return;  // of a group that the table no longer shows
+    const auto own = std::span(columns).subspan(size_t(c.first_column), size_t(c.columns()));
+    int width = table_columns::gap_count(own) * table_column_spacing(v, table);
+    for (const table_column& column : own) width += column.width;
     const bool from_right = table.used_style().direction == direction::rtl;
     compute_horizontal_insets(v, cell, {row_width, 0});
     compute_vertical_insets(v, cell, {row_width, 0});
     const gool::insets insets = cell.layout().outer_insets();
-    const int x = columns[size_t(from_right ? c.last_column : c.first_column)].x + insets.left;
+    const int x = own.front().x + (from_right ? own.front().width - width : 0) + insets.left;
     if (cell.is_positioned(v)) meet_positioned(v, cell, {x, insets.top});
     if (cell.is_out_of_flow(v)) return;
     cell.set_layout_position(x, insets.top);
-    int width = (c.columns() - 1) * table_column_spacing(v, table) - insets.horizontal();
-    for (int i = c.first_column; i <= c.last_column; ++i) width += columns[size_t(i)].width;
-    cell.set_width(v, std::max(0, width));
+    cell.set_width(v, std::max(0, width - insets.horizontal()));
 }
 
 // From the upper edge of the row to the first line, for cells that are aligned by it.

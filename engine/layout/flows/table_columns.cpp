@@ -5,6 +5,7 @@
 #include "layout/flows/collapsed_borders.h"
 #include "layout/flows/column_elements.h"
 #include "layout/flows/column_widths.h"
+#include "layout/flows/hidden_columns.h"
 #include "layout/flows/table_structure.h"
 #include "layout/paint/element_painting.h"
 #include "layout/spring_distribution.h"
@@ -61,6 +62,12 @@ public:
           has_fixed_columns_(has_fixed_columns(table)),
           spacing_(spacing_in_parts(v, table)) {}
 
+    void find_hidden(const element& group) {
+        const table_grid& grid = *table_grid::of(group);
+        hidden_.find(view_, grid, 0, grid.rows.size(), shared_.columns);
+    }
+    void collapse_hidden() { hidden_.collapse(shared_.columns); }
+
     // The first row tells all, and what columns say of themselves comes before.
     void collect_declared(const element& group) {
         table_grid& grid = *table_grid::of(group);
@@ -75,16 +82,17 @@ public:
             // A share of the table has the cell's padding beside it.
             const int size = in_parts(c.cell->layout().outer_insets().horizontal() +
                                       (width.is_share() ? 0 : or_zero(get_preferred_width(view_, *c.cell, 0))));
-            for (int i = c.first_column; i <= c.last_column; ++i) {
-                table_column& column = shared_.columns[size_t(i)];
-                if (column.share || column.has_width || column.weight) continue;
-                column.weight = width.flex_weight() / c.columns();
-                column.share = share_of(width) / c.columns();
-                column.has_width = width.is_definite_length();
-                if (!width.is_flex())
-                    column.min_width = column.max_width =
-                        std::max(0, size - (c.columns() - 1) * spacing_) / c.columns();
-            }
+            share_among_seen(columns_from(c.first_column, c.columns()), [&](std::span<table_column> columns) {
+                const int count = int(columns.size());
+                for (table_column& column : columns) {
+                    if (column.share || column.has_width || column.weight) continue;
+                    column.weight = width.flex_weight() / count;
+                    column.share = share_of(width) / count;
+                    column.has_width = width.is_definite_length();
+                    if (!width.is_flex())
+                        column.min_width = column.max_width = std::max(0, size - (count - 1) * spacing_) / count;
+                }
+            });
         }
     }
 
@@ -123,15 +131,16 @@ public:
     void share_spanning_cells() {
         std::ranges::sort(spanning_, {}, &spanning_cell::columns);
         for (spanning_cell& c : spanning_) {
-            const auto spanned = std::span(shared_.columns).subspan(size_t(c.first), size_t(c.columns));
-            c.need.least -= (c.columns - 1) * spacing_, c.need.most -= (c.columns - 1) * spacing_;
-            if (shared_.has_springs) {
-                widen_spanned<&table_column::min_width, &table_column::max_width>(spanned, c.need);
-                continue;
-            }
-            share_percentage(spanned, c.share);
-            widen_least(spanned, c.need.least);
-            widen_wishes(spanned, c.need.most);
+            const auto all = columns_from(c.first, c.columns);
+            const int gaps = table_columns::gap_count(all) * spacing_;
+            c.need.least -= gaps, c.need.most -= gaps;
+            share_among_seen(all, [&](std::span<table_column> spanned) {
+                if (shared_.has_springs)
+                    return widen_spanned<&table_column::min_width, &table_column::max_width>(spanned, c.need);
+                share_percentage(spanned, c.share);
+                widen_least(spanned, c.need.least);
+                widen_wishes(spanned, c.need.most);
+            });
         }
     }
 
@@ -142,6 +151,9 @@ private:
         int share;
     };
 
+    std::span<table_column> columns_from(int first, int count) {
+        return std::span(shared_.columns).subspan(size_t(first), size_t(count));
+    }
     static const size_v& width_of(const table_cell_ref& c) { return c.cell->used_style().width; }
 
     static void include(table_column& column, const table_column& need) {
@@ -150,10 +162,12 @@ private:
         column.weight = std::max(column.weight, need.weight);
         column.share = std::max(column.share, need.share);
         column.declared = std::max(column.declared, need.declared);
+        column.cells = std::max(column.cells, need.cells);
     }
 
     void collect(const element& group, const table_grid& grid, size_t from, size_t to,
                  std::vector<table_column>& columns) {
+        hidden_.find(view_, grid, from, to, columns);
         each_cell(group, grid, from, to, [&](const table_cell_ref& c) {
             const table_need need = need_of(*c.cell);
             const size_v& width = width_of(c);
@@ -253,6 +267,7 @@ private:
     const int spacing_;
     bool has_first_row_ = false;
     std::vector<spanning_cell> spanning_;
+    hidden_columns hidden_;
 };
 
 }  // namespace
@@ -302,16 +317,14 @@ void table_flow::compute_intrinsic_widths(view& v, element& table) const {
     for (const tool::handle<element>& group : groups) table_grid::of(*group)->cut_column_spans(count);
     measure_shared_borders(v, table);
     column_needs needs(v, table, *shared);
-    for (const tool::handle<element>& group : groups) {
-        has_fixed_columns(table) ? needs.collect_declared(*group) : needs.collect(*group);
-    }
+    const bool is_declared = has_fixed_columns(table);
+    for (const tool::handle<element>& group : groups) is_declared ? needs.find_hidden(*group) : needs.collect(*group);
+    needs.collapse_hidden();
+    for (int i = 0; is_declared && i < groups.size(); ++i) needs.collect_declared(*groups[i]);
     needs.settle_declared_widths();
     needs.share_spanning_cells();
-    for (table_column& column : shared->columns) {
-        if (column.is_collapsed) column = {.has_width = true, .is_collapsed = true};
-    }
 
-    const int gaps = shared->gap_count() * spacing_in_parts(v, table);
+    const int gaps = table_columns::gap_count(shared->columns) * spacing_in_parts(v, table);
     int64_t least_size = gaps, most_size = gaps;
     for (table_column& column : shared->columns) {
         column.max_width = std::max(column.min_width, column.max_width);
@@ -380,7 +393,7 @@ void forget_moved_cells(const element& table, table_columns& shared) {
 
 // Beside springs, percentages are the springs that they would be elsewhere, and columns without a width get hardly more
 // than they need.
-void share_among_springs(std::vector<table_column>& columns, int room, bool has_rest) {
+void share_among_springs(std::span<table_column> columns, int room, bool has_rest) {
     constexpr int64_t weight_scale = 10000;
     int64_t all = 0;
     for (const table_column& column : columns) all += column.weight ? 0 : column.max_width;
@@ -401,14 +414,13 @@ void distribute_columns(view& v, element& table, bool is_fixed) {
     std::vector<table_column>& columns = shared.columns;
     if (columns.empty()) return;
     const int inner = l.inner_insets().horizontal(), room = get_client_box(v, table).width() - inner;
-    const int spacing = spacing_in_parts(v, table), gaps = shared.gap_count() * spacing;
+    const int spacing = spacing_in_parts(v, table), gaps = table_columns::gap_count(columns) * spacing;
     const int total = in_parts(std::max(room, or_zero(l.min_content_width) - inner) - shared.group_insets);
-    if (has_fixed_columns(table))
-        share_fixed_table_width(columns, total - gaps);
-    else if (shared.has_springs || is_fixed)
-        share_among_springs(columns, total - gaps, !is_fixed);
-    else
-        share_table_width(columns, total - gaps);
+    share_among_seen(columns, [&](std::span<table_column> seen) {
+        if (has_fixed_columns(table)) return share_fixed_table_width(seen, total - gaps);
+        if (shared.has_springs || is_fixed) return share_among_springs(seen, total - gaps, !is_fixed);
+        share_table_width(seen, total - gaps);
+    });
     place_columns(table, columns, spacing, total);
     forget_moved_cells(table, shared);
 }

@@ -58,7 +58,7 @@ table_grid* table_grid::around(const element& row) {
     return grid && at >= 0 && at < int(grid->rows.size()) && grid->rows[size_t(at)].element == &row ? grid : nullptr;
 }
 
-int table_columns::gap_count() const {
+int table_columns::gap_count(std::span<const table_column> columns) {
     const auto seen = std::ranges::count(columns, false, &table_column::is_collapsed);
     return std::max(0, int(seen) - 1);
 }

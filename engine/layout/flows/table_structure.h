@@ -11,6 +11,8 @@
 
 namespace html {
 
+enum class column_cells { none, hidden, shown };
+
 struct table_column {
     int min_width = 0, max_width = 0;  // what the cells need, and what they would like
     int weight = 0;                    // thousandths of a spring; a percentage counts ten for each
@@ -19,6 +21,8 @@ struct table_column {
     int declared = 0;           // the widest width that its cells, or it itself, have been given
     bool has_width = false;     // in pixels: others grow before it
     bool is_collapsed = false;  // takes no room, and its cells aren't seen
+    // Of those that stand in it alone: the most that is seen.
+    column_cells cells = column_cells::none;
 };
 
 // A cell and the area that it covers. Spans end with the rows and columns that cells begin in.
@@ -92,7 +96,7 @@ struct table_columns final : tool::resource_x<table_columns> {
     int group_insets = 0;                     // the most that a row group has beside its columns
     gool::insets outer_borders;               // what lies outside of the cells, where borders are collapsed
 
-    int gap_count() const;  // between the columns that take room
+    static int gap_count(std::span<const table_column>);  // between those that take room
     static table_columns* of(const element& table);
 };
 
