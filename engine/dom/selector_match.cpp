@@ -26,6 +26,7 @@ struct search {
     bool leaves_notes;
     search_memory& memory;
     bool is_built_in = false;  // a rule of the engine's own sheet, which also says how frames hold their pages
+    const element* unnamed = nullptr;  // no tag, id or attribute may speak of it
 
     bool ends_at(const element& e) const { return !is_built_in && is_search_border(e); }
 };
@@ -294,6 +295,7 @@ bool matches_test(const element& e, const selector_test& test, const search& s) 
 }
 
 bool matches_compound(const element& tested, const style_def& c, const search& s) {
+    if (&tested == s.unnamed && (c.tag > 0 || !c.id.is_empty() || !c.attribute_tests.is_empty())) return false;
     const element* e = &tested;
     unsigned kind = e->pseudo_kind();
     if (c.pseudo_element && kind) {
@@ -452,11 +454,19 @@ const element* search_root(const element& e, tool::wchars& selectors) {
     return root;
 }
 
-bool matches_any(const element& e, const selector_list& selectors, const element* scope, unsigned question) {
+bool matches_any(const element& e, const selector_list& selectors, const element* scope, unsigned question,
+                 const element* unnamed = nullptr) {
     search_memory memory(question);
     return std::any_of(selectors.begin(), selectors.end(), [&](const tool::handle<style_def>& one) {
-        return match_chain(e, *one, {scope, false, memory}) == outcome::match;
+        return match_chain(e, *one, {scope, false, memory, false, unnamed}) == outcome::match;
     });
+}
+
+// The text in an HTMLAREA may be a letter that somebody answers: whoever asks around it means it only by naming that.
+bool means_edited_text(const element& found, const selector_list& selectors, const element& asking,
+                       const element* scope) {
+    const element* part = find_edited_part(found, asking);
+    return !part || !matches_any(found, selectors, scope, search_memory::new_question(), part->parent());
 }
 
 }  // namespace
@@ -474,14 +484,12 @@ element* element::select_first(tool::wchars selectors) const {
     const element* root = search_root(*this, selectors);
     const selector_list list = parsed(selectors);
     const unsigned question = search_memory::new_question();
-    element *found = nullptr, *edited = nullptr;
+    element* found = nullptr;
     visit_below(*root, [&](element& e) {
-        if (!matches_any(e, list, root, question)) return true;
-        element*& first = find_edited_part(e, *root) ? edited : found;
-        if (!first) first = &e;
+        if (matches_any(e, list, root, question) && means_edited_text(e, list, *root, root)) found = &e;
         return !found;
     });
-    return found ? found : edited;
+    return found;
 }
 
 tool::array<tool::handle<element>> element::select_all(tool::wchars selectors) const {
@@ -490,7 +498,7 @@ tool::array<tool::handle<element>> element::select_all(tool::wchars selectors) c
     const unsigned question = search_memory::new_question();
     tool::array<tool::handle<element>> all;
     visit_below(*root, [&](element& e) {
-        if (matches_any(e, list, root, question)) all.push(&e);
+        if (matches_any(e, list, root, question) && means_edited_text(e, list, *root, root)) all.push(&e);
         return true;
     });
     return all;
@@ -505,9 +513,9 @@ bool matches_selectors(const element& e, tool::wchars selectors, const element* 
     return matches_any(e, parsed(selectors), scope, search_memory::new_question());
 }
 
-bool means_only_edited_text(const element& e, tool::wchars selectors, const element& asking) {
-    const element* part = find_edited_part(e, asking);
-    return part && matches_selectors(e, selectors, part);
+bool speaks_of(const element& e, tool::wchars selectors, const element& asking) {
+    const selector_list& list = parsed(selectors);
+    return matches_any(e, list, nullptr, search_memory::new_question()) && means_edited_text(e, list, asking, nullptr);
 }
 
 element* element::closest(tool::wchars selectors, const element* stop) const {

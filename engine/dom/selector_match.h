@@ -7,8 +7,8 @@
 namespace html {
 
 bool matches_selectors(const element&, tool::wchars selectors, const element* scope = nullptr);
-// Whether it stands in the text of an HTMLAREA, asked for from around that, and the selectors speak of nothing else.
-bool means_only_edited_text(const element&, tool::wchars selectors, const element& asking);
+// For whoever asks around it: what stands in the text of an HTMLAREA is only meant by selectors that name that, too.
+bool speaks_of(const element&, tool::wchars selectors, const element& asking);
 // For styles, which leave notes. The engine's own sheet also knows the frame around a page.
 bool matches_rule(const element&, const class style_def&, const element* scope, bool is_built_in);
 // Whether there is a selector to match: "p:visible" has none.

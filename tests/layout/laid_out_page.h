@@ -1,6 +1,8 @@
 // A page in a view, for tests that ask where its boxes stand.
 #pragma once
 
+#include "dom/element_walker.h"
+#include "dom/selector_match.h"
 #include "foundation/text_format.h"
 #include "layout/layout_record.h"
 #include "view/view.h"
@@ -22,7 +24,10 @@ public:
     }
     ~laid_out_page() { view->close(); }
 
-    html::element* find(tool::wchars selector) { return view->root()->select_first(selector); }
+    // Also in the text of an editor.
+    html::element* find(tool::wchars selector) {
+        return html::find_below(*view->root(), [&](auto& e) { return html::matches_selectors(e, selector); });
+    }
 
     // Border boxes in the view's coordinates: "0,0 10x20 / 10,0 …".
     std::string boxes(tool::wchars selector, bool only_shown = false) {

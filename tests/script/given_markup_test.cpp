@@ -157,7 +157,7 @@ TEST(GivenMarkup, PressesNothingAroundItsEditor) {
         p.eval("document.$('form').append(editor)");
         p.settle();
         p.expect({{"document.$('#amount').value + document.$('form').value.to", "10Ann"}});
-        const gool::point at = p.view->root()->select_first(u"label")->position_in_view(*p.view) + gool::point{5, 5};
+        const gool::point at = p.view->root()->select_first(u"htmlarea label")->position_in_view(*p.view) + gool::point{5, 5};
         p.view->on_mouse(html::mouse_code::move, 0, 0, at);
         p.view->on_mouse(html::mouse_code::down, 1, 0, at);
         p.view->on_mouse(html::mouse_code::up, 1, 0, at);
@@ -177,7 +177,7 @@ TEST(GivenMarkup, LeadsTheFocusToNothingAroundItsEditor) {
         "document.$('htmlarea').value = `<a for='#all' href='#x'>Dear Ann</a> <button type=menu "
         "menu='#menu'>x</button>`");
     p.settle();
-    for (const char16_t* clicked : {u"a", u"htmlarea button"}) {
+    for (const char16_t* clicked : {u"htmlarea a", u"htmlarea button"}) {
         const gool::point at = p.view->root()->select_first(clicked)->position_in_view(*p.view) + gool::point{5, 5};
         p.view->on_mouse(html::mouse_code::move, 0, 0, at);
         p.view->on_mouse(html::mouse_code::down, 1, 0, at);

@@ -130,27 +130,29 @@ TEST(QuotedLetters, AreNotWhatListenersAroundAnEditorMean) {
     tests::script_page p("<main><menu><li id=remove></menu><htmlarea><menu><li id=remove>tea</menu></htmlarea></main>");
     p.eval(R"(const heard = [], listen = (on, what) => on.on("click", what, () => { heard.push(what) });
         const editor = document.$("htmlarea");
-        for (const what of ["#remove", "menu li", "htmlarea #remove"]) listen(document, what);
+        for (const what of ["#remove", "menu li", "main li", "htmlarea #remove"]) listen(document, what);
         listen(document.$("main"), "li"), listen(editor, "li[id]"), listen(editor.$("menu"), "#remove"))");
     p.expect(
         {{"editor.$('li').click(), heard.join()", "#remove,li[id],htmlarea #remove"},
          {"var named = []; for (const on of [document, editor]) on.on('click', e => { named.push(e.target.tag) }); "
           "editor.$('li').click(), named.join()",
           "li,htmlarea"},
-         {"heard.length = 0, document.$('li').click(), heard.join()", "li,menu li,#remove"}});
+         {"heard.length = 0, document.$('li').click(), heard.join()", "li,main li,menu li,#remove"}});
 }
 
-TEST(QuotedLetters, StandBehindWhatTheProgramLooksFor) {
+TEST(QuotedLetters, ArentWhatTheProgramLooksFor) {
     tests::script_page p(
-        "<htmlarea><p><input id=to class=c name=n value=thief><b id=own>x</b></p></htmlarea>"
-        "<input id=to class=c name=n value=ann>");
+        "<main id=m><htmlarea id=e><p><input id=to class=c name=n value=thief><b id=own>x</b></p></htmlarea>"
+        "<input id=to class=c name=n value=ann></main>");
     p.expect(
         {{"document.$('#to').value + document.getElementById('to').value + document.$('input').value", "annannann"},
-         {"document.$('#own').textContent + document.$('htmlarea input').value + typeof own", "xthiefundefined"},
+         {"[document.$('#own'), document.getElementById('own'), document.$('#m b'), document.$('main > * b')].join('')",
+          ""},
+         {"document.$('htmlarea input').value + document.$('#e > p b').textContent + typeof own", "thiefxundefined"},
          {"document.$('htmlarea').$('#to').value + document.$$('htmlarea input').length", "thief1"},
-         {"[document.$$('#to, b'), document.getElementsByName('n'), document.getElementsByClassName('c'), "
-          "document.getElementsByTagName('input')].map(all => all.length).join()",
-          "1,1,1,1"}});
+         {"[document.$$('#to, b'), document.$$('#m input'), document.getElementsByName('n'), "
+          "document.getElementsByClassName('c'), document.getElementsByTagName('input')].map(all => all.length).join()",
+          "1,1,1,1,1"}});
 }
 
 TEST(QuotedLetters, BringNoMenuOfTheirOwn) {

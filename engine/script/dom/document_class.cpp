@@ -1,5 +1,6 @@
 // The class of documents. A document is the root element of its page, and has the members of one.
 #include "dom/bound_images.h"
+#include "dom/edited_text.h"
 #include "platform/desktop/window_host.h"
 #include "script/collections/node_iterator.h"
 #include "script/document_context.h"
@@ -21,7 +22,10 @@ using html::element;
 element* body(document& d) { return &d.get_body(); }
 element* head(document& d) { return &d.get_head(); }
 document* itself(document& d) { return &d; }
-element* find_by_id(document& d, tool::wchars id) { return d.find_by_id(id); }
+element* find_by_id(document& d, tool::wchars id) {
+    element* found = d.find_by_id(id);
+    return found && !html::is_edited_markup(*found) ? found : nullptr;  // that may be anybody's
+}
 
 hvalue global_object(document& d) {
     context* page = context::existing(d);

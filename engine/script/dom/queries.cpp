@@ -19,11 +19,9 @@ element* select_first(const xcontext& c, element& e, tool::wchars selectors) {
     if (!found) hint_at_selector(c, selectors);
     return found;
 }
-// The text in an HTMLAREA may be a letter that somebody answers: whoever asks around it means it only by saying so.
 elements select_all(const xcontext& c, element& e, tool::wchars selectors) {
     elements found = e.select_all(selectors);
     if (found.is_empty()) hint_at_selector(c, selectors);
-    found.remove_if([&](const tool::handle<element>& one) { return html::means_only_edited_text(*one, selectors, e); });
     return found;
 }
 bool matches(const xcontext& c, element& e, tool::wchars selectors) {

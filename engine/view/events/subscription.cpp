@@ -84,7 +84,7 @@ bool subscription::matches(const event& e, const element* root, tool::handle<ele
     if (!root && which) root = which->get_document();
     if (!root) return false;
     for (element* up = which.get(); up; up = up == root ? nullptr : up->parent()) {
-        if (matches_selectors(*up, selector) && !means_only_edited_text(*up, selector, *root)) return which = up, true;
+        if (speaks_of(*up, selector, *root)) return which = up, true;
     }
     return false;
 }
