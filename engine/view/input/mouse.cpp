@@ -83,7 +83,7 @@ bool mouse_input::on_timer(int id) {
         case input_timer::clicks:
             if (may_have_missed_press()) return false;
             is_click_time_over_ = true;
-            if (!held_buttons_) tell_clicks();
+            end_clicks();
             return false;
         case input_timer::overlay_bars: overlay_bars.on_timer(); return false;
         default: return false;
@@ -214,7 +214,7 @@ bool mouse_input::deliver_release(event_mouse& e) {
             view_.dispatch_event(click);
         }
     }
-    if (is_click_time_over_ && !held_buttons_) tell_clicks();
+    count_release();
     return is_handled;
 }
 

@@ -48,7 +48,7 @@ public:
     void move_hover(element*);  // as when what it hovers over disappears
     // Whoever goes on with the keys is done with clicking: they come after the event of a double click.
     void end_clicks() {
-        if (clicks_ && !held_buttons_) tell_clicks();
+        if (!held_buttons_) clicks_ = 0, tell_clicks();
     }
 
     // As that for the mouse at its place; without a capture, the element that it hovers over.
@@ -77,8 +77,9 @@ private:
     bool has_moved(gool::point from, gool::point to, int dips) const;  // by that, or more
 
     void change_hover(element* to, const event_mouse&);  // hover.cpp
-    // clicks.cpp: one, two or three, known when there was time for another and the button is up
+    // clicks.cpp: the second and the third are told at once, the first when there was time for another
     void count_press(element*, unsigned buttons);
+    void count_release();
     void tell_clicks();
     bool may_have_missed_press();
 
@@ -94,7 +95,7 @@ private:
     bool may_drag_ = false;  // since the press, nobody was asked yet
     gool::point wheel_rest_;
 
-    int clicks_ = 0;
+    int clicks_ = 0, untold_ = 0;  // in a row; which of them nobody has heard of
     unsigned time_ = 0, clicks_began_ = 0;
     bool is_click_time_over_ = false;
     int64_t click_time_ends_ = 0;  // by the clock

@@ -65,8 +65,8 @@ TEST(Mouse, CountsClicks) {
     } rows[] = {
         {"one", {{in_a}}, "singleclick#a"},
         {"two", {{in_a}, {in_a + gool::point{4, 0}}}, "dblclick#a"},
-        {"three", {{in_a}, {in_a}, {in_a}}, "tripleclick#a"},
-        {"four", {{in_a}, {in_a}, {in_a}, {in_a}}, ""},
+        {"three", {{in_a}, {in_a}, {in_a}}, "dblclick#a tripleclick#a"},
+        {"four", {{in_a}, {in_a}, {in_a}, {in_a}}, "dblclick#a tripleclick#a"},
         {"apart", {{in_a}, {in_b}}, "singleclick#a singleclick#b"},
         {"slow", {{in_a}, {in_a, true}}, "singleclick#a singleclick#a"},
     };
@@ -81,14 +81,20 @@ TEST(Mouse, CountsClicks) {
         EXPECT_EQ(page.heard(), row.heard) << row.name;
     }
 
-    // The second release ends it, however late it comes, and a double-click is no press.
+    // It comes with the second release, however soon or late that is, and a double-click is no press.
     tests::input_page page(two_boxes);
     page.listen(u"dblclick", u"#a");
+    page.click(in_a);
+    page.click(in_a);
+    page.view->update();
+    EXPECT_EQ(page.heard(), "dblclick#a");
+    page.view->on_timer(input_timer::clicks);
     page.click(in_a);
     page.mouse(mouse_code::down, in_a, 1);
     page.view->on_timer(input_timer::clicks);
     EXPECT_EQ(page.heard(), "");
     page.mouse(mouse_code::up, in_a, 1);
+    page.view->update();
     EXPECT_EQ(page.heard(), "dblclick#a");
     EXPECT_FALSE(page.find(u"#a")->has_state(element_state::active | element_state::pressed));
 

@@ -106,7 +106,7 @@ TEST(WindowEvents, AskThePageForItsFrame) {
     EXPECT_FALSE(plain.is_taken);
 }
 
-// Its event comes when no third click does, or a key.
+// Though nothing comes between its release and the next key.
 TEST(WindowEvents, ReachWhatADoubleClickHasOpened) {
     tests::script_page page(
         "<p>x</p><main></main><script>const open = Reactor.signal(false);"
