@@ -20,7 +20,7 @@ bool fits(gool::size size, gool::point room) { return size.width <= room.x && si
 }  // namespace
 
 std::optional<gool::rect> find_popup_limits(view& v, element& popup, const gool::rect& screen) {
-    element* frame = outside_of_strangers(&popup);
+    element* frame = v.root() ? seen_from(*v.root(), &popup) : &popup;
     if (frame == &popup) return {};
     constexpr float least_width = 160, least_height = 120;  // dips
     const gool::point least = v.dips_to_pixels(least_width, least_height);

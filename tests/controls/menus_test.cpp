@@ -212,6 +212,16 @@ TEST(PopupMenus, MayBePanelsWithoutAPlaceForTheFocus) {
     EXPECT_EQ(page.open(), "");
 }
 
+TEST(Popups, OfALetterStayInItsEditor) {
+    menu_page page("<htmlarea style='width: 200px; height: 150px'></htmlarea>");
+    page.find(u"htmlarea")->set_value(
+        page.view.get(), u"<button type=menu>x<menu id=m style='width: 700px; height: 500px'><li>x</menu></button>");
+    page.click(u"button");
+    ASSERT_EQ(page.open(), "m ");
+    const gool::size size = page.view->popups().shown()[0]->limits->size();
+    EXPECT_TRUE(size.width <= 210 && size.height <= 160) << size.width << ", " << size.height;
+}
+
 // Such as suggestions below a field.
 TEST(Popups, CloseByEscapeBeforeItCancels) {
     for (const char* around : {"form", "section"}) {

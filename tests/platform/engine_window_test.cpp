@@ -241,8 +241,11 @@ TEST_F(EngineWindow, LeavesTheKeysOfOthersAloneWhenItShowsAStranger) {
     says("letter.document.globalThis.take()");
     tests::pump_for(100);
     EXPECT_TRUE(has_keyboard(*own));
-    says("letter.document.setAttribute('window-state', 'full-screen')");
-    EXPECT_TRUE(says("letter.state == Window.WINDOW_SHOWN"));
+    says("const place = letter.box('wh', 'client').join(); for (const [name, wish] of [['state', 'full-screen'], "
+         "['min-width', '3000px'], ['frame', 'solid']]) letter.document.setAttribute('window-' + name, wish)");
+    tests::pump_for(100);
+    EXPECT_TRUE(says("letter.state == Window.WINDOW_SHOWN && letter.frameType == 'standard' && "
+                     "letter.box('wh', 'client').join() == place"));
     desktop.key("a", false);
     people_type_at(600, "letter.isActive");
     EXPECT_TRUE(says("letter.document.globalThis.knows() === true"));

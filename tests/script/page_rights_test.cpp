@@ -7,6 +7,7 @@
 #include "tests/script/script_page.h"
 #include "view/input/key_codes.h"
 #include "view/input/mouse.h"
+#include "view/popups/context_menu.h"
 #include "view/popups/popups.h"
 
 #include <unistd.h>
@@ -324,6 +325,19 @@ TEST(PageRights, LendNothingToWhatTheySay) {
     theirs("$('a').href = 'https://example.org/'; $('a').target = ''; $('a').click()");
     EXPECT_EQ(a.state(), "true,mine");
     a.p.expect({{"Clipboard.readText()", "kept"}});
+}
+
+TEST(PageRights, ChangeNothingOfWhatPeopleDo) {
+    tests::script_page p(R"(<body style="margin: 0"><iframe sandbox style="display: block; border: none" srcdoc="<p>x<script>
+        document.on('contextmenu', e => { e.data = {x: 1} })</script>"></iframe>)");
+    p.settle(50);
+    p.eval("var heard = []; document.on('contextmenu', e => { heard.push(e.data.x) });"
+           "for (const on of [document.$('iframe'), document]) on.on('contextmenu', e => {"
+           "heard.push(e.data.x); e.data = {x: e.data.x + 1} })");
+    const gool::point at{20, 20};
+    p.view->on_mouse(html::mouse_code::move, 0, 0, at);
+    html::open_context_menu(*p.view, at);
+    p.expect({{"heard.join()", "20,21,22"}});
 }
 
 // A trusted script that reads, converts or calls something of theirs does no more than it says.

@@ -108,11 +108,18 @@ target_behind::~target_behind() {
     if (frame_ && event_.target == frame_) event_.target = target_;
 }
 
-data_from_stranger::data_from_stranger(bool is_one, event& e, copy& known)
-    : event_(is_one ? &e : nullptr), skips_scripts_(e.skips_scripts), copy_(known) {
-    if (!is_one) return;
+data_from_stranger::data_from_stranger(element* hearing, event& e, copy& known)
+    : event_(hearing ? &e : nullptr),
+      skips_scripts_(e.skips_scripts),
+      may_answer_(hearing && is_trusted(hearing->get_document())),
+      copy_(known) {
+    if (!hearing) return;
     e.skips_scripts |= is_pretended(e);
-    if (!(known.of == e.data)) known = {e.data, tool::plain_copy(e.data)};
+    // What people do is told as it was, whatever a page on the way has made of it.
+    if (known.is_made && is_input(e) && !e.is_handled())
+        e.data = known.of;
+    else if (!known.is_made || !(known.of == e.data))
+        known = {e.data, tool::plain_copy(e.data), true};
     e.data = known.made;
 }
 
@@ -120,7 +127,10 @@ data_from_stranger::data_from_stranger(bool is_one, event& e, copy& known)
 data_from_stranger::~data_from_stranger() {
     if (!event_) return;
     event_->skips_scripts = skips_scripts_;
-    if (event_->data == copy_.made) event_->data = copy_.of;
+    if (event_->data == copy_.made)
+        event_->data = copy_.of;
+    else if (may_answer_)
+        copy_ = {event_->data, event_->data, true};
 }
 
 element* seen_by_handler(const event& e, element* named) {
@@ -180,7 +190,7 @@ bool has_bars(const element& e) {
 
 // Few elements ask where they are hit: those with behaviors, scroll bars or listeners.
 void event_way::give(event& e, element& to, element* frame, bool is_around, step* known) {
-    const data_from_stranger data(is_around, e, plain_data);
+    const data_from_stranger data(is_around ? &to : nullptr, e, plain_data);
     // A stranger may frame the page of another one, and hears nothing of what people type or choose there.
     if (is_around && is_input(e) && !is_trusted(to.get_document())) e.skips_scripts = true;
     const bool has_place = e.group() & (event_group::mouse | event_group::gesture | event_group::exchange);

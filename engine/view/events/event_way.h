@@ -42,15 +42,16 @@ public:
     // Made once for an event, and again when a handler has answered by other data.
     struct copy {
         tool::value of, made;
+        bool is_made = false;
     };
-    data_from_stranger(bool is_one, event&, copy&);
+    data_from_stranger(element* hearing, event&, copy&);  // null: he is no stranger to whoever hears it
     ~data_from_stranger();
     data_from_stranger(const data_from_stranger&) = delete;
 
 private:
     event* const event_;
-    const bool skips_scripts_;
-    const copy& copy_;
+    const bool skips_scripts_, may_answer_;
+    copy& copy_;
 };
 
 // The frame in which whoever is asked now sees an element that the event names. The frame's own scripts don't see the

@@ -72,7 +72,7 @@ root_attributes::root_attributes(const element& root)
       minimizable(read_flag(root, "window-minimizable")),
       maximizable(read_flag(root, "window-maximizable")),
       closable(read_flag(root, "window-closable")),
-      state(is_trusted(root.get_document()) ? read_word<iwindow::state>(root, window_words::state) : std::nullopt),
+      state(read_word<iwindow::state>(root, window_words::state)),
       width(read_length(root, "window-width")),
       height(read_length(root, "window-height")),
       min_width(read_length(root, "window-min-width")),
@@ -80,6 +80,7 @@ root_attributes::root_attributes(const element& root)
       max_width(read_length(root, "window-max-width")),
       max_height(read_length(root, "window-max-height")) {
     if (!resizable && root.has_attribute(attr::id_of_name("resizeable"))) resizable = read_flag(root, "resizeable");
+    if (!is_trusted(root.get_document())) *this = {};
 }
 
 namespace {

@@ -11,13 +11,14 @@ class view;
 
 struct root_attributes {
     root_attributes() = default;
+    // A stranger's page says nothing: it could cover the screen, and leave people no button to close it.
     explicit root_attributes(const element& root);
     // Of the page itself, in pixels; 800 by 600 where it doesn't say.
     gool::size size_in(view&, gool::size screen) const;
 
     std::optional<int> frame_type, backdrop, corner, alignment;
     std::optional<bool> resizable, minimizable, maximizable, closable;
-    std::optional<iwindow::state> state;  // a stranger's page doesn't say: it could cover the screen
+    std::optional<iwindow::state> state;
     size_v width, height, min_width, min_height, max_width, max_height;
 };
 
