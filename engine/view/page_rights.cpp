@@ -153,6 +153,11 @@ bool may_take_input(const view& v) {
     return may_act_on(at ? at->get_document() : v.root());
 }
 
+bool may_drag(const view& v) {
+    const element* at = v.mouse().pressed();
+    return !is_strangers_doing() || (at && may_act_on(at->get_document()));
+}
+
 bool may_write_clipboard() {
     const std::optional<const document*> stranger = acting_stranger();
     if (!stranger) return true;

@@ -58,6 +58,8 @@ bool is_open_to_caller(const document&);
 bool may_use_window(const view&);
 // and gets keys and mouse where people have come to a page that it may see: they press it, or it has the focus.
 bool may_take_input(const view&);
+// It gives people something to drag where they hold it, and not when they press a mouse button elsewhere.
+bool may_drag(const view&);
 // It fills the clipboard just after they have asked for something there: by a key, or the mouse.
 bool may_write_clipboard();
 // What was put off is still the doing of the stranger whose script has led there: around it, with his page, or null

@@ -20,8 +20,10 @@ bool fits(gool::size size, gool::point room) { return size.width <= room.x && si
 }  // namespace
 
 std::optional<gool::rect> find_popup_limits(view& v, element& popup, const gool::rect& screen) {
-    element* frame = v.root() ? seen_from(*v.root(), &popup) : &popup;
-    if (frame == &popup) return {};
+    if (!v.root()) return {};
+    element* frame = seen_from(*v.root(), &popup);
+    if (frame == &popup && is_trusted(v.root())) return {};
+    if (frame == &popup) frame = v.root();
     constexpr float least_width = 160, least_height = 120;  // dips
     const gool::point least = v.dips_to_pixels(least_width, least_height);
     gool::rect room = seen_part_of(v, *frame).intersect(screen);

@@ -118,6 +118,7 @@ html::flight::mode read_mode(const tool::string& window, bool has_place) {
 // Without options, it comes back.
 JSValue take_off(call& c, element& e, JSValueConst options) {
     html::view& v = view_to_cover(c.context, e);
+    if (html::is_strangers_doing()) throw om::type_error("operation disabled");  // it could cover the screen
     if (!JS_IsObject(options) || !e.parent()) return v.popups().land(e), JS_UNDEFINED;
     const tool::string window = option(c, options, "window", tool::string());
     const pair_of_options place = read_pair(c, options, "x", "y"), size = read_pair(c, options, "width", "height");
