@@ -126,7 +126,7 @@ bool curl_transfer::set_up(CURLSH* cookies) {
     if (question_.method == "HEAD") set(CURLOPT_NOBODY, 1L);
     set(CURLOPT_CUSTOMREQUEST, question_.method.c_str());
 
-    if (may_carry_cookies(*request_, question_.address())) {
+    if (may_carry_cookies(*request_, question_.address(), question_.method)) {
         set(CURLOPT_SHARE, cookies);
         set(CURLOPT_COOKIEFILE, "");  // keeps cookies, from nowhere at first
     }

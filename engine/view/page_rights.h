@@ -95,7 +95,7 @@ void withhold_from_strangers(request&);
 // Strangers import modules only where they may read them.
 bool may_import(const request&);
 // The cookies of that server, whose user they name: strangers ask in their own name, but at their own server.
-bool may_carry_cookies(const request&, const tool::string& address);
+bool may_carry_cookies(const request&, const tool::string& address, tool::chars method);
 // Of elements and canvases: a stranger's page may show such pictures.
 bool may_read_pixels(const document&);
 // It shows what its scripts may not read. Neither do those of the pages around it, by way of the frame.

@@ -1,6 +1,7 @@
 // The way of a request: asked for by somebody in the page, answered by whoever can, delivered once.
 #include "net/request.h"
 
+#include "dom/edited_text.h"
 #include "net/resource_loader.h"
 #include "view/direct_loading.h"
 #include "view/host_callback.h"
@@ -96,6 +97,7 @@ bool view::issue_request(tool::handle<request> r, bool synchronous) {
     document* page = asked_by ? asked_by->get_document() : root();
     r->page = page;
     r->asked_by = find_asker(*r);
+    r->is_anonymous = asked_by && is_in_editor(*asked_by);
     if (page) page->request_issued(*r);
     if (!synchronous && is_page_in_use()) {
         parts_->updates.requests.push(std::move(r));

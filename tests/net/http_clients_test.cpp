@@ -231,6 +231,23 @@ TEST(SystemClient, KeepsCookies) {
     for (int i = 0; i < 2; ++i) v->issue_request(make(s.address()), true);
     EXPECT_EQ(s.requests().at(0).find("Cookie: "), std::string::npos);
     EXPECT_NE(s.requests().at(1).find("Cookie: taste=sweet\r\n"), std::string::npos) << s.requests().at(1);
+
+    // Another server leads there, and gets nothing done in the user's name.
+    server other([&](const std::string&) { return "HTTP/1.1 307 x\r\nLocation: " + s.address() + "\r\nContent-Length: 0\r\n\r\n"; });
+    const struct {
+        request::data_type type;
+        const char* method;
+        bool has_cookies;
+    } rows[] = {{request::data_type::data, "GET", false},
+                {request::data_type::html, "GET", true},
+                {request::data_type::html, "POST", false}};
+    for (const auto& row : rows) {
+        const tool::handle<request> r = new request(other.address().c_str(), row.type);
+        r->method = row.method;
+        r->set_consumed();
+        v->issue_request(r, true);
+        EXPECT_EQ(s.requests().back().find("Cookie: ") != std::string::npos, row.has_cookies) << s.requests().back();
+    }
 }
 
 TEST(SystemClient, EndsWhatIsTooLong) {
