@@ -5,6 +5,7 @@
 #include "tests/controls/control_page.h"
 
 #include <sstream>
+#include <thread>
 
 namespace tests {
 
@@ -12,10 +13,14 @@ class list_page : public control_page {
 public:
     using control_page::control_page;
 
-    // "Down Shift+End b": keys by their names, letters as they are typed.
+    // "Down Shift+End b": keys by their names, letters as they are typed. "Pause" waits until they begin anew.
     void press(const std::string& keys) {
         std::istringstream all(keys);
         for (std::string key; all >> key;) {
+            if (key == "Pause") {
+                std::this_thread::sleep_for(std::chrono::milliseconds(1050));
+                continue;
+            }
             unsigned modifiers = 0;
             const std::pair<std::string_view, unsigned> held[] = {{"Shift+", 1}, {"Ctrl+", 0x40}, {"Alt+", 0x100}};
             for (auto [name, bit] : held) {

@@ -28,6 +28,9 @@ TEST(Lists, FollowTheKeys) {
         {"select", "Home", ">+Apple Banana Beet blackberry Cherry", "change1", "1"},
         {"select", "b", "Apple Banana Beet >+blackberry Cherry", "change1", "blackberry"},
         {"select", "b b", "Apple >+Banana Beet blackberry Cherry", "change1 change1", "2"},
+        {"select", "b a", "Apple >+Banana Beet blackberry Cherry", "change1 change1", "2"},
+        {"select", "b Pause a", ">+Apple Banana Beet blackberry Cherry", "change1 change1", "1"},
+        {"select", "c h x", "Apple Banana Beet blackberry >+Cherry", "change1", "Cherry"},
         {"select-switch", "Down", "Apple +Banana Beet >blackberry Cherry", "", "2"},
         {"select-switch", "Down Space", "Apple Banana Beet >+blackberry Cherry", "change1", "blackberry"},
         {"select-multiple", "Shift+Down", "Apple +Banana Beet >+blackberry Cherry", "change1", "[2,\"blackberry\"]"},
@@ -43,6 +46,26 @@ TEST(Lists, FollowTheKeys) {
         EXPECT_EQ(page.options(), c.options) << c.type << ": " << c.keys;
         EXPECT_EQ(page.notices_heard(), c.heard) << c.type << ": " << c.keys;
         EXPECT_EQ(page.value(u"#list"), c.value) << c.type << ": " << c.keys;
+    }
+}
+
+TEST(Lists, FindTheLineThatIsTyped) {
+    const struct {
+        const char *keys, *value;
+    } cases[] = {
+        {"C y n", "Cynthia"}, {"c y", "Cyd"}, {"c c", "Cynthia"}, {"c c c", "Cyd"},
+        {"1", "1"},           {"1 1", "11"},  {"1 1 1", "12"},
+    };
+    for (const char* type : {"select", "tree", "dropdown-select"}) {
+        for (const auto& c : cases) {
+            const std::string start = std::string("<widget id=list type=") + type;
+            list_page page((start + "><option>Ann<option>Cyd<option>Nora<option>Cynthia<option>1<option>10<option>11"
+                                    "<option>12</widget>")
+                               .c_str());
+            page.view->set_focus(page.find(u"#list"));
+            page.press(c.keys);
+            EXPECT_EQ(page.value(u"#list"), c.value) << type << ": " << c.keys;
+        }
     }
 }
 

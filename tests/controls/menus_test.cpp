@@ -125,6 +125,7 @@ TEST(MenuBars, FollowTheKeys) {
         {"Down Down Down", "files ", "file open ", "", ""},
         {"Up", "files ", "file quit ", "", ""},
         {"q", "files ", "file quit ", "", ""},
+        {"q u o", "files ", "file quit ", "", ""},
         {"Right", "edits ", "edit undo ", "", ""},
         {"Down Right", "files recents ", "file recent a ", "", ""},
         {"Down Right Left", "files ", "file recent ", "", ""},

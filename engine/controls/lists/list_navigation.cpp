@@ -3,7 +3,6 @@
 #include "controls/lists/options.h"
 #include "controls/lists/select_list.h"
 #include "controls/shared/keys.h"
-#include "foundation/unicode_case.h"
 #include "layout/layout_flow.h"
 #include "layout/used_sizes.h"
 #include "view/input/key_codes.h"
@@ -119,12 +118,12 @@ bool select_ctl::navigate(view& v, element& list, step s, unsigned modifiers, in
     return true;
 }
 
-// The next one behind the current item, if that begins with the letter, too; else the first one.
-element* select_ctl::find_by_letter(view& v, const element& list, char16_t letter) const {
+// The next one behind the current item, if that begins so, too; else the first one.
+element* select_ctl::find_beginning(view& v, const element& list, const tool::ustring& letters) const {
     element *first = nullptr, *now = current_item();
     bool is_behind = false;
     for (element* e = nullptr; (e = step_to_item(v, list, e, true));) {
-        if (e->has_state(element_state::node) || first_letter(*e) != letter) continue;
+        if (e->has_state(element_state::node) || !begins_with(*e, letters)) continue;
         if (is_behind) return e;
         if (!first) first = e;
         is_behind = e == now;
@@ -132,17 +131,22 @@ element* select_ctl::find_by_letter(view& v, const element& list, char16_t lette
     return first;
 }
 
+bool select_ctl::go_to_typed(view& v, element& list, const event_key& k) {
+    constexpr unsigned commands = key_modifier::ctrl | key_modifier::left_alt | key_modifier::meta;
+    const bool has_marks = selection_mode() == mode::checkmarks, space_chooses = has_marks || keys_move_current_only();
+    if (k.key_modifiers & commands || (space_chooses && k.key_code == key::space)) return typed_.end(), false;
+    const tool::handle<element> now = current_item();
+    const tool::handle<element> found = typed_.add(
+        typed_character(k), now.get(), [&](const tool::ustring& letters) { return find_beginning(v, list, letters); });
+    if (!found) return false;
+    if (found == now && now->stored_state().has(element_state::checked)) return true;
+    set_current_item(v, list, *found, 0, true);
+    if (!has_marks) notify_change(v, list, *found, by_keyboard);
+    return true;
+}
+
 bool select_ctl::handle_key(view& v, element& list, event_key& k) {
-    if (k.code_word == event_key::character) {
-        constexpr unsigned commands = key_modifier::ctrl | key_modifier::left_alt | key_modifier::meta;
-        const char32_t letter = tool::uchar::to_upper(char32_t(k.key_code));
-        if (k.key_modifiers & commands || letter > 0xFFFF) return false;
-        const tool::handle<element> found = find_by_letter(v, list, char16_t(letter));
-        if (!found) return false;
-        set_current_item(v, list, *found, 0, true);
-        if (selection_mode() != mode::checkmarks) notify_change(v, list, *found, by_keyboard);
-        return true;
-    }
+    if (k.code_word == event_key::character) return go_to_typed(v, list, k);
     if (k.code_word != event_key::down) return false;
     const bool rows = lies_in_rows(list);
     std::optional<step> to;

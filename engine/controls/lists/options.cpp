@@ -1,7 +1,5 @@
 #include "controls/lists/options.h"
 
-#include "foundation/unicode_case.h"
-
 namespace html::behavior {
 
 namespace {
@@ -43,12 +41,6 @@ bool take_choice(element& option) {
     const bool was_chosen = option.stored_state().has(element_state::checked);
     option.set_stored_state(element_state::checked, false);
     return was_chosen;
-}
-
-char16_t first_letter(const element& option) {
-    const tool::ustring text = option.get_text_content();
-    const tool::wchars said = text.to_slice().trim();
-    return said.is_empty() ? 0 : char16_t(tool::uchar::to_upper(said.front()));
 }
 
 }  // namespace html::behavior

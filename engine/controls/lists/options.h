@@ -20,7 +20,4 @@ bool take_choice(element& option);
 // Whether it is chosen, or is what a drop-down shows while nothing is chosen.
 bool is_selected(const element& option);
 
-// Upper case; 0 for an option that says nothing.
-char16_t first_letter(const element& option);
-
 }  // namespace html::behavior

@@ -1,6 +1,7 @@
-// Lists to choose from: by the mouse, the arrow keys, or the first letter of what is wanted.
+// Lists to choose from: by the mouse, the arrow keys, or the first letters of what is wanted.
 #pragma once
 
+#include "controls/shared/typed_letters.h"
 #include "view/events/behavior.h"
 #include "view/events/script_answers.h"
 
@@ -94,13 +95,15 @@ private:
     element* find_page(view&, element& list, bool down) const;
     element* find_in_next_line(view&, element& list, bool down) const;
     element* find_cell(view&, element& list, step) const;
-    element* find_by_letter(view&, const element& list, char16_t) const;
+    element* find_beginning(view&, const element& list, const tool::ustring& letters) const;
+    bool go_to_typed(view&, element& list, const event_key&);
     void forget_leavers(view&, const element& list);
     void choose_again(view&, element& list);
 
     std::optional<tool::value> missing_;              // that was set; an option with it may still come
     tool::array<tool::weak_handle<element>> marked_;  // of several, those that are checked, or the anchor
-    bool was_dragged_ = false;                        // to an item that nobody has heard of yet
+    typed_letters typed_;
+    bool was_dragged_ = false;  // to an item that nobody has heard of yet
 };
 
 // Arrows move the cursor, Space chooses.

@@ -162,8 +162,10 @@ bool menu_ctl::handle_key(view& v, element& menu, event_key& k) {
     if (has_modifiers(k) || k.is_sinking() || k.is_handled()) return false;
     const tool::handle<element> item = current_menu_item(v, menu), submenu = item ? submenu_of(*item) : nullptr;
     if (item && offer_key_to_item(v, *item, k)) return true;
-    if (k.code_word == event_key::character && k.key_code > ' ')
-        return go_to(v, menu, find_by_letters(v, menu, typed_character(k)));
+    if (k.code_word == event_key::character) {
+        const auto find = [&](const tool::ustring& letters) { return find_by_letters(v, menu, letters); };
+        return go_to(v, menu, typed_.add(typed_character(k), item.get(), find));
+    }
     if (k.code_word != event_key::down) return false;
     switch (key_from_left(v, menu, k)) {
         case key::escape:

@@ -1,6 +1,7 @@
 // Menus, shown in a page or as popups, with others in them.
 #pragma once
 
+#include "controls/shared/typed_letters.h"
 #include "view/events/behavior.h"
 
 namespace html::behavior {
@@ -28,6 +29,8 @@ private:
     void activate_item(view&, element& menu, element& item, int reason);
     bool open_by_key(view&, element& menu, const event_key&);
     bool go_to(view&, element& menu, element* item);
+
+    typed_letters typed_;
 };
 
 // The open submenu of an item that the keyboard is in, or else the item itself, gets a key before the menu does.

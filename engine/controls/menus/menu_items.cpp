@@ -1,5 +1,6 @@
 #include "controls/menus/menu_items.h"
 
+#include "controls/shared/typed_letters.h"
 #include "dom/element_walker.h"
 #include "style/computed_style.h"
 #include "view/events/event_way.h"
@@ -73,10 +74,9 @@ element* find_neighbour(view& v, const element& menu, bool forwards) {
 element* find_by_letters(view& v, const element& menu, const tool::ustring& letters) {
     const tool::array<tool::handle<element>> all = selectable_items(v, menu);
     const int at = find_current(all);
-    const tool::ustring wanted = letters.to_lower();
     for (int way = 1; way <= all.size(); ++way) {
         element& next = *all[(at + way) % all.size()];
-        if (next.get_text_content().to_lower().to_slice().trim_left().starts_with(wanted)) return &next;
+        if (begins_with(next, letters)) return &next;
     }
     return nullptr;
 }

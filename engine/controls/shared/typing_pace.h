@@ -1,4 +1,4 @@
-// Who goes on without a pause goes on with the same step, and takes all of it back at once.
+// Whoever types on without a pause means the same word, or the same step to take back.
 #pragma once
 
 #include "foundation/dispatch.h"
@@ -7,7 +7,7 @@ namespace html::behavior {
 
 class typing_pace {
 public:
-    // Whether the edit that is made now comes soon after the last one.
+    // Whether what is typed now comes soon after the last letter.
     bool goes_on() {
         constexpr int pause_ms = 1000;
         const int64_t now = tool::async::clock_ms();
