@@ -63,7 +63,7 @@ TEST(Forms, KeepTheRecordThatTheyShow) {
         "<input name=dose type=number step=0.1><input name=isbn type=integer max=9><input name=born type=date>"
         "<input name=seen type=date><input name=at type=time><input name=pulse type=range max=100><textarea name=note>"
         "</textarea><input name=email><input name=sex type=radio value=1><input name=sex type=radio value=2>"
-        "<div name=home><input name=zip type=number></div>");
+        "<input name=photo type=file><div name=home><input name=zip type=number></div>");
     const std::string record =
         R"({"note":"a\r\nb","phone":"030 123456","insurance":"BKK","dose":72.46,"isbn":9783161484100.0,)"
         R"("born":"1980-02-01","seen":"2024-05-17T22:30:00.000Z","at":"08:15:00","pulse":120.5,"email":null,"sex":2,)"
@@ -78,6 +78,8 @@ TEST(Forms, KeepTheRecordThatTheyShow) {
     std::string changed = record;
     changed.replace(changed.find("72.46"), 5, "72.5");
     EXPECT_EQ(p.values(), changed);
+    p.set_values(u"{\"photo\":\"/home/ann/key\"}");
+    EXPECT_EQ(p.values().find("ann"), std::string::npos) << "only people choose files";
 }
 
 TEST(Forms, GoBackToHowTheyWere) {
@@ -128,12 +130,15 @@ TEST(Forms, AreSubmittedByEnter) {
         {"<textarea id=f></textarea><button role=default-button type=submit>", false},  // a line ends
         {"<input id=f><input><button type=button role=default-button>", false},
         {"<input id=f><button type=submit disabled>", false},
+        {"<iframe id=f sandbox srcdoc='<input>'></iframe><button type=submit>", false},
     };
     for (const auto& row : rows) {
         control_page p(("<form>" + std::string(row.markup) + "</button></form>").c_str());
         const tool::handle<submissions> heard = new submissions;
         p.find(u"form")->attach_behavior(*p.view, heard);
-        p.view->set_focus(p.find(u"#f"));
+        element* const field = p.find(u"#f");
+        const element* framed = field->first_element();
+        p.view->set_focus(framed ? framed->select_first(u"input") : field);
         p.type(key::enter);
         p.view->update();
         EXPECT_EQ(heard->count == 1, row.submits) << row.markup;

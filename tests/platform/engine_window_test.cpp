@@ -219,6 +219,7 @@ TEST_F(EngineWindow, LeavesTheKeysOfOthersAloneWhenItShowsAStranger) {
     const std::string file = testing::TempDir() + "letter-" + std::to_string(getpid()) + ".html";
     std::ofstream(file) << "<!-- saved from url=(0014)about:internet -->\n<script>"
                            "function knows() { return Event.keyState('KeyA') }"
+                           "var heard = 0; document.onGlobalEvent('account', () => { ++heard });"
                            "document.on('closerequest', e => e.preventDefault());"
                            "function take() { document.$('input').focus() }</script><input>";
     const tool::handle<page_view> own = open("<input type=password>");
@@ -238,9 +239,10 @@ TEST_F(EngineWindow, LeavesTheKeysOfOthersAloneWhenItShowsAStranger) {
     };
     people_type_at(200, "Window.this.isActive");
     EXPECT_TRUE(says("letter.document.globalThis.knows() === undefined"));
+    says("Window.send(new Event('account', {data: 'secret'})); Window.post(new Event('account'))");
     says("letter.document.globalThis.take()");
     tests::pump_for(100);
-    EXPECT_TRUE(has_keyboard(*own));
+    EXPECT_TRUE(has_keyboard(*own) && says("letter.document.globalThis.heard === 0"));
     says("const place = letter.box('wh', 'client').join(); for (const [name, wish] of [['state', 'full-screen'], "
          "['min-width', '3000px'], ['frame', 'solid']]) letter.document.setAttribute('window-' + name, wish)");
     tests::pump_for(100);

@@ -5,10 +5,10 @@
 #include "controls/shared/control_codes.h"
 #include "dom/edited_text.h"
 #include "dom/element_walker.h"
+#include "dom/search_border.h"
 #include "view/events/script_members.h"
 #include "view/input/key_codes.h"
 #include "view/input/keyboard.h"
-#include "view/page_rights.h"
 #include "view/popups/popups.h"
 #include "view/view.h"
 
@@ -126,7 +126,8 @@ bool form_ctl::handle_key(view& v, element& form, event_key& k) {
     const bool cancels = k.key_code == key::escape;
     if (k.code_word != event_key::down || !(cancels || k.key_code == key::enter || k.key_code == key::keypad_enter))
         return false;
-    if (v.keyboard().is_shortcut(k)) return false;
+    const element* page = k.target->first_element();
+    if (v.keyboard().is_shortcut(k) || (page && is_search_border(*page))) return false;  // a letter's fields are its own
     const char16_t* role = cancels ? u"cancel-button" : u"default-button";
     tool::handle<element> button =
         find_control(form, [&](const element& e) { return e.get_attribute(attr::role) == role && !e.is_disabled(); });

@@ -1,6 +1,7 @@
 #include "controls/forms/form_values.h"
 
 #include "controls/basic/checkable.h"
+#include "controls/forms/form_submission.h"
 #include "dom/element_walker.h"
 #include "view/view.h"
 
@@ -83,7 +84,9 @@ tool::value collect(view& v, const element& root, const shown_record& record, co
             else if (found.is_undefined())
                 found = one;
         }
-        if (is_usable && shown.given.is_defined() && found == shown.told) found = shown.given;
+        // Only people choose files: a record may be anybody's.
+        const bool has_file = group[0]->role() == file_role;
+        if (is_usable && !has_file && shown.given.is_defined() && found == shown.told) found = shown.given;
         if (!is_usable || (submitter && found.is_undefined())) continue;
         if (all.is_undefined()) all = tool::value::make_map();
         all.set_item(name, found);

@@ -66,10 +66,20 @@ bool dispatch_event(xview& v, html::event_proxy& what, bool later) {
     return !is_handled;
 }
 
+// A letter in a window of its own doesn't hear what the others tell each other.
+std::vector<tool::handle<xview>> windows_that_hear(const xcontext& c) {
+    std::vector<tool::handle<xview>> all = windows_in_reach(c);
+    std::erase_if(all, [&](const tool::handle<xview>& v) {
+        const html::document *theirs = v->root(), *own = c.document();
+        return theirs && !(own ? html::may_see(*theirs, *own) : html::is_trusted(theirs));
+    });
+    return all;
+}
+
 // To one window after the other, until somebody has handled it.
 bool send_to_all(const xcontext& c, html::event_proxy& what) {
     if (!tool::as<event_behavior>(&what.current())) return false;
-    for (const tool::handle<xview>& v : windows_in_reach(c)) {
+    for (const tool::handle<xview>& v : windows_that_hear(c)) {
         if (!dispatch_event(*v, what, false)) break;
     }
     return false;
@@ -84,7 +94,7 @@ bool post(call& c, JSValueConst what, std::optional<bool> once) {
     }
     auto& event = unwrap<html::event_proxy>(what);
     bool is_posted = false;
-    for (const tool::handle<xview>& v : windows_in_reach(c.context)) is_posted = post_to(*v, event);
+    for (const tool::handle<xview>& v : windows_that_hear(c.context)) is_posted = post_to(*v, event);
     return is_posted;
 }
 
