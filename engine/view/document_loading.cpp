@@ -5,6 +5,7 @@
 #include "dom/markup.h"
 #include "dom/replaced_parts.h"
 #include "foundation/encodings.h"
+#include "foundation/mime_types.h"
 #include "foundation/scope.h"
 #include "foundation/text_convert.h"
 #include "layout/svg/svg_root.h"
@@ -52,12 +53,21 @@ void view::send_document_event(document& page, int code, int reason) {
     send_event(e);
 }
 
+// Texts and pictures may be anybody's, as attachments and what servers repeat are: nothing in them runs.
+static bool is_page(const request& r) {
+    const tool::string extension = tool::url(r.get_final_url()).get_extension().to_lower();
+    const tool::chars type = r.mime_type.is_empty() ? tool::mime_type_of_extension(extension) : tool::chars(r.mime_type);
+    const auto is = [&](const char* kind) { return type.view().find(kind) != std::string_view::npos; };
+    return r.is_markup_given || type.is_empty() || is("htm") || is("xml") || is("svg");
+}
+
 tool::handle<document> make_document(request& r) {
     const tool::string url = r.get_final_url();
     const tool::handle<document> page = is_svg_markup(r.data_bytes(), {url, r.encoding})
                                             ? tool::handle<document>(new svg_document(url))
                                             : tool::handle<document>(new document(url));
     page->document_request = &r;
+    page->scripts_enabled = is_page(r);
     r.origin = origin_of_page(r);
     page->is_from_sandbox = !r.origin.is_trusted && r.origin.server.is_empty();
     return page;
@@ -72,7 +82,7 @@ bool view::load_document(request& r) {
     parts_->viewport_dependent = false;
     const tool::handle<document> page = make_document(r);
     parts_->root = page;
-    page->scripts_enabled = !is_picture;
+    page->scripts_enabled &= !is_picture;
     page->debug_mode = is_debug();
     return read_document(*page, r, had_document);
 }

@@ -227,8 +227,8 @@ page_origin origin_of_page(const request& r) {
         r.is_markup_given && r.asked_by && (!r.asked_by->server.is_empty() || !r.asked_by->is_trusted);
     if (!address.is_remote() || is_made_by_stranger) return r.asked_by.value_or(page_origin());
     const tool::string server = address.compose_origin();
-    const bool is_hosts_choice = !r.asked_by && is_same_server(tool::url(r.url), address);
-    return {server, is_hosts_choice || (r.asked_by && r.asked_by->is_trusted && r.asked_by->server == server)};
+    const bool is_own = !r.asked_by || (r.asked_by->is_trusted && r.asked_by->server == server);
+    return {server, is_own && is_same_server(tool::url(r.url), address)};  // and no other server has led there
 }
 
 namespace {

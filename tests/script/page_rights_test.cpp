@@ -7,6 +7,7 @@
 #include "tests/script/script_page.h"
 #include "view/input/key_codes.h"
 #include "view/input/mouse.h"
+#include "view/page_rights.h"
 #include "view/popups/context_menu.h"
 #include "view/popups/popups.h"
 
@@ -477,6 +478,35 @@ TEST(PageRights, ArentThoseOfTheServerThatTheProgramComesFrom) {
     EXPECT_EQ(p.eval(got), "refused,refused");
     for (const std::string& r : own.requests())
         EXPECT_EQ(r.find("user=ann") != r.npos, r.starts_with("GET /letter")) << r;
+}
+
+// Texts and pictures may have come from anybody, and so may addresses that another server leads to.
+TEST(PageRights, ArentThoseOfWhatLiesAtTheProgramsServer) {
+    std::string own_address;
+    tests::server other([&](const std::string&) {
+        return "HTTP/1.1 302 x\r\nContent-Length: 0\r\nLocation: " + own_address + "upload\r\n\r\n";
+    });
+    const std::string script = "<script>globalThis.ran = true</script>";
+    tests::server own([&](const std::string& r) {
+        if (r.starts_with("GET /upload")) return tests::answer(script, "Content-Type: text/html\r\n");
+        if (r.starts_with("GET /search")) return tests::answer(script, "Content-Type: application/json\r\n");
+        return tests::answer("<iframe src=upload></iframe><iframe src=search></iframe><iframe src='" + other.address() +
+                                 "'></iframe>",
+                             "Content-Type: text/html\r\n");
+    });
+    own_address = own.address();
+    tests::script_page p("", own_address.c_str());
+    const auto tells = [&] {
+        std::string all;
+        if (!p.view->root()) return all;
+        for (const auto& frame : p.view->root()->select_all(u"iframe")) {
+            const html::element* page = frame->first_element();
+            if (page) all += html::is_trusted(page->get_document()) ? "trusted " : "strange ";
+        }
+        return all + p.eval("document.$$('iframe').map(f => !!f.frame.document?.globalThis?.ran).join()");
+    };
+    tests::update_until(*p.view, [&] { return tells() == "trusted trusted strange true,false,true"; });
+    EXPECT_EQ(tells(), "trusted trusted strange true,false,true");
 }
 
 // Other servers say whom they answer, and are asked before anything comes that no form could send.

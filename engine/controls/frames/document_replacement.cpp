@@ -63,7 +63,7 @@ tool::handle<document> make_page_for(element& frame, request& r, const page_sett
     // Markup in a text that may be anybody's has no part in the rights of the page around it.
     const bool is_anybodys = r.is_markup_given && is_given_as_text(frame);
     page->is_from_sandbox |= is_anybodys || is_in_sandbox(frame.get_document());
-    page->scripts_enabled = settings.runs_scripts && frame.get_document()->scripts_enabled && !is_edited_markup(frame);
+    page->scripts_enabled &= settings.runs_scripts && frame.get_document()->scripts_enabled && !is_edited_markup(frame);
     document& around = *frame.get_document();
     if (!may_see(around, *page)) keep_pixels_from(around);
     page->debug_mode = settings.debug_mode || flag_setting(frame, debug_mode);
