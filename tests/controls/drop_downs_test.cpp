@@ -1,4 +1,5 @@
 // Drop-downs: what they show, when their list opens and closes, and that the page hears of each change once.
+#include "foundation/encodings.h"
 #include "layout/used_sizes.h"
 #include "tests/controls/list_page.h"
 #include "tests/script/script_page.h"
@@ -56,6 +57,37 @@ TEST(DropDowns, FollowTheKeys) {
         EXPECT_EQ(page.is_open(), c.is_open) << c.keys;
         EXPECT_EQ(page.view->focus_element() == page.d, !c.is_open) << c.keys;
     }
+}
+
+// Whoever only looks has chosen nothing, though the arrows need a line to begin with.
+TEST(DropDowns, StayWithoutAChoice) {
+    const struct {
+        const char *keys, *value, *changes;
+    } cases[] = {
+        {"Alt+Down", "", ""},
+        {"Alt+Down Escape", "", ""},
+        {"Alt+Down Down Down Escape", "", ""},
+        {"Alt+Down Down Down Escape Alt+Down Down Enter", "2", "change1"},
+    };
+    for (const char* start : {"<select id=d>", "<select id=d placeholder=Choose>"}) {
+        for (const auto& c : cases) {
+            drop_down_page page(start);
+            page.d->set_value(page.view.get(), {});
+            page.view->set_focus(page.d);
+            page.press(c.keys);
+            page.click(u"#p");
+            EXPECT_EQ(page.value(u"#d"), c.value) << start << c.keys;
+            EXPECT_EQ(page.changes(), c.changes) << start << c.keys;
+        }
+    }
+    // Other options may still bring one.
+    list_page page("<select id=d placeholder=Choose><option>A</select>");
+    page.view->set_focus(page.find(u"#d"));
+    page.press("Alt+Down Down Escape");
+    constexpr std::string_view others = "<option>B<option selected>C";
+    page.view->set_element_html(*page.find(u"popup"), tool::bytes_of(others), {});
+    page.view->update();
+    EXPECT_EQ(page.value(u"#d"), "C");
 }
 
 TEST(DropDowns, FollowTheMouse) {

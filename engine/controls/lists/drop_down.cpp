@@ -151,6 +151,7 @@ void dd_select_ctl::open_list(view& v, element& e, bool takes_focus) {
         if (!field || is_open()) return;
     }
     choice_begins(v, e);
+    if (const select_ctl* choices = list()) missing_before_ = choices->missing();
     closed_at_.reset();
     if (!v.popups().show(*popup, &e, {window_kind::popup, popup_placement::below_or_above, {}})) return;
     show_state(v, e, true);
@@ -174,12 +175,17 @@ void dd_select_ctl::list_has_closed(view& v, element& e) {
 
 // ---- What is chosen
 
-// As it was when the page last heard of it.
+// As it was when the page last heard of it, and the list was opened.
 void dd_select_ctl::restore_option(view& v, element& e) {
     const tool::handle<element> popup = popup_list_.lock();
     select_ctl* choices = list();
     if (!choices || is_multi()) return;
-    choices->set_current_option(v, *popup, known_option_.get());
+    if (element* known = known_option_.get())
+        choices->set_current_option(v, *popup, known);
+    else if (missing_before_)
+        popup->set_value(&v, tool::value(*missing_before_));
+    else
+        choices->follow_markup(v, *popup);
     know_choice(v, e);
 }
 
@@ -262,6 +268,7 @@ bool dd_select_ctl::handle_behavior_event(view& v, element& e, event_behavior& w
             if (!is_for_list && what.target != &e) return false;
             if (is_for_list) {
                 last_reason_ = what.reason();
+                has_to_tell_ |= is_open() && !is_multi();
                 if (last_reason_ == by_code && !is_multi()) close_list(v, e);
                 if (!is_typed_in()) update_caption(v, e);  // what is typed stays until the list is closed
                 v.post_event(event_behavior(what.source(), &e, behavior_code::current_state_change), true);
@@ -276,7 +283,7 @@ bool dd_select_ctl::handle_behavior_event(view& v, element& e, event_behavior& w
             const tool::handle<element> known = known_option_.lock();
             if (is_typed_in() && !chosen_option(v, e)) return false;  // suggestions come and go, the text stays
             if (known ? is_open() || has_to_tell_ || chosen_option(v, e) == known
-                      : !known_option_.is_assigned() && !chosen_option(v, e)) {
+                      : !known_option_.is_assigned() && (has_to_tell_ || !chosen_option(v, e))) {
                 if (!is_typed_in() && said_ != what_is_chosen_says(v, e)) update_caption(v, e);
                 return false;
             }

@@ -85,10 +85,11 @@ private:
     void tell_choice(view&, element&, const element* source, int reason);
     bool press_key(view&, element&, event_key&);
 
-    tool::weak_handle<element> known_option_;  // that the page knows to be chosen; what is now, the list says
+    tool::weak_handle<element> known_option_;    // that the page knows to be chosen; what is now, the list says
+    std::optional<tool::value> missing_before_;  // when the list was opened
     std::optional<int64_t> closed_at_;
     int last_reason_ = 0;       // for a choice
-    bool has_to_tell_ = false;  // one that has ended
+    bool has_to_tell_ = false;  // one of the user's, once the list is closed
     bool is_released_inside_ = false;
 };
 

@@ -111,7 +111,7 @@ element* dd_select_ctl::chosen_option(view& v, const element& e) const {
     };
     if (element* checked = find(element_state::checked)) return checked;
     const select_ctl* choices = this->list();
-    const bool shows_none = !placeholder_of(e).is_empty() || (choices && choices->is_set_to_none());
+    const bool shows_none = !placeholder_of(e).is_empty() || (choices && choices->missing().has_value());
     if (is_multi() || is_typed_in() || shows_none) return nullptr;
     element* current = find(element_state::current);
     return current ? current : find(0);

@@ -184,7 +184,7 @@ bool select_ctl::clear_selection(view& v, bool with_anchor) {
 }
 
 bool select_ctl::set_current_item(view& v, element& list, element& item, unsigned, bool also_check) {
-    missing_.reset();
+    if (also_check) missing_.reset();
     const uint64_t bits = element_state::current | (also_check ? element_state::checked : element_state::none);
     const tool::handle<element> keep(&item), before = current_item_.lock(), chosen = checked_item_.lock();
     if (before == &item && (item.stored_state().all() & bits) == bits) return true;
@@ -349,7 +349,7 @@ bool select_ctl::handle_behavior_event(view& v, element& list, event_behavior& w
     const int code = what.code();
     if (code == behavior_code::content_change && !what.is_sinking()) {
         forget_leavers(v, list);
-        if (missing_ && missing_->is_defined())
+        if (missing_ && missing_->is_defined() && find_by_value(list, *missing_))
             set_value(v, list, tool::value(*missing_));
         else if (!missing_ && !current_item() && !checked_item())
             choose_again(v, list);

@@ -50,7 +50,8 @@ public:
 
     element* current_item() const { return current_item_.get(); }
     element* checked_item() const { return checked_item_.get(); }  // of several, the one that the user chose last
-    bool is_set_to_none() const { return missing_.has_value(); }   // or to a value that no option has
+    // What it was set to though no option has it, as none does for undefined. One with it may still come.
+    const std::optional<tool::value>& missing() const { return missing_; }
     virtual element* get_current_option() const { return checked_item(); }
     // Without telling anybody; null for none.
     virtual bool set_current_option(view&, element& list, element*);
@@ -100,7 +101,7 @@ private:
     void forget_leavers(view&, const element& list);
     void choose_again(view&, element& list);
 
-    std::optional<tool::value> missing_;              // that was set; an option with it may still come
+    std::optional<tool::value> missing_;
     tool::array<tool::weak_handle<element>> marked_;  // of several, those that are checked, or the anchor
     typed_letters typed_;
     bool was_dragged_ = false;  // to an item that nobody has heard of yet
