@@ -2,6 +2,7 @@
 
 #include "css/css_parser.h"
 #include "css/enum_value.h"
+#include "css/program_declarations.h"
 #include "dom/vocabulary.h"
 #include "foundation/text_format.h"
 #include "style/computed_style.h"
@@ -195,17 +196,40 @@ tool::ustring style_prop_map::text_of(const declaration& d, bool important) cons
     return written >= 0 ? texts_[written].text : d.value.to_css_string();
 }
 
+// At the end of a text, a comment, string or bracket may have been left open. It would take in what follows, and let out what
+// stands in the strings there.
+static tool::ustring closed(const tool::ustring& declaration) {
+    if (declaration.view().find_first_of(u"([{/\\\"'") == std::u16string_view::npos) return declaration;
+    for (const char16_t* end : {u"", u")", u"))", u"]", u"}", u"\"", u"'", u"*/", u"\n"}) {
+        bool is_next_heard = false;
+        for_each_declaration(declaration + end + u"; --next: 1",
+                             [&](int, bool, tool::wchars text) { is_next_heard = text == tool::wchars(u"--next: 1"); });
+        if (is_next_heard) return declaration + end;
+    }
+    return {};
+}
+
 tool::ustring style_prop_map::to_css_text() const {
     if (!whole_text_.is_empty()) return whole_text_;
     tool::ustring text;
+    const auto add = [&](const tool::ustring& declaration, const char16_t* end) {
+        if (const tool::ustring whole = closed(declaration); !whole.is_empty()) text += whole + end;
+    };
     for (const declaration& d : declarations)
-        text += tool::wformat("%s: %S; ", css_property::name_of_id(d.property), text_of(d));
+        add(tool::wformat("%s: %S", css_property::name_of_id(d.property), text_of(d)), u"; ");
     for (const declaration& d : important_declarations)
-        text += tool::wformat("%s: %S !important; ", css_property::name_of_id(d.property), text_of(d, true));
+        add(tool::wformat("%s: %S", css_property::name_of_id(d.property), text_of(d, true)), u" !important; ");
     for (const written_value& other : texts_) {
-        if (other.property < 0) text += other.text + u"; ";
+        if (other.property < 0) add(other.text, u"; ");
     }
     return text;
+}
+
+void style_prop_map::leave_out_foreign_programs() {
+    if (!html::leave_out_foreign_programs(*this)) return;
+    part_text();
+    whole_text_ = {};
+    texts_.remove_if([](const written_value& w) { return w.property >= 0 && is_program_property(w.property); });
 }
 
 value style_prop_map::definition() const {

@@ -86,6 +86,7 @@ public:
     bool set_variable(int name, tool::value, tool::wchars text, bool important = false);
     tool::ustring text_of(const declaration&, bool important = false) const;
     tool::ustring to_css_text() const;
+    void leave_out_foreign_programs();  // css/program_declarations.h
 
     bool is_edited = false;  // piece by piece: no other element will have the same
 

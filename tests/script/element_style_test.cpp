@@ -29,6 +29,11 @@ TEST(ScriptStyles, AreReadAndSet) {
          "'important'); var changed = t.color != old; t.color = 'blue'; [same, changed, t.color == old].join()",
          "true,true,true"},
         {"s.cssText = 'width: 7px'; [s.width, s.height, s.cssText].join('|')", "7px||width: 7px"},
+        {"s.cssText = `--x: '*/; height: 1px; /*'; width: 7px /*`; s.color = 'red'; s.cssText",  // what was left open
+                                                                                                 // ends
+         "width: 7px /**/; color: red; --x: '*/; height: 1px; /*'; "},
+        {"s.cssText = 'width: calc(1px + 2px'; s.color = 'red'; s.cssText", "width: calc(1px + 2px); color: red; "},
+        {"s.cssText = 'width: 7px'; s.width", "7px"},
         {"[s.removeProperties(), s.width, s.cssText].join('|')", "true|100px|"},
         {"s.width = '1in'; s.pixelsOf('width') + '|' + s.pixelsOf('color')", "96|undefined"},
         {"[document.createElement('p').style.color, "
