@@ -1,5 +1,6 @@
 #include "dom/early_files.h"
 
+#include "dom/given_markup.h"
 #include "dom/markup.h"
 #include "dom/markup_tokenizer.h"
 #include "dom/module_addresses.h"
@@ -111,7 +112,9 @@ void early_files::ask_for_included(tool::bytes markup, const markup_source& sour
         // What a script or a field says is no markup.
         if (token == markup_token::tag_end && tag > 0 && tag::get_content(tag) == tag::content::raw)
             tokens.read_raw_text(tokens.tag_name());
-        if (token != markup_token::attribute || tag != tag::include || tokens.attribute_name() != "src") continue;
+        if (token != markup_token::attribute || tag != tag::include) continue;
+        if (attr::find_id(tokens.attribute_name()) == written_by) tag = -1;  // it was refused before the page was saved
+        if (tag < 0 || tokens.attribute_name() != "src") continue;
         const tool::string address = tool::url::combine(source.url, tool::utf8::from_wchars(tokens.text()));
         ask(address, request::data_type::data,
             [this, address](request& r) { ask_for_included(r.data_bytes(), {address, r.encoding}); });

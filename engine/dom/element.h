@@ -262,6 +262,7 @@ public:
     bool edit_runtime_style(html::view*, const std::function<bool(style_prop_map&)>&, bool only_if_present = false);
     style_prop_map* runtime_style() const;
     bool adopt_style_attribute();  // as the runtime style; false when there is none
+    tool::ustring style_text_to_save() const;  // without programs that only others have named
     bool set_variable(html::view*, int name, tool::value);
     // The style that the element's text gets under marks.
     tool::handle<const style> mark_style(html::view&, mark_set);

@@ -380,6 +380,7 @@ tool::handle<node> element::split(int pos, bool allow_edges, html::view* v) {
     bool keeps_lines = tag == tag::text && (above->tag == tag::plaintext || above->tag == tag::terminal);
     bool is_made = is_synthetic() || state_.has(element_state::synthetic);
     tool::handle<element> rest = new element(is_made && !keeps_lines ? int(tag::p) : tag);
+    rest->maker = maker;
     rest->copy_attributes_from(*this);
     rest->attributes_.remove(attr::id);
     rest->insert_children_at(0, child_list_.to_slice().skip(size_t(pos)), v);

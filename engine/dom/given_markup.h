@@ -32,4 +32,19 @@ inline void note_given_text(element& e) {
     if (e.tag == tag::style) set_given_as_text(e, true);
 }
 
+// Sheets, scripts, components, and whatever shows a page, names a sheet or is called by one.
+bool may_lead_on(const element&);
+
+// Who has written an element of a page: the page itself, anybody whose text it has, or strangers.
+enum class writer : uint8_t { page, anybody, strangers };
+writer writer_of(const element&);
+void set_writer(element&, writer);
+
+// Pages that are saved say of such elements who wrote them, so that these get no more rights when the page is read
+// again. Whoever claims it of himself has less of them. It stands before all that it is about.
+extern const int written_by;  // the attribute
+tool::wchars name_of_writer(writer);
+// The page itself for any other value, which is an attribute like others.
+writer find_writer(tool::wchars name);
+
 }  // namespace html

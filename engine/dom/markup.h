@@ -35,10 +35,16 @@ public:
     virtual void write(tool::wchars) = 0;
     virtual void write_ascii(std::string_view) = 0;
     void write_escaped(tool::wchars);
+
+    // Of a page that is saved, it tells who has written what (dom/given_markup.h).
+    bool is_page_to_save = false;
+    bool is_edited_text = false;  // what is written now
 };
 
 tool::ustring outer_markup(const node&);
 tool::ustring inner_markup(const element&);
+// What brings no scripts to the page now brings none to the one that is read from this.
+tool::ustring markup_to_save(const document&);
 // A node a line, for people and tests: elements with their attributes sorted, texts in quotes.
 tool::string dump_tree(const node&);
 

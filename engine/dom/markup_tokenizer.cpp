@@ -12,7 +12,6 @@ constexpr int longest_name = 255;  // bytes that are kept of a name
 constexpr size_t longest_reference = 511;
 
 constexpr bool is_space(char16_t c) { return c == ' ' || (c >= 9 && c <= 13 && c != 11); }
-constexpr bool is_selection_mark(char16_t c) { return (c | 1) == 0x87; }
 
 // Objects, so that who gets them calls them in place.
 constexpr auto is_letter_or_digit = [](char16_t c) -> bool {
@@ -21,6 +20,16 @@ constexpr auto is_letter_or_digit = [](char16_t c) -> bool {
 };
 constexpr auto belongs_to_tag_name = [](char16_t c) {
     return is_letter_or_digit(c) || c == '-' || c == '_' || c == ':';
+};
+struct in_attribute_name {
+    bool operator()(char16_t c) {
+        constexpr std::u16string_view ends = u"=/><!#(.";
+        is_for_library |= c == '@' || c == ':' || (c == '-' && length == 1);
+        ++length;
+        return !is_space(c) && (ends.find(c) == ends.npos || (c == '.' && is_for_library));
+    }
+    int length = 0;
+    bool is_for_library = false;  // @submit.prevent="…", v-model.trim="…": no class begins at the point
 };
 constexpr auto belongs_to_entity_name = [](char16_t c) { return belongs_to_tag_name(c) || c == '.'; };
 bool starts_tag(char16_t c) {
@@ -34,6 +43,15 @@ constexpr char16_t windows_characters[32] = {0x20AC, 0,      0x201A, 0x0192, 0x2
                                              0x02DC, 0x2122, 0x0161, 0x203A, 0x0153, 0,      0x017E, 0x0178};
 
 }  // namespace
+
+bool is_tag_name(tool::wchars name) {
+    return !name.is_empty() && starts_tag(name[0]) && std::ranges::all_of(name, belongs_to_tag_name);
+}
+
+bool is_attribute_name(tool::wchars name) {
+    auto belongs = [rule = in_attribute_name()](char16_t c) mutable { return rule(c) && c && !is_selection_mark(c); };
+    return !name.is_empty() && name[0] != '|' && std::all_of(name.begin(), name.end(), belongs);
+}
 
 // ---- characters
 
@@ -303,13 +321,7 @@ markup_token markup_tokenizer::read_attribute() {
     if (take_if('(')) return read_parenthesized();
     if (!peek()) return markup_token::end;
 
-    bool is_for_library = false;  // @submit.prevent="…", v-model.trim="…": no class begins at the point
-    read_name(attribute_name_, [&, length = 0](char16_t c) mutable {
-        constexpr std::u16string_view ends = u"=/><!#(.";
-        is_for_library |= c == '@' || c == ':' || (c == '-' && length == 1);
-        ++length;
-        return !is_space(c) && (ends.find(c) == ends.npos || (c == '.' && is_for_library));
-    });
+    read_name(attribute_name_, in_attribute_name());
     skip_space();
     if (take_if('=')) {
         skip_space();

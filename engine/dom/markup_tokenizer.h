@@ -22,6 +22,12 @@ enum class markup_token {
     entity = 13
 };
 
+// Whether readers take all of it for the name, and nothing else. Scripts can give any.
+bool is_tag_name(tool::wchars);
+bool is_attribute_name(tool::wchars);
+// Where an editor marked the ends of the selection. Readers pass them by, also within names and end tags.
+constexpr bool is_selection_mark(char16_t c) { return (c | 1) == 0x87; }
+
 class markup_tokenizer {
 public:
     // The document knows entities of its own, and learns those that the markup declares.

@@ -3,6 +3,8 @@
 
 #include "dom/document.h"
 #include "dom/fragment.h"
+#include "dom/given_markup.h"
+#include "dom/markup_tokenizer.h"
 #include "foundation/patience.h"
 #include "foundation/text_convert.h"
 #include "style/declared_properties.h"
@@ -10,25 +12,27 @@
 
 #include <algorithm>
 #include <string>
+#include <utility>
 #include <vector>
 
 namespace html {
 namespace {
 
-void write_name(ostream& out, const tool::string& name) {
-    bool is_ascii = std::all_of(name.begin(), name.end(), [](char c) { return static_cast<unsigned char>(c) < 0x80; });
-    if (is_ascii)
-        out.write_ascii(name.view());
-    else
-        out.write(tool::utf8::to_wide_string(name.to_slice()));
+// Scripts can make an element of any name. One that readers would cut is that of another element.
+void write_tag_name(ostream& out, const element& e) {
+    const tool::string name = tag::name_of_id(e.tag);
+    if (e.tag < tag::built_in_count) return out.write_ascii(name.view());
+    const tool::ustring whole = tool::utf8::to_wide_string(name.to_slice());
+    out.write(is_tag_name(whole) ? whole : tool::ustring(u"unknown"));
 }
 
-// Scripts can give an attribute any name. One that readers would cut changes what stands around it, and is left out.
+// Nor is an attribute written whose name would change what stands around it.
 void write_attribute(ostream& out, int id, const tool::ustring& value) {
     const tool::string name = attr::name_of_id(id);
-    if (name.view().find_first_of(" \t\n\f\r</>=") != std::string_view::npos) return;
+    const tool::ustring others = id < attr::built_in_count ? tool::ustring() : tool::utf8::to_wide_string(name);
+    if (id >= attr::built_in_count && !is_attribute_name(others)) return;
     out.write_ascii(" ");
-    write_name(out, name);
+    others.is_empty() ? out.write_ascii(name.view()) : out.write(others);
     if (value.is_empty()) return;
     out.write_ascii("=\"");
     out.write_escaped(value);
@@ -37,8 +41,17 @@ void write_attribute(ostream& out, int id, const tool::ustring& value) {
 
 bool is_raw(const element* e) { return e && tag::get_content(e->tag) == tag::content::raw; }
 
+// What readers pass by would hide the ends of what they read.
+tool::ustring without_selection_marks(tool::wchars text) {
+    tool::array<char16_t> left(text);
+    left.remove_if(is_selection_mark);
+    return tool::ustring(left.to_slice());
+}
+
 // As it is. What the reader would take for more than text goes into a section; "]]>" ends one, so it is divided.
 void write_raw(ostream& out, tool::wchars text, int tag) {
+    if (std::any_of(text.begin(), text.end(), is_selection_mark))
+        return write_raw(out, without_selection_marks(text), tag);
     tool::ustring lower = tool::ustring(text).to_lower();
     tool::ustring end_tag = u"</" + tool::utf8::to_wide_string(tag::name_of_id(tag).to_slice());
     if (lower.to_slice().index_of(end_tag.to_slice()) < 0 && lower.to_slice().index_of(tool::wchars(u"<![cdata[")) < 0)
@@ -54,14 +67,18 @@ void write_raw(ostream& out, tool::wchars text, int tag) {
 
 void write_content(ostream& out, const element& e) {
     if (const document_fragment* apart = template_content(e)) write_content(out, *apart);
+    const bool was_edited_text = std::exchange(out.is_edited_text, out.is_edited_text || e.tag == tag::htmlarea);
+    // Read with the page around them, its scripts would run there.
+    static const int srcdoc = attr::id_of_name("srcdoc");
+    const bool will_load_again = out.is_page_to_save && (e.has_attribute(attr::src) || e.has_attribute(srcdoc));
     bool first = true;
     for (const tool::handle<node>& child : e.children()) {
-        if (tool::patience::is_over()) return;
+        if (tool::patience::is_over()) break;
         // A text area ends with a line of its own.
         if (e.tag == tag::textarea && !first && e.behaviors() && child->chars() == tool::wchars(u"\n")) continue;
         // What a frame shows of strangers is theirs. An editor has it to change it.
         const element* page = e.tag == tag::htmlarea ? nullptr : child->as_element();
-        if (page && page->is_document() && frame_of_stranger(*page->get_document())) continue;
+        if (page && page->is_document() && (will_load_again || frame_of_stranger(*page->get_document()))) continue;
         // The lines of a PLAINTEXT are elements.
         if (const element* line = is_raw(&e) ? child->as_element() : nullptr) {
             if (!first) out.write_ascii("\n");
@@ -71,6 +88,7 @@ void write_content(ostream& out, const element& e) {
         }
         first = false;
     }
+    out.is_edited_text = was_edited_text;
 }
 
 }  // namespace
@@ -97,26 +115,57 @@ void text::emit_markup(ostream& out) const {
 // Readers know no references here, so only what would end the comment early is written as one.
 void comment::emit_markup(ostream& out) const {
     out.write_ascii("<!--");
-    tool::wchars text = chars();
-    if (text.starts_with(tool::wchars(u">")) || text.starts_with(tool::wchars(u"->"))) out.write_ascii(" ");
-    for (int at; (at = text.index_of(tool::wchars(u"-->"))) >= 0; text = text.skip(size_t(at) + 3)) {
-        out.write({text.data(), size_t(at) + 2});
-        out.write_ascii("&gt;");
+    const tool::ustring all = without_selection_marks(chars());
+    const std::u16string_view text = all.view();
+    for (std::u16string_view start : {u">", u"->", u"!>", u"-!>"}) {
+        if (text.starts_with(start)) out.write_ascii(" ");
     }
-    out.write(text);
+    size_t done = 0;
+    for (size_t at = 0; (at = text.find(u'>', at)) != text.npos; ++at) {
+        const std::u16string_view before = text.substr(0, at);
+        if (!before.ends_with(u"--") && !before.ends_with(u"--!")) continue;
+        out.write(tool::wchars(text.data() + done, at - done));
+        out.write_ascii("&gt;");
+        done = at + 1;
+    }
+    out.write(tool::wchars(text.data() + done, text.size() - done));
     out.write_ascii("-->");
 }
 
 bool has_references(int tag) { return tag == tag::textarea; }
 bool begins_on_next_line(int tag) { return tag == tag::pre || tag == tag::textarea; }
 
+namespace {
+
+void write_attributes_to_save(ostream& out, const element& e) {
+    static const int onload = attr::id_of_name("onload");
+    // The text of an editor stays as it is. Elsewhere, styles leave out what they may not name.
+    const bool keeps_style = out.is_edited_text && e.has_attribute(attr::style);
+    const writer who = std::max(writer_of(e), out.is_edited_text ? writer::anybody : writer::page);
+    const bool is_marked = who != writer::page && (may_lead_on(e) || e.has_attribute(attr::href) || keeps_style);
+    if (is_marked) write_attribute(out, written_by, name_of_writer(who));
+    for (const attribute_item& item : e.attributes().items()) {
+        // The page's own BODY may have one from a text that was put into it.
+        const bool is_others = !is_marked && item.id == onload && item.form == written_by_anybody;
+        if ((item.id != attr::style || keeps_style) && !is_others) write_attribute(out, item.id, item.value);
+    }
+    const tool::ustring style = keeps_style ? tool::ustring() : e.style_text_to_save();
+    if (!style.is_empty()) write_attribute(out, attr::style, style);
+}
+
+}  // namespace
+
 void write_start_tag(ostream& out, const element& e) {
     out.write_ascii("<");
-    write_name(out, tag::name_of_id(e.tag));
-    for (const attribute_item& item : e.attributes().items()) write_attribute(out, item.id, item.value);
-    // What a style attribute said, and what scripts have changed since.
-    if (const style_prop_map* own = e.runtime_style(); own && !e.has_attribute(attr::style)) {
-        if (tool::ustring text = own->to_css_text(); !text.is_empty()) write_attribute(out, attr::style, text);
+    write_tag_name(out, e);
+    if (out.is_page_to_save) {
+        write_attributes_to_save(out, e);
+    } else {
+        for (const attribute_item& item : e.attributes().items()) write_attribute(out, item.id, item.value);
+        // What a style attribute said, and what scripts have changed since.
+        if (const style_prop_map* own = e.runtime_style(); own && !e.has_attribute(attr::style)) {
+            if (tool::ustring text = own->to_css_text(); !text.is_empty()) write_attribute(out, attr::style, text);
+        }
     }
     out.write_ascii(tag::get_content(e.tag) == tag::content::void_ ? "/>" : ">");
     if (begins_on_next_line(e.tag) && e.child_count() && e.children()[0]->chars().starts_with(tool::wchars(u"\n")))
@@ -126,7 +175,7 @@ void write_start_tag(ostream& out, const element& e) {
 void write_end_tag(ostream& out, const element& e) {
     if (tag::get_content(e.tag) == tag::content::void_) return;
     out.write_ascii("</");
-    write_name(out, tag::name_of_id(e.tag));
+    write_tag_name(out, e);
     out.write_ascii(">");
 }
 
@@ -160,6 +209,13 @@ tool::ustring outer_markup(const node& n) {
 tool::ustring inner_markup(const element& e) {
     ustring_stream out;
     write_content(out, e);
+    return tool::ustring(out.characters.to_slice());
+}
+
+tool::ustring markup_to_save(const document& page) {
+    ustring_stream out;
+    out.is_page_to_save = true;
+    page.emit_markup(out);
     return tool::ustring(out.characters.to_slice());
 }
 

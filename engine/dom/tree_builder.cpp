@@ -5,7 +5,6 @@
 #include "dom/edited_text.h"
 #include "dom/element_extras.h"
 #include "dom/fragment.h"
-#include "dom/given_markup.h"
 #include "dom/markup_writer.h"
 #include "foundation/debug_output.h"
 #include "foundation/patience.h"
@@ -52,6 +51,9 @@ bool is_table_frame(const element& e) {
     kind k = tag::get_kind(e.tag);
     return k == kind::table || k == kind::table_body || k == kind::table_row;
 }
+
+// What begins in there ends nothing around it.
+bool is_apart(const element& e) { return e.tag == tag::template_ || e.tag == tag::htmlarea; }
 
 bool is_cell(const element& e) { return tag::get_kind(e.tag) == kind::table_cell; }
 
@@ -134,11 +136,12 @@ bool tree_builder::read_start_tag() {
 // Who has written it: asked where the attribute leads elsewhere, names programs or is one.
 uint8_t tree_builder::form_of(int attribute) const {
     static const int others[] = {attr::href, attr::src, attr::id_of_name("srcdoc"), attr::id_of_name("onload")};
-    if (is_of_page_) return attribute == attr::style ? written_in_page : attribute_item::plain;
+    if (writer_ == writer::page) return attribute == attr::style ? written_in_page : attribute_item::plain;
     return std::ranges::count(others, attribute) ? written_by_anybody : attribute_item::plain;
 }
 
 bool tree_builder::read_attributes(attribute_bag* attributes, bool& is_empty) {
+    writer_ = is_of_page_ ? writer::page : writer::anybody;
     for (int count = 0;;) {
         markup_token token = tokens_.next();
         if (token == markup_token::end) return false;
@@ -148,6 +151,10 @@ bool tree_builder::read_attributes(attribute_bag* attributes, bool& is_empty) {
         if (++count > most_attributes) continue;
         int id = attr::id_of_name(tokens_.attribute_name());
         tool::ustring value(tokens_.text());
+        if (id == written_by && is_of_page_ && find_writer(value) != writer::page) {
+            writer_ = std::max(writer_, find_writer(value));
+            continue;
+        }
         // <p.note class=first> has both.
         if (id == attr::class_ && !attributes->get(id).is_empty()) value = attributes->get(id) + u" " + value;
         if (tokens_.attribute_name().starts_with("on") && value.to_slice().index_of(u'(') >= 0)
@@ -171,19 +178,20 @@ void tree_builder::read_raw_text() {
 void tree_builder::start_element(int tag, attribute_bag attributes) {
     bool starts_page = in_prolog_;
     in_prolog_ = false;
+    if (tag == tag::html && (!target_.is_document() || is_in_other_page()))
+        return;  // a whole page as a part of this one
     if (target_.is_document() && tag == target_.tag && (starts_page || tag == tag::html)) {
         attributes.merge(target_.attributes());
         target_.init_attributes(std::move(attributes));
         target_.set_flag(element::synthetic, false);
         return;
     }
-    if (tag == tag::html && !target_.is_document()) return;  // a whole page as a part of another one
     if (tag == tag::meta && !apply_meta(attributes)) return;
-    if (tag == tag::base) apply_base(attributes);
+    if (tag == tag::base && !was_given()) apply_base(attributes);
     if (tag == tag::head && end_conflicting(tag, {tag::html}, {tag})) return;
     if (tag == tag::body && add_to_body(attributes)) return;
     make_room(tag);
-    element& fresh = open(tag, std::move(attributes));
+    element& fresh = open(tag, std::move(attributes), writer_);
     if (tag == tag::style || tag == tag::link || tag == tag::script) fresh.extras().source_line = in_.line();
     if (selection_ && tokens_.selection_start.is_set) selection_->start = fresh.start_position();
     if (selection_ && tokens_.selection_end.is_set) selection_->end = fresh.start_position();
@@ -198,11 +206,20 @@ bool tree_builder::is_stray_break() const {
     return !last || last->tag != tag::br;
 }
 
+// What a frame or an editor showed when its page was saved.
+bool tree_builder::is_in_other_page() const {
+    return std::any_of(open_.begin(), open_.end(), [](const open_element& one) {
+        return one.node->tag == tag::htmlarea || one.node->tag == tag::iframe || one.node->tag == tag::frame;
+    });
+}
+
 // A page has one body. Others only bring what it doesn't say itself.
 bool tree_builder::add_to_body(attribute_bag& attributes) {
+    if (target_.is_document() && is_in_other_page()) return false;
     for (const open_element& one : open_) {
         if (one.node->tag != tag::body) continue;
         report_misplaced(tag::body);
+        if (writer_ != writer::page) attributes.remove(attr::styleset);  // the page would name it
         attributes.merge(one.node->attributes());
         one.node->init_attributes(std::move(attributes));
         return true;
@@ -301,26 +318,16 @@ element& tree_builder::add_text_element(tool::wchars characters) {
 
 // ---- what is open
 
-element& tree_builder::open(int tag, attribute_bag attributes, bool is_implied) {
+element& tree_builder::open(int tag, attribute_bag attributes, writer who, bool is_implied) {
     if (open_.size() > 1 && outer_depth_ + open_.size() >= element::greatest_depth) close();
     tool::handle<element> fresh = new element(tag);
     element& opened = *fresh;
     opened.init_attributes(std::move(attributes));
-    if (!is_of_page_) mark_as_given(opened);
     opened.maker = maker_;
+    set_writer(opened, who);
     add(fresh);
     open_.push({std::move(fresh), is_implied});
     return opened;
-}
-
-// Sheets, scripts, components, and whatever shows a page or names a sheet.
-void tree_builder::mark_as_given(element& e) const {
-    static const int leading[] = {attr::src, attr::id_of_name("srcdoc"), attr::styleset,
-                                  attr::id_of_name("content-style"), attr::id_of_name("page-template")};
-    const bool leads_on =
-        std::any_of(std::begin(leading), std::end(leading), [&](int id) { return e.has_attribute(id); });
-    constexpr int programs[] = {tag::style, tag::link, tag::script, tag::component, tag::reactor};
-    if (leads_on || std::ranges::count(programs, e.tag)) set_given_as_text(e, true);
 }
 
 void tree_builder::close() { finish(*open_.pop().node); }
@@ -368,9 +375,10 @@ void tree_builder::take_neighbours(element& closed, tool::array<tool::handle<nod
 void tree_builder::finish(element& closed) {
     if (closed.tag == tag::template_) set_template_content(closed);
     if (!view_ || !document_) return;
-    if (closed.tag == tag::script && is_of_page_) document_->request_script(closed);
+    const bool is_given = !is_of_page_ || is_given_as_text(closed);
+    if (closed.tag == tag::script && !is_given) document_->request_script(closed);
     if (closed.tag == tag::style || closed.tag == tag::link) document_->style_element_changed(closed);
-    if (closed.has_attribute(attr::styleset) && is_of_page_)
+    if (closed.has_attribute(attr::styleset) && !is_given)
         document_->early().ask(closed.get_url_attribute(attr::styleset).to_slice().chop('#'),
                                request::data_type::style);
 }
@@ -380,7 +388,7 @@ void tree_builder::reopen_inlines() {
         tool::handle<element> original = closed_inlines_.pop();
         if (outer_depth_ + open_.size() >= element::greatest_depth || copied_ > most_copied) continue;
         copied_ += 1 + int(original->attributes().items().size());
-        open(original->tag, original->attributes());
+        open(original->tag, original->attributes(), writer_of(*original));
     }
 }
 
@@ -420,7 +428,7 @@ void tree_builder::make_room(int tag) {
 void tree_builder::make_room_in_table(kind part) {
     auto holds_it = [&](const element& e) { return is_table_frame(e) && tag::get_kind(e.tag) < part; };
     int holder = open_.size() - 1;
-    while (holder > 0 && !holds_it(*open_[holder].node) && open_[holder].node->tag != tag::template_) --holder;
+    while (holder > 0 && !holds_it(*open_[holder].node) && !is_apart(*open_[holder].node)) --holder;
     if (holds_it(*open_[holder].node)) close_down_to(holder + 1);
     if (current().tag == tag::template_) return;  // its content may be meant for a table
 
@@ -428,7 +436,7 @@ void tree_builder::make_room_in_table(kind part) {
     if (part == kind::table_row && around != kind::table_body) {
         open(tag::tbody).set_stored_state(element_state::synthetic, true);
     } else if (around == kind::none) {
-        open(tag::table, {}, true);
+        open(tag::table, {}, writer::page, true);
         if (part == kind::table_cell) open(tag::tr);
     } else if (part == kind::table_cell && around != kind::table_row) {
         open(tag::tr);
@@ -443,7 +451,7 @@ bool tree_builder::end_conflicting(int tag, std::initializer_list<int> holders,
     };
     for (int i = open_.size() - 1; i > 0; --i) {
         const element& e = *open_[i].node;
-        if (among(e.tag, holders) || is_wall(i)) return false;
+        if (among(e.tag, holders) || is_wall(i) || is_apart(e)) return false;
         if (among(e.tag, conflicting)) {
             report_misplaced(tag);
             close_down_to(i);
@@ -499,7 +507,7 @@ bool tree_builder::apply_meta(const attribute_bag& attributes) {
         return true;
     }
     // Markup for an element comes from a script or the host, in an encoding that is known.
-    if (!target_.is_document()) return false;
+    if (!target_.is_document() || was_given()) return false;
     const tool::string name = tool::utf8::from_wchars(encoding);
     in_.set_charset(name);
     request* const page = document_ ? document_->document_request.get() : nullptr;
@@ -520,7 +528,7 @@ bool tree_builder::include(const attribute_bag& attributes, bool is_empty) {
     const tool::ustring &address = attributes.get(attr::src), &media = attributes.get(attr::media);
     if (!view_ || !document_ || address.is_empty()) return is_empty;
     const bool is_edited = target_.tag == tag::htmlarea || is_edited_markup(target_);
-    if (is_edited || !document_->scripts_enabled) return false;  // it stays in the text
+    if (is_edited || was_given() || !document_->scripts_enabled) return false;  // it stays in the text
     if (!media.is_empty() && !media_matches(*document_, media, in_.url(), in_.line())) return is_empty;
 
     tool::string url = tool::url::combine(in_.url(), tool::utf8::from_wchars(address));

@@ -2,6 +2,7 @@
 // kinds of the tags, close what a page left open and supply what it left out.
 #pragma once
 
+#include "dom/given_markup.h"
 #include "dom/markup_tokenizer.h"
 
 namespace html {
@@ -23,21 +24,23 @@ private:
 
     element& current() const { return *open_.back().node; }
     bool read_start_tag();
+    // The page had it from somebody else when it was saved.
+    bool was_given() const { return is_of_page_ && writer_ != writer::page; }
     uint8_t form_of(int attribute) const;
     bool read_attributes(attribute_bag*, bool& is_empty);
     void read_raw_text();
 
     void start_element(int tag, attribute_bag);
+    bool is_in_other_page() const;
     bool add_to_body(attribute_bag&);
     bool is_stray_break() const;
     void end_element(int tag);
     void add(tool::handle<node>);
     void add_text(tool::wchars);
-    void mark_as_given(element&) const;
     void add_before_table(tool::handle<node>);
     element& add_text_element(tool::wchars);
 
-    element& open(int tag, attribute_bag = {}, bool is_implied = false);
+    element& open(int tag, attribute_bag = {}, writer = writer::page, bool is_implied = false);
     void close();
     void leave_head();
     void close_down_to(int count, bool has_end_tag = true);
@@ -69,6 +72,7 @@ private:
     const bool is_saved_letter_;    // of a stranger, that comes into another page
     const bool is_of_page_;         // else it brings no scripts
     const element::made_by maker_;  // a page may move what stands in letters that it includes
+    writer writer_ = writer::page;  // of the tag that was read last
     int index_ = -1;
     bool in_prolog_;
     const int outer_depth_;                              // of what the target stands in

@@ -12,19 +12,38 @@ namespace html {
 
 style_prop_map* element::runtime_style() const { return extras_ ? extras_->runtime_style.get() : nullptr; }
 
+namespace {
+
+tool::handle<style_prop_map> read_style_attribute(const element& e, const attribute_item& text) {
+    tool::handle<style_prop_map> own = new style_prop_map;
+    document* page = e.get_document();
+    const bool is_pages_own = text.form == written_in_page && !is_taken_from_stranger(e);
+    const bool is_whole = parse_style_declarations(*own, page, page ? page->resolution_url().source : tool::string(),
+                                                   text.value, is_pages_own);
+    if (is_whole) own->keep_whole_text(text.value);
+    return own;
+}
+
+}  // namespace
+
 bool element::adopt_style_attribute() {
-    const bool is_taken = is_taken_from_stranger(*this);
-    if (is_taken && runtime_style()) leave_out_foreign_programs(*runtime_style());
+    if (runtime_style() && is_taken_from_stranger(*this)) runtime_style()->leave_out_foreign_programs();
     const attribute_item* text = attributes_.find(attr::style);
     if (!text) return false;
-    tool::handle<style_prop_map> own = new style_prop_map;
-    html::document* page = get_document();
-    const bool is_whole = parse_style_declarations(*own, page, page ? page->resolution_url().source : tool::string(),
-                                                   text->value, text->form == written_in_page && !is_taken);
-    if (is_whole) own->keep_whole_text(text->value);
-    extras().runtime_style = own;
+    extras().runtime_style = read_style_attribute(*this, *text);
     attributes_.remove(attr::style);
     return true;
+}
+
+// Elements that were never shown still have what somebody has written.
+tool::ustring element::style_text_to_save() const {
+    const attribute_item* text = attributes_.find(attr::style);
+    if (!text && !runtime_style()) return {};
+    if (text && text->form == written_in_page && !is_taken_from_stranger(*this)) return text->value;
+    const tool::handle<style_prop_map> own =
+        text ? read_style_attribute(*this, *text) : tool::handle<style_prop_map>(new style_prop_map(*runtime_style()));
+    if (is_taken_from_stranger(*this)) own->leave_out_foreign_programs();
+    return own->to_css_text();
 }
 
 bool element::edit_runtime_style(html::view* v, const std::function<bool(style_prop_map&)>& edit,

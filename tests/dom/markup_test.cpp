@@ -57,6 +57,7 @@ TEST(Markup, SurvivesRoundTrips) {
              "<br/><custom-tag Data-Name=\"1\"></custom-tag>",
              "<plaintext>a\n<b>\n\nc</plaintext>",
              "<pre>\n\na</pre><textarea>\n\nb</textarea>",
+             "<a><li><htmlarea><body><li>an editor's text</li><a>is its own</a></body></htmlarea></li></a>",
          }) {
         tool::handle<document> page = read(std::string("<html>") + markup);
         EXPECT_EQ(written(*page), std::string("<html>") + markup + "</html>");
@@ -65,19 +66,31 @@ TEST(Markup, SurvivesRoundTrips) {
 }
 
 TEST(Markup, WritesCommentsThatStayComments) {
-    tool::handle<element> holder = new element(tag::div);
-    holder->append_child(new comment(u">a--><script>"));
-    std::string once = written(*holder);
-    tool::handle<document> page = read("<html>" + once);
-    ASSERT_EQ(page->child_count(), 1) << once;
-    EXPECT_EQ(written(*page->first_element()), once);
+    for (const char16_t* text :
+         {u">a--><script>", u"a--!><script>", u"!><script>", u"-!><script>", u"a-\u0086-><script>"}) {
+        tool::handle<element> holder = new element(tag::div);
+        holder->append_child(new comment(text));
+        std::string once = written(*holder);
+        tool::handle<document> page = read("<html>" + once);
+        ASSERT_EQ(page->child_count(), 1) << once;
+        EXPECT_EQ(written(*page->first_element()), once);
+        EXPECT_EQ(page->first_element()->child_count(), 1) << once;
+    }
+}
+
+// The marks of an editor's selection are passed by wherever they stand.
+TEST(Markup, WritesSheetsThatStaySheets) {
+    const tool::handle<element> sheet = new element(tag::style);
+    sheet->append_child(new text(u"</sty\u0086le><script>"));
+    EXPECT_EQ(written(*sheet), "<style><![CDATA[</style><script>]]></style>");
 }
 
 TEST(Markup, LeavesOutAttributesThatWouldReadAsMore) {
     const tool::handle<element> holder = new element(tag::div);
-    for (const char* name : {"<b>", "a b", "a=b", "a/", "@click", "a\"b"})
+    for (const char* name : {"<b>", "a b", "a=b", "a/", "@click", "a\"b", "(a", "a.b", "@a.b", "|a", "sty\xC2\x86le"})
         holder->set_attribute(attr::id_of_name(name), u"1");
-    EXPECT_EQ(written(*holder), "<div @click=\"1\" a\"b=\"1\"></div>");
+    EXPECT_EQ(written(*holder), "<div @click=\"1\" a\"b=\"1\" @a.b=\"1\"></div>");
+    EXPECT_EQ(written(*tool::make_handle<element>(tag::id_of_name("b><script"))), "<unknown></unknown>");
 }
 
 TEST(Markup, KeepsLongTextsTogether) {

@@ -1,9 +1,13 @@
 // Markup that a script sets as a text may be anybody's: it runs nothing, whatever it names.
 #include "dom/document.h"
+#include "dom/markup.h"
 #include "tests/net/served_pages.h"
 #include "tests/script/script_page.h"
 #include "view/input/key_codes.h"
 #include "view/input/mouse.h"
+
+#include <filesystem>
+#include <fstream>
 
 namespace {
 
@@ -68,6 +72,46 @@ TEST(GivenMarkup, IsStillStyled) {
         p.settle();
         p.expect({{"ran.join() + getComputedStyle(document.$('#own')).color", "blue"}});
     }
+}
+
+// Saved, all of it is the page's own markup, and yet not the page's own.
+TEST(GivenMarkup, RunsNothingOnceItsPageWasSaved) {
+    const std::string sheet = testing::TempDir() + "letter.css";
+    std::ofstream(sheet) << "@set s { :root { aspect: by_set } } p { aspect: by_link }";
+    const std::string letter = "const sheet = 'file://" + sheet + R"js(', letter = `<li>one<li>two <a href=x>three</a>
+        <p hidden><i style="aspect: by_style">x</i></p><style>p { aspect: by_sheet }</style><script>by_script()</`+`script>
+        <p style="aspect: x; --b: '*/; aspect: by_comment; /*'; width: 1px /*">x</p><reactor type=b title="{by_component()}"/>
+        <link rel=stylesheet href="${sheet}"><u styleset="${sheet}#s">x</u><include src="${sheet}">x</include>
+        <iframe srcdoc="<script>document.parentElement.ownerDocument.globalThis.by_frame()</`+`script>"></iframe>
+        <base href="http://127.0.0.1:9/"><template><i style="aspect: by_template">x</i></template>
+        <body styleset="${sheet}#s" onload="by_body()">four`)js";
+    for (const char* way : {"div.innerHTML = letter", "div.append(letter)", "div.outerHTML = letter",
+                            "div.parentElement.innerHTML = letter", "editor.value = letter",
+                            "editor.htmlarea.load(letter, 'letter.html')"}) {
+        tests::script_page first(R"(<body><ul><li><div></div><htmlarea></htmlarea></li></ul>
+            <p id=own style="aspect: by_program">x</p><iframe srcdoc="<script>var framed = 1</script>"></iframe><script>var ran = new Set();
+            for (const how of ["style", "sheet", "script", "comment", "component", "link", "set", "frame", "template", "body",
+                "program"]) globalThis["by_" + how] = () => { ran.add(how) }</script>)");
+        first.settle(50);
+        first.eval("const div = document.$('div'), editor = document.$('htmlarea')");
+        first.eval(letter.c_str());
+        first.eval(way);
+        first.settle(50);
+        const std::string text = first.eval("document.$('ul').textContent"), value = first.eval("editor.value");
+        std::string markup(tool::utf8::from_wchars(markup_to_save(*first.view->root())).view());
+        for (const char* time : {"once", "twice"}) {
+            tests::script_page saved(markup);
+            saved.settle(50);
+            saved.eval("for (const e of document.$$('template')) document.body.append(e.content.cloneNode(true))");
+            saved.settle(50);
+            saved.expect({{"[...ran].join() + typeof framed", "programundefined"},
+                          {"document.$('ul').textContent", text.c_str()},
+                          {"document.$('htmlarea')?.value ?? ''", value.c_str()}});
+            markup = tool::utf8::from_wchars(markup_to_save(*saved.view->root())).view();
+            if (testing::Test::HasFailure()) FAIL() << way << ", saved " << time;
+        }
+    }
+    std::filesystem::remove(sheet);
 }
 
 // Its frames have no part in the page's rights, unless a script says what they show.

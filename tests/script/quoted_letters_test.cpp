@@ -1,6 +1,7 @@
 // A program may take a part of somebody's letter into its own page, by whatever way: nothing in it works for the letter
 // there.
 #include "dom/document.h"
+#include "dom/markup.h"
 #include "tests/dom/framed_pages.h"
 #include "tests/script/script_page.h"
 #include "view/input/key_codes.h"
@@ -48,6 +49,12 @@ struct quoting {
         p.settle(50);
         return p.eval("[...ran].sort().join()") + "|" + p.eval("m.textContent.includes('tea') ? 'tea' : ''") + "|" +
                (thrown.find("use cloneNode()") != thrown.npos ? "refused" : thrown);
+    }
+    // The same of the program's page, once it was saved.
+    std::string once_saved() {
+        tests::script_page saved(tool::utf8::from_wchars(markup_to_save(*p.view->root())).view());
+        saved.settle(50);
+        return saved.eval("[...ran].sort().join() + (document.$('#m').textContent.includes('tea') ? '|tea|' : '||')");
     }
 };
 
@@ -103,7 +110,11 @@ TEST(QuotedLetters, RunNothing) {
         {"m.content(<p>{theirs.eval('<reactor title=\"{by_component()}\"/>')}</p>)", "||"},
         {"m.content(<p>{theirs.eval('<iframe srcdoc={document.$(`iframe`).getAttribute(`srcdoc`)}/>')}</p>)", "||"},
     };
-    for (const auto& row : rows) EXPECT_EQ(quoting(true).after(row.way), row.gives) << row.way;
+    for (const auto& row : rows) {
+        quoting q(true);
+        EXPECT_EQ(q.after(row.way), row.gives) << row.way;
+        if (row.gives == shown) EXPECT_EQ(q.once_saved(), shown) << row.way;
+    }
     // Hosts do the same without scripts.
     for (const bool is_copy : {true, false}) {
         quoting q(true);
@@ -168,7 +179,8 @@ TEST(QuotedLetters, BringNoMenuOfTheirOwn) {
 
 // What styles and forms of the page make of such elements is meant for its own.
 TEST(QuotedLetters, PlayNoPartInThePageAroundAnEditor) {
-    tests::script_page p(R"(<style>.line { context-menu: selector(#m) } [type] { behavior: clickable }</style><menu id=m></menu>
+    tests::script_page p(
+        R"(<style>.line { context-menu: selector(#m) } [type] { behavior: clickable }</style><menu id=m></menu>
         <form><htmlarea><p class=line type=reset><button role=default-button>x</button></htmlarea><input><button id=send>)");
     p.eval(R"(const heard = []; for (const what of ["reset", "submit"])
         document.on(what, e => { heard.push(what + e.source?.id); return true });

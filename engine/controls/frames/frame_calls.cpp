@@ -30,7 +30,7 @@ tool::string saved_markup(const element& frame) {
     tool::string markup = "\xEF\xBB\xBF";
     if (const document* page = page_of(frame)) {
         markup += mark_to_save(*page);
-        markup += tool::utf8::from_wchars(doctype_of(*page) + outer_markup(*page));
+        markup += tool::utf8::from_wchars(doctype_of(*page) + markup_to_save(*page));
     }
     return markup;
 }

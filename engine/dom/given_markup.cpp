@@ -1,0 +1,39 @@
+#include "dom/given_markup.h"
+
+#include <algorithm>
+
+namespace html {
+
+const int written_by = attr::id_of_name("written-by");
+
+bool may_lead_on(const element& e) {
+    static const int leading[] = {attr::src,      attr::id_of_name("srcdoc"),        attr::id_of_name("onload"),
+                                  attr::styleset, attr::id_of_name("content-style"), attr::id_of_name("page-template")};
+    constexpr int programs[] = {tag::style, tag::link, tag::script, tag::component, tag::reactor, tag::meta};
+    return std::ranges::count(programs, e.tag) ||
+           std::any_of(std::begin(leading), std::end(leading), [&](int id) { return e.has_attribute(id); });
+}
+
+writer writer_of(const element& e) {
+    static const int srcdoc = attr::id_of_name("srcdoc");
+    if (is_taken_from_stranger(e)) return writer::strangers;
+    // A frame that scripts have filled since counts as theirs, but still has the address.
+    const attribute_item* shown = e.attributes().find(e.has_attribute(srcdoc) ? srcdoc : attr::src);
+    return is_given_as_text(e) || (shown && shown->form == written_by_anybody) ? writer::anybody : writer::page;
+}
+
+void set_writer(element& e, writer who) {
+    if (who != writer::page && may_lead_on(e)) set_given_as_text(e, true);
+    if (who == writer::strangers) e.maker = element::made_by::partly_strangers;
+}
+
+static constexpr std::u16string_view names[] = {u"", u"anybody", u"strangers"};
+
+tool::wchars name_of_writer(writer who) { return names[size_t(who)]; }
+
+writer find_writer(tool::wchars name) {
+    const auto found = std::ranges::find(names, name.view());
+    return found == std::end(names) ? writer::page : writer(found - names);
+}
+
+}  // namespace html
