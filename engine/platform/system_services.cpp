@@ -7,6 +7,7 @@
 #include "foundation/system_environment.h"
 #include "foundation/text_convert.h"
 #include "foundation/text_format.h"
+#include "foundation/url.h"
 #include "style/length.h"
 
 #include <atomic>
@@ -163,6 +164,7 @@ public:
     bool open(const tool::string& address) override {
         std::string program = "xdg-open", file(address.view());
         if (file.empty() || file[0] == '-') return false;  // it would be an option
+        if (tool::url(address).is_local_file() && access(tool::file_at(address).c_str(), F_OK) != 0) return false;
         char* arguments[] = {program.data(), file.data(), nullptr};
         std::vector<tool::string> variables = tool::all_variables();
         pid_t child;

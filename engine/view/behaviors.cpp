@@ -1,4 +1,5 @@
 // Who makes the behaviors that style sheets and scripts name.
+#include "dom/edited_text.h"
 #include "dom/element_extras.h"
 #include "dom/event_demand.h"
 #include "layout/layout_record.h"
@@ -53,7 +54,8 @@ tool::handle<ctl> view::create_behavior(element& e, tool::chars name) {
     if (tool::handle<ctl_factory> factory = find_ctl_factory(name)) {
         if (tool::handle<ctl> made = factory->create(e)) return made;
     }
-    if (!is_trusted(e.get_document())) return nullptr;  // what the host has is for the application
+    // What the host has is for the application, and not for a letter that stands in its editor.
+    if (!is_trusted(e.get_document()) || is_edited_markup(e)) return nullptr;
     if (name.contains(':')) return make_library_behavior(e, name);
     if (const tool::handle<host_callback> host = host_of(*this)) {
         if (tool::handle<ctl> made = host->make_behavior(*this, e, name)) return made;
