@@ -39,6 +39,8 @@ void write_attribute(ostream& out, int id, const tool::ustring& value) {
     out.write_ascii("\"");
 }
 
+const int srcdoc = attr::id_of_name("srcdoc");
+
 bool is_raw(const element* e) { return e && tag::get_content(e->tag) == tag::content::raw; }
 
 // What readers pass by would hide the ends of what they read.
@@ -68,9 +70,6 @@ void write_raw(ostream& out, tool::wchars text, int tag) {
 void write_content(ostream& out, const element& e) {
     if (const document_fragment* apart = template_content(e)) write_content(out, *apart);
     const bool was_edited_text = std::exchange(out.is_edited_text, out.is_edited_text || e.tag == tag::htmlarea);
-    // Read with the page around them, its scripts would run there.
-    static const int srcdoc = attr::id_of_name("srcdoc");
-    const bool will_load_again = out.is_page_to_save && (e.has_attribute(attr::src) || e.has_attribute(srcdoc));
     bool first = true;
     for (const tool::handle<node>& child : e.children()) {
         if (tool::patience::is_over()) break;
@@ -78,7 +77,7 @@ void write_content(ostream& out, const element& e) {
         if (e.tag == tag::textarea && !first && e.behaviors() && child->chars() == tool::wchars(u"\n")) continue;
         // What a frame shows of strangers is theirs. An editor has it to change it.
         const element* page = e.tag == tag::htmlarea ? nullptr : child->as_element();
-        if (page && page->is_document() && (will_load_again || frame_of_stranger(*page->get_document()))) continue;
+        if (page && page->is_document() && (out.is_page_to_save || frame_of_stranger(*page->get_document()))) continue;
         // The lines of a PLAINTEXT are elements.
         if (const element* line = is_raw(&e) ? child->as_element() : nullptr) {
             if (!first) out.write_ascii("\n");
@@ -137,12 +136,25 @@ bool begins_on_next_line(int tag) { return tag == tag::pre || tag == tag::textar
 
 namespace {
 
+// The page that a frame loads again only if it comes with it. It can't stand in the frame: its sheets and scripts would
+// be those of the page around it. What other servers have is theirs.
+const document* page_to_save_with(const element& frame) {
+    const element* first = frame.tag == tag::htmlarea ? nullptr : frame.first_element();
+    const document* page = first && first->is_document() ? first->get_document() : nullptr;
+    if (!page || frame.has_attribute(attr::src) || frame.has_attribute(srcdoc)) return nullptr;
+    return frame_of_stranger(*page) && !origin_of(*page).server.is_empty() ? nullptr : page;
+}
+
 void write_attributes_to_save(ostream& out, const element& e) {
     static const int onload = attr::id_of_name("onload");
+    const document* shown = page_to_save_with(e);
+    const bool is_in_sandbox = e.has_attribute(attr::sandbox) && e.get_attribute(attr::sandbox).is_empty();
+    const bool shows_letter = shown && !is_in_sandbox && frame_of_stranger(*shown);
     // The text of an editor stays as it is. Elsewhere, styles leave out what they may not name.
     const bool keeps_style = out.is_edited_text && e.has_attribute(attr::style);
-    const writer who = std::max(writer_of(e), out.is_edited_text ? writer::anybody : writer::page);
-    const bool is_marked = who != writer::page && (may_lead_on(e) || e.has_attribute(attr::href) || keeps_style);
+    const writer who = std::max(writer_of(e), out.is_edited_text || shows_letter ? writer::anybody : writer::page);
+    const bool leads_on = may_lead_on(e) || shown || e.has_attribute(attr::href);
+    const bool is_marked = who != writer::page && (leads_on || keeps_style);
     if (is_marked) write_attribute(out, written_by, name_of_writer(who));
     for (const attribute_item& item : e.attributes().items()) {
         // The page's own BODY may have one from a text that was put into it.
@@ -151,6 +163,7 @@ void write_attributes_to_save(ostream& out, const element& e) {
     }
     const tool::ustring style = keeps_style ? tool::ustring() : e.style_text_to_save();
     if (!style.is_empty()) write_attribute(out, attr::style, style);
+    if (shown) write_attribute(out, srcdoc, doctype_of(*shown) + markup_to_save(*shown));
 }
 
 }  // namespace

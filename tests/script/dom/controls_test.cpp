@@ -1,4 +1,6 @@
 // What scripts find on controls: the members of their classes, and calls by name.
+#include "dom/document.h"
+#include "dom/markup.h"
 #include "platform/engine_options.h"
 #include "script/script_runtime.h"
 #include "tests/net/served_pages.h"
@@ -114,6 +116,26 @@ TEST(ScriptControls, SaveStrangersPagesAsSuch) {
     EXPECT_EQ(reopen("editor.load(path); editor.save(path)"), "falseDear Ann");
     std::filesystem::remove(path);
     platform::options().script_features = 0;
+}
+
+// Also when it came from no address, and as the stranger's that it was.
+TEST(ScriptControls, SavePagesWithWhatTheirFramesShow) {
+    tests::script_page p("<iframe></iframe><iframe sandbox></iframe><iframe sandbox></iframe>");
+    p.settle();
+    p.eval("const all = document.$$('iframe'); for (const e of all) e.frame.loadHtml(`<!DOCTYPE html><style>b { color: red }"
+           "</style><p>tea</p><script>var here = 1</` + 'script>'); all[2].removeAttribute('sandbox')");
+    p.settle();
+    tool::string markup = tool::utf8::from_wchars(markup_to_save(*p.view->root()));
+    for (int times = 0; times < 2; ++times) {
+        tests::script_page saved(markup.view());
+        saved.settle();
+        markup = tool::utf8::from_wchars(markup_to_save(*saved.view->root()));
+        saved.expect({{"document.$$('iframe').map(({frame: {document: d}}) => d.$('p').innerText + d.globalThis.here + "
+                       "!!d.globalThis.eval('document.parentElement')).join()",
+                       "tea1true,tea1false,tea1false"},
+                      {"document.body.append(<b/>), typeof here + (getComputedStyle(document.$('b')).color == 'red')",
+                       "undefinedfalse"}});
+    }
 }
 
 // It is the editor's text now, and not what a stranger shows.
