@@ -94,7 +94,7 @@ enum {
     FENLOW_SCRIPT_FEATURES = 8,       // the sum of 1 files, 2 sockets, 4 native libraries, 8 the system; 0
     FENLOW_GRAPHICS = 9,              // of new windows: 1 processor, 5 OpenGL even without a card, 9 the best there is; 9
     FENLOW_DEBUG_MODE = 10,           // of a window, or of all; 0
-    FENLOW_INIT_SCRIPT = 13,          // 8-bit text that every new page runs before its own scripts
+    FENLOW_INIT_SCRIPT = 13,          // 8-bit text that every new page of the program runs before its own scripts
     FENLOW_IS_MAIN_WINDOW = 14,       // of a window: the loop ends when it closes
     FENLOW_RESPONSE_LIMIT = 15,       // megabytes; 128
     FENLOW_SCALES_SIZES = 16,         // by the resolution, in a window or in new ones; 1

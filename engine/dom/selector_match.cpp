@@ -269,7 +269,9 @@ bool has_match(const element& e, const selector_test& test, const search& s) {
     return memory.recall(e, &test, [&] {
         return std::any_of(e.children().begin(), e.children().end(), [&](const tool::handle<node>& child) {
             const element* below = child->as_element();
-            return below && !s.ends_at(*below) && (matches(*below) || (!test.from && has_match(*below, test, s)));
+            if (!below || s.ends_at(*below)) return false;
+            // Nobody is known by a letter that stands in an editor within him.
+            return matches(*below) || (!test.from && below->tag != tag::htmlarea && has_match(*below, test, s));
         });
     });
 }
@@ -513,9 +515,9 @@ bool matches_selectors(const element& e, tool::wchars selectors, const element* 
     return matches_any(e, parsed(selectors), scope, search_memory::new_question());
 }
 
-bool speaks_of(const element& e, tool::wchars selectors, const element& asking) {
+bool speaks_of(const element& e, tool::wchars selectors, const element& asking, const element* scope) {
     const selector_list& list = parsed(selectors);
-    return matches_any(e, list, nullptr, search_memory::new_question()) && means_edited_text(e, list, asking, nullptr);
+    return matches_any(e, list, scope, search_memory::new_question()) && means_edited_text(e, list, asking, scope);
 }
 
 element* element::closest(tool::wchars selectors, const element* stop) const {

@@ -118,7 +118,9 @@ void set_init_script(tool::string text) {
     init_script = std::move(text);
 }
 
+// It is for the program's pages, and may tell or do what strangers shouldn't.
 void run_init_script(context& c) {
+    if (!c.is_trusted()) return;
     std::unique_lock guard(init_script_lock);
     const tool::string text = init_script;
     guard.unlock();

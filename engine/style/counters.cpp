@@ -2,6 +2,7 @@
 
 #include "dom/document.h"
 #include "dom/element_extras.h"
+#include "dom/search_border.h"
 #include "style/generated_text.h"
 #include "style/numerals.h"
 #include "style/rare_style.h"
@@ -48,7 +49,8 @@ bool is_quote(const value& v) {
 // A counter holds for the element that made it, for its siblings behind it, and for all that is in them.
 class counting final : public counted_text {
 public:
-    counting(view& v, const document& page) : view_(v), counts_list_items_(page.extras_if_any()->counts_list_items) {}
+    counting(view& v, const document& page)
+        : view_(v), counts_list_items_(page.extras_if_any() && page.extras_if_any()->counts_list_items) {}
 
     void visit(element& e) {
         const style& s = e.used_style(view_);
@@ -64,9 +66,13 @@ public:
         const size_t outer = std::exchange(first_own_, counters_.size());
         if (made && made->marker) visit(*tool::handle<element>(made->marker));
         if (made && made->before) visit(*tool::handle<element>(made->before));
+        // What a letter counts is its own affair.
+        std::optional<counting> apart;
+        const element* first = e.first_element();
+        if (first && (e.tag == tag::htmlarea || is_search_border(*first))) apart.emplace(view_, *first->get_document());
         for (int i = 0; i < e.child_count(); ++i) {
             const tool::handle<node> child = e.children()[size_t(i)];
-            if (element* inner = child->as_element()) visit(*inner);
+            if (element* inner = child->as_element()) (apart ? *apart : *this).visit(*inner);
         }
         if (made && made->after) visit(*tool::handle<element>(made->after));
         counters_.resize(first_own_);

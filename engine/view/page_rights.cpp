@@ -158,7 +158,7 @@ bool may_drag(const view& v) {
     return !is_strangers_doing() || (at && may_act_on(at->get_document()));
 }
 
-bool may_write_clipboard() {
+bool was_just_asked() {
     const std::optional<const document*> stranger = acting_stranger();
     if (!stranger) return true;
     const view* v = *stranger ? (*stranger)->view() : nullptr;

@@ -60,8 +60,8 @@ bool may_use_window(const view&);
 bool may_take_input(const view&);
 // It gives people something to drag where they hold it, and not when they press a mouse button elsewhere.
 bool may_drag(const view&);
-// It fills the clipboard just after they have asked for something there: by a key, or the mouse.
-bool may_write_clipboard();
+// It fills the clipboard, and holds the mouse, just after they have asked for something there: by a key, or the mouse.
+bool was_just_asked();
 // What was put off is still the doing of the stranger whose script has led there: around it, with his page, or null
 // once that has gone.
 class put_off_by {

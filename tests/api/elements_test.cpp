@@ -192,6 +192,16 @@ TEST_F(HostElements, AreDrawnThroughOpenGL) {
     EXPECT_EQ(view.pixel(50, 10), 0xFFFFFFFFu);
 }
 
+TEST_F(HostElements, ArentThoseOfLetters) {
+    show("<iframe sandbox srcdoc='<input>'></iframe><htmlarea><input></htmlarea><input id=own>");
+    fenlow_element *own = select("#own").at(0), *frame = select("iframe").at(0), *found = nullptr;
+    EXPECT_EQ(select("input"), std::vector<fenlow_element*>{own});
+    const auto* letter = reinterpret_cast<html::element*>(frame)->first_element();
+    letter->view()->set_focus(letter->select_first(u"input"));
+    EXPECT_EQ(FenlowGetFocusElementImp(view, &found), FENLOW_OK);
+    EXPECT_EQ(found, frame);
+}
+
 TEST_F(HostElements, AreScrolledAndMeasured) {
     show(
         "<style>body { margin: 0 } div { width: 60px; height: 40px; overflow: auto }"

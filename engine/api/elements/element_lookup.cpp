@@ -1,6 +1,7 @@
 // Finding elements, and the way from one to the next.
 #include "api/elements/node_call.h"
 #include "controls/basic/element_highlighter.h"
+#include "view/page_rights.h"
 
 #include <mutex>
 #include <unordered_map>
@@ -23,6 +24,9 @@ fenlow_result Fenlow_UnuseElementImp(fenlow_element* e) {
 
 namespace {
 
+// What a letter holds is the letter: a host might write a password into its field.
+element* seen_by_host(view& v, element* e) { return v.root() ? html::seen_from(*v.root(), e) : e; }
+
 fenlow_result find_in_window(fenlow_window window, fenlow_element** out, element* (*find)(view&)) {
     const called_window called(window);
     if (!called) return FENLOW_NO_WINDOW;
@@ -38,7 +42,7 @@ fenlow_result FenlowGetRootElementImp(fenlow_window window, fenlow_element** out
     return find_in_window(window, out, [](view& v) -> element* { return v.root(); });
 }
 fenlow_result FenlowGetFocusElementImp(fenlow_window window, fenlow_element** out) {
-    return find_in_window(window, out, [](view& v) { return v.focus_element(); });
+    return find_in_window(window, out, [](view& v) { return seen_by_host(v, v.focus_element()); });
 }
 
 fenlow_result FenlowFindElementImp(fenlow_window window, fenlow_point point, fenlow_element** out) {
@@ -47,7 +51,7 @@ fenlow_result FenlowFindElementImp(fenlow_window window, fenlow_point point, fen
     if (!out) return FENLOW_BAD_PARAMETER;
     auto find = [](view& v, gool::point at) {
         v.flush_updates();
-        return of_host(v.hit_test(at));
+        return of_host(seen_by_host(v, v.hit_test(at)));
     };
     const auto found = called.call(find, gool::point{point.x, point.y});
     if (!found) return FENLOW_FAILED;

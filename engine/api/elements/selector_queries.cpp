@@ -2,6 +2,7 @@
 #include "api/elements/node_call.h"
 #include "css/css_parser.h"
 #include "dom/document.h"
+#include "dom/selector_match.h"
 #include "foundation/text_convert.h"
 #include "style/style_rule.h"
 
@@ -37,9 +38,10 @@ fenlow_result FenlowSelectElementsWImp(fenlow_element* e, const char16_t* select
         tool::handle<element> next = root->first_element();
         while (next) {
             const tool::handle<element> found = std::move(next);
-            const bool matches = !found->is_document() && std::ranges::any_of(chains, [&](const auto& chain) {
-                return found->matches(*chain, root.get());
-            });
+            const bool matches = !found->is_document() &&
+                                 std::ranges::any_of(
+                                     chains, [&](const auto& chain) { return found->matches(*chain, root.get()); }) &&
+                                 html::speaks_of(*found, selector, *root, root.get());
             if (!matches) {
                 next = next_below(*root, *found);
                 continue;

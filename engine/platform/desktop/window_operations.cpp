@@ -111,7 +111,7 @@ void window_host::show_caret(html::element* focus, bool takes_text) {
 }
 
 void window_host::lock_pointer(html::element& e, bool raw_motion) {
-    if (!window_ || !html::may_use_window(view_)) return;
+    if (!window_ || !html::may_use_window(view_) || !html::was_just_asked()) return;
     view_.set_capture(&e, true);
     is_pointer_locked_ = true;
     window_->set_raw_mouse_motion(raw_motion);

@@ -86,7 +86,7 @@ tool::handle<data> from_exchange_data(tool::handle<wing::exchange_data> source) 
 }
 
 bool put(data& d) {
-    wing::platform_table* const platform = may_write_clipboard() ? desktop() : nullptr;
+    wing::platform_table* const platform = was_just_asked() ? desktop() : nullptr;
     if (!platform) return false;
     // Nothing is something, too: who empties the clipboard wants what it held to be gone.
     const tool::handle<wing::exchange_data> out = to_exchange_data(d);

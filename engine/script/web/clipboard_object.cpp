@@ -91,7 +91,7 @@ void require_trust(const xcontext& c) {
     if (!c.page().is_trusted()) throw om::type_error("operation disabled");
 }
 void require_right_to_write() {
-    if (!html::may_write_clipboard()) throw om::type_error("operation disabled");
+    if (!html::was_just_asked()) throw om::type_error("operation disabled");
 }
 
 bool write(call& c, JSValueConst value) {
