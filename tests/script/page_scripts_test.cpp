@@ -201,6 +201,7 @@ TEST(PageScripts, PackValuesAsBytes) {
 TEST(PageScripts, BeginAndEndWithThoseOfTheHost) {
     qjs::set_init_script("globalThis.greeting = 'hello'; document.ready = () => console.log('ready')");
     script_page page("<iframe sandbox srcdoc='<script>1</script>'></iframe><script>console.log(greeting)</script>");
+    page.settle(50);
     page.expect({{"typeof document.$('iframe').frame.document.globalThis.greeting", "undefined"}});
     qjs::set_init_script({});
     EXPECT_EQ(page.take_messages(), "hello\nready\n");
