@@ -59,8 +59,10 @@ color_v parse_color_text(tool::wchars);
 // All that a variable may hold, as "5px 60px"; undefined when it makes no sense.
 tool::value parse_css_variable(document*, const tool::string& base_url, tool::wchars text);
 
-// The body of an @set as a set of its own; null when its braces don't match.
-tool::handle<style_bag> parse_style_set(document&, const tool::string& base_url, tool::wchars text);
+// The body of an @set as a set of its own; null when its braces don't match. A text that may be anybody's names no
+// programs.
+tool::handle<style_bag> parse_style_set(document&, const tool::string& base_url, tool::wchars text,
+                                        bool is_anybodys = false);
 // What an @supports block asks: "(display: flex) and (not (float: left))".
 bool supports_condition(document&, tool::wchars text);
 

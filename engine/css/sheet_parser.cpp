@@ -279,10 +279,12 @@ void parse_style_sheet(style_bag& bag, document& owner, const sheet_source& sour
     bag.sort_rules();
 }
 
-tool::handle<style_bag> parse_style_set(document& page, const tool::string& base_url, tool::wchars text) {
+tool::handle<style_bag> parse_style_set(document& page, const tool::string& base_url, tool::wchars text,
+                                        bool is_anybodys) {
     auto set = tool::make_handle<style_bag>(&page.styles());
     sheet_source source;
     source.url = base_url;
+    if (is_anybodys) source.import_chain.push(sheet_source::anybodys_text);
     return sheet_parser(*set, &page, source, text).read_set_body() ? set : nullptr;
 }
 

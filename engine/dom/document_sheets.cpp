@@ -220,7 +220,7 @@ bool document::read_ready_sheets() {
             source.line = std::max(1, e.extras_if_any()->source_line);
             source.origin_key = e.extras_if_any()->sheet_key;
             source.media = e.get_attribute(attr::media);
-            if (is_given_as_text(e)) source.import_chain.push(sheet_source::anybodys_text);
+            if (is_given_sheet(e)) source.import_chain.push(sheet_source::anybodys_text);
             parse_style_sheet(styles(), *this, source, only && only->is_text() ? only->chars() : joined.to_slice());
         } else if (sheet.load->get_progress() == request::progress::succeeded) {
             sheet.load->set_consumed();

@@ -414,6 +414,7 @@ public:
         position_tested = 0x80,  // selectors have asked for its place among its siblings
         box_inherited = 0x100,   // a child has taken box properties from the style
         layout_attached = 0x800,
+        has_text_of_page = 0x1000,  // as the page's own markup says it: nobody has changed it
         size_pass_deferred = 0x8000,
         synthetic = 0x10000,
         wants_visibility_change = 0x80000,

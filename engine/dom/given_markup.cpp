@@ -10,7 +10,7 @@ bool may_lead_on(const element& e) {
     static const int leading[] = {attr::src,      attr::id_of_name("srcdoc"),        attr::id_of_name("onload"),
                                   attr::styleset, attr::id_of_name("content-style"), attr::id_of_name("page-template")};
     constexpr int programs[] = {tag::style, tag::link, tag::script, tag::component, tag::reactor, tag::meta};
-    return std::ranges::count(programs, e.tag) ||
+    return std::ranges::count(programs, e.tag) || is_given_sheet(e) ||
            std::any_of(std::begin(leading), std::end(leading), [&](int id) { return e.has_attribute(id); });
 }
 
@@ -19,7 +19,8 @@ writer writer_of(const element& e) {
     if (is_taken_from_stranger(e)) return writer::strangers;
     // A frame that scripts have filled since counts as theirs, but still has the address.
     const attribute_item* shown = e.attributes().find(e.has_attribute(srcdoc) ? srcdoc : attr::src);
-    return is_given_as_text(e) || (shown && shown->form == written_by_anybody) ? writer::anybody : writer::page;
+    const bool is_given = is_given_as_text(e) || is_given_sheet(e) || (shown && shown->form == written_by_anybody);
+    return is_given ? writer::anybody : writer::page;
 }
 
 void set_writer(element& e, writer who) {

@@ -27,9 +27,11 @@ inline bool is_given_as_text(const element& e) {
 inline void set_given_as_text(element& e, bool on) {
     if (on || e.extras_if_any()) e.extras().is_given_as_text = on;
 }
-// Scripts have written into the element. A STYLE may hold anybody's words then.
-inline void note_given_text(element& e) {
-    if (e.tag == tag::style) set_given_as_text(e, true);
+
+// A sheet that stands in an element, of whatever tag, is the page's own as long as nobody has written there.
+inline bool is_given_sheet(const element& e) {
+    const bool is_sheet = e.tag == tag::style || (e.extras_if_any() && e.extras_if_any()->is_sheet);
+    return is_sheet && e.has_children() && (!e.has_flag(element::has_text_of_page) || is_given_as_text(e));
 }
 
 // Sheets, scripts, components, and whatever shows a page, names a sheet or is called by one.

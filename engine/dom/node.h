@@ -184,6 +184,8 @@ protected:
     text(kind k, tool::wchars characters) : resource_x(k), char_data_(characters) {}
 
 private:
+    void tell_of_change(html::view*);
+
     tool::array<char16_t> char_data_;
     tool::array<mark_set> marks_;  // made when the first is set
 };

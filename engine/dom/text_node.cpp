@@ -12,12 +12,18 @@ constexpr char16_t no_break_space = 0xA0;
 
 }  // namespace
 
+void text::tell_of_change(html::view* v) {
+    standstill::element_changed();
+    element* above = parent();
+    if (above) above->set_flag(element::has_text_of_page, false);
+    if (above && v) above->text_changed(*v);
+}
+
 bool text::set_text(tool::wchars characters, html::view* v) {
     if (characters == chars()) return false;
     char_data_ = tool::array<char16_t>(characters);
     marks_.clear();
-    standstill::element_changed();
-    if (element* above = v ? parent() : nullptr) above->text_changed(*v);
+    tell_of_change(v);
     return true;
 }
 
@@ -32,8 +38,7 @@ void text::replace_chars(int from, int to, tool::wchars with, html::view* v) {
     }
     char_data_.remove_range(from, to - from);
     char_data_.insert_range(from, with);
-    standstill::element_changed();
-    if (element* above = v ? parent() : nullptr) above->text_changed(*v);
+    tell_of_change(v);
 }
 
 void text::append_chars(tool::wchars characters) { char_data_.push_range(characters); }
@@ -68,9 +73,8 @@ int text::merge_next(html::view* v) {
         marks_.push_range(more);
     }
     char_data_.push_range(next->chars());
-    standstill::element_changed();
     next->remove();
-    if (element* above = v ? parent() : nullptr) above->text_changed(*v);
+    tell_of_change(v);
     return length;
 }
 

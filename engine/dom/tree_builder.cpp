@@ -326,11 +326,15 @@ element& tree_builder::open(int tag, attribute_bag attributes, writer who, bool 
     opened.maker = maker_;
     set_writer(opened, who);
     add(fresh);
-    open_.push({std::move(fresh), is_implied});
+    open_.push({std::move(fresh), is_implied, who});
     return opened;
 }
 
-void tree_builder::close() { finish(*open_.pop().node); }
+void tree_builder::close() {
+    const open_element last = open_.pop();
+    last.node->set_flag(element::has_text_of_page, is_of_page_ && last.written_by == writer::page);
+    finish(*last.node);
+}
 
 // What a script puts into a head stays there.
 void tree_builder::leave_head() {

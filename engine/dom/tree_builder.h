@@ -20,6 +20,7 @@ private:
     struct open_element {
         tool::handle<element> node;
         bool is_implied = false;
+        writer written_by = writer::page;
     };
 
     element& current() const { return *open_.back().node; }

@@ -3,6 +3,7 @@
 #include "dom/early_files.h"
 #include "dom/module_addresses.h"
 #include "foundation/dispatch.h"
+#include "foundation/mime_types.h"
 #include "foundation/scope.h"
 #include "foundation/text_convert.h"
 #include "foundation/url.h"
@@ -96,10 +97,18 @@ char* normalize(JSContext* context, const char* base, const char* name, void*) {
 
 // ---- From addresses to modules
 
+// Pictures, sounds and films are no scripts, whatever is in them.
+bool is_called_script(tool::chars address) {
+    const tool::string name = tool::url::unescape(tool::url(address).get_file_name()).to_lower();
+    const tool::chars type = tool::get_mime_type(tool::chars(name).chop('?'));
+    return !type.starts_with("image/") && !type.starts_with("audio/") && !type.starts_with("video/");
+}
+
 JSModuleDef* load(JSContext* context, const char* name, void*) {
     JSModuleDef* module = nullptr;
     guarded(context, [&] {
         if (name[0] == '@') return JS_ThrowReferenceError(context, "Unknown built-in module '%s'", name);
+        if (!is_called_script(name)) return JS_ThrowTypeError(context, "'%s' isn't called a script", name);
         const tool::handle<html::request> file = load_script_file(context, name, true);
         if (!has_arrived(*file) || !html::may_import(*file))
             return JS_ThrowReferenceError(context, "Unknown module '%s'", name);

@@ -10,6 +10,7 @@
 #include <gtest/gtest.h>
 
 #include <cstring>
+#include <functional>
 #include <thread>
 
 namespace {
@@ -318,6 +319,47 @@ TEST_F(HostElements, GetEventsAndInputFromTheHost) {
     EXPECT_EQ(FenlowTraverseUIEventImp(FENLOW_TRAVERSE_MOUSE, &move, &is_handled), FENLOW_OK);
     EXPECT_EQ(seen.moves, 1);
     EXPECT_EQ(FenlowTraverseUIEventImp(3, &move, &is_handled), FENLOW_BAD_PARAMETER);
+}
+
+// A host that colours its page may have got the colours from anybody. A sheet of its own says what it likes.
+TEST_F(HostElements, NameNoScriptsInTheTextOfAStyle) {
+    const std::u16string rule = u"p { color: red; aspect: note }";
+    const std::string markup(rule.begin(), rule.end());
+    const auto length = uint32_t(rule.length());
+    const std::pair<const char*, std::function<void(fenlow_element*)>> ways[] = {
+        {"text", [&](fenlow_element* e) { FenlowSetElementTextImp(e, rule.data(), length); }},
+        {"markup", [&](fenlow_element* e) { FenlowSetElementHtmlImp(e, markup.data(), length, 0); }},
+        {"value",
+         [&](fenlow_element* e) {
+             const host_value text(rule.c_str());
+             FenlowSetValueImp(e, &text);
+         }},
+        {"node",
+         [&](fenlow_element* e) {
+             fenlow_node *style = nullptr, *text = nullptr;
+             FenlowNodeCastFromElementImp(e, &style);
+             FenlowCreateTextNodeImp(rule.data(), length, &text);
+             FenlowNodeInsertImp(style, FENLOW_AS_LAST_CHILD, text);
+             FenlowNodeReleaseImp(text);
+         }},
+        {"element",
+         [&](fenlow_element*) {
+             fenlow_element* made = nullptr;
+             FenlowCreateElementImp("style", rule.c_str(), &made);
+             FenlowInsertElementImp(made, root, 0);
+             Fenlow_UnuseElementImp(made);
+         }},
+        {"sheet", [&](fenlow_element*) { FenlowSetCSSImp(view, markup.data(), length, nullptr, nullptr); }},
+    };
+    for (const auto& [name, set] : ways) {
+        show("<style>i { color: blue }</style><p>x</p><script>var ran = 0; function note() { ++ran }</script>");
+        set(select("style").at(0));
+        for (int i = 0; i < 3; ++i) view.step();
+        host_value seen;
+        const std::u16string script = u"getComputedStyle(document.$('p')).color + ran";
+        FenlowEvalImp(view, script.data(), uint32_t(script.length()), &seen);
+        EXPECT_EQ(seen.text(), name == std::string("sheet") ? "\"red1\"" : "\"red0\"") << name;
+    }
 }
 
 TEST_F(HostElements, AnswerAsScriptsKnowThem) {

@@ -114,6 +114,32 @@ TEST(GivenMarkup, RunsNothingOnceItsPageWasSaved) {
     std::filesystem::remove(sheet);
 }
 
+// What the page itself says in a sheet counts, also in a copy of it, until somebody writes there.
+TEST(GivenMarkup, NamesNoScriptsInASheetOfThePage) {
+    for (const char* sheet : {"<style id=s>p { aspect: note }</style>",
+                              "<style>pre { behavior: style-bag }</style><pre id=s>p { aspect: note }</pre>"}) {
+        for (const char* way : {"s.textContent = text", "s.firstChild.data = text", "s.content(text)", "s.value = text",
+                                "s.append(document.createTextNode(text))", "s.insertAdjacentHTML('beforeend', text)",
+                                "s.replaceChildren(document.createTextNode(text))"}) {
+            tests::script_page p(std::string("<body>") + sheet +
+                                 "<p>x</p><script>const ran = [], note = () => { ran.push(1) }</script>");
+            p.settle(20);
+            p.eval("const copy = document.$('#s').cloneNode(true); document.$('#s').replaceWith(copy)");
+            p.eval("document.body.append(<p/>)");
+            p.settle(20);
+            EXPECT_EQ(p.eval("ran.splice(0).length"), "2") << sheet;
+            p.eval((std::string("{ const s = document.$('#s'), text = 'b { color: red; aspect: note }'; ") + way +
+                    "; document.body.append(s, <b/>) }")
+                       .c_str());
+            p.settle(20);
+            EXPECT_EQ(p.eval("getComputedStyle(document.$('b')).color + ran"), "red") << sheet << " by " << way;
+            tests::script_page saved(tool::utf8::from_wchars(markup_to_save(*p.view->root())).view());
+            saved.settle(20);
+            EXPECT_EQ(saved.eval("getComputedStyle(document.$('b')).color + ran"), "red") << sheet << " by " << way;
+        }
+    }
+}
+
 // Its frames have no part in the page's rights, unless a script says what they show.
 TEST(GivenMarkup, FramesStrangers) {
     tests::script_page p(page);
@@ -201,7 +227,8 @@ TEST(GivenMarkup, PressesNothingAroundItsEditor) {
         p.eval("document.$('form').append(editor)");
         p.settle();
         p.expect({{"document.$('#amount').value + document.$('form').value.to", "10Ann"}});
-        const gool::point at = p.view->root()->select_first(u"htmlarea label")->position_in_view(*p.view) + gool::point{5, 5};
+        const gool::point at =
+            p.view->root()->select_first(u"htmlarea label")->position_in_view(*p.view) + gool::point{5, 5};
         p.view->on_mouse(html::mouse_code::move, 0, 0, at);
         p.view->on_mouse(html::mouse_code::down, 1, 0, at);
         p.view->on_mouse(html::mouse_code::up, 1, 0, at);

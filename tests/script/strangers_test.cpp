@@ -114,12 +114,27 @@ TEST(Strangers, NameNoProgramsInPlaceOfStyles) {
         {"styles", "show({...own, color: 'red', behavior: 'check own'})", "red check own a function"},
         {"styles", "const s = {}; s.aspect = 'note'; s.color = 'red'; show(s)", "red  a function"},
         {"styles", "show(); Object.assign(document.$('p').style, text())", kept},
+        {"styles", "show(); Object.assign(document.$('p').style, {...own, color: 'red'})", "red  a function"},
         {"styles", "show(); for (const n in text()) document.$('p').style.setProperty(n, text()[n])", kept},
         {"styles",
          "show('x'); const s = document.createElement('style'); s.textContent = `p { color: red; aspect: "
          "${text().aspect} }`; document.body.append(s)",
          "red "},
         {"styles", "show('color: red'); document.$('p').style.aspect = text().aspect", "red  a function"},
+        {"styles", "show(Object.freeze({...own, color: 'red', get behavior() { return 'check own' }}))",
+         "red check own a function"},
+        {"styles", "document.body.content(<p styleset={CSS.set`:root { color: red; aspect: note }`}/>)",
+         "red  a function"},
+        {"styles",
+         "document.body.content(<p styleset={CSS.set`:root { color: ${'red'}; background: url(${'a:b'}); aspect: note "
+         "}`}/>)",
+         "red  a function"},
+        {"styles",
+         "document.body.content(<p styleset={CSS.set`:root { color: ${'red; aspect: ' + text().aspect} }`}/>)", "red "},
+        {"styles",
+         "document.body.content(<p styleset={CSS.set`:root { color: red; ${'aspect'}: ${text().aspect} }`}/>)", "red "},
+        {"styles", "document.body.content(<p styleset={CSS.set([`:root { color: red; aspect: ${text().aspect} }`])}/>)",
+         "red "},
     };
     for (const auto& row : rows) {
         p.eval((std::string("ran.length = 0; document.body.content(''); as(`") + row.made + "`); { " + row.shown + " }")
@@ -128,6 +143,22 @@ TEST(Strangers, NameNoProgramsInPlaceOfStyles) {
         EXPECT_EQ(p.eval("[getComputedStyle(document.$('p')).color, document.$('p').style.behavior, ...ran].join(' ')"),
                   row.gives)
             << row.made << ": " << row.shown;
+    }
+    // What programs make of such data, name by name.
+    p.eval("as('() => JSON.stringify(styles())')");
+    for (const char* way :
+         {"look[name] = value", "look = {...look, [name]: value}", "Reflect.set(look, name, value)",
+          "Object.defineProperty(look, name, {value, enumerable: true, configurable: true})",
+          "Object.defineProperties(look, {[name]: {get: () => value, enumerable: true, configurable: true}})",
+          "look.__defineGetter__(name, () => value)", "look = {...look, get [name]() { return value }}",
+          "new Proxy(look, {})[name] = value", "({set() { super[name] = value }}).set.call(look)",
+          "theirs.eval('look => { look.aspect = `note` }')(look)"}) {
+        p.eval((std::string("ran.length = 0; { let look = {color: 'red', aspect: 'none'}; for (const [name, value] of "
+                            "Object.entries(JSON.parse(text()))) ") +
+                way + "; show(look) }")
+                   .c_str());
+        p.settle(10);
+        EXPECT_EQ(p.eval("getComputedStyle(document.$('p')).color + ran"), "red") << way;
     }
     // Nor is it a set of rules that does.
     p.expect({{"as('() => CSS.set([`:root { aspect: note }`])'); Element.create(<p styleset={text()}/>)",

@@ -1,7 +1,6 @@
 #include "script/components/element_building.h"
 
 #include "dom/document.h"
-#include "dom/given_markup.h"
 #include "script/components/child_patch.h"
 #include "script/components/render_frame.h"
 #include "script/dom/content_element.h"
@@ -12,7 +11,6 @@
 namespace qjs {
 
 static void fill(const xcontext& c, html::element& e, const virtual_node& node) {
-    html::note_given_text(e);
     apply_attributes(c, e, node);
     leave_to_scripts(e, node.is_empty(c));
     if (!node.is_empty(c)) child_patch(c, &e).run(flat_children(c, node.children.get()));

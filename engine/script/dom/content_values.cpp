@@ -1,5 +1,4 @@
 // Members of elements that take content of any kind: markup, text, nodes, and arrays of nodes.
-#include "dom/given_markup.h"
 #include "script/collections/child_lists.h"
 #include "script/components/element_building.h"
 #include "script/dom/content_element.h"
@@ -50,7 +49,6 @@ std::optional<nodes> nodes_of(const xcontext& c, JSValueConst value, element& wh
 }
 
 bool insert(element& content, int position, const nodes& all) {
-    html::note_given_text(content);
     content.insert_children_at(position, all, view_of_change(content, all.is_empty() ? nullptr : all[0].get()));
     return true;
 }
@@ -63,7 +61,6 @@ bool set_content(const xcontext& c, element& e, JSValueConst value) {
         content.clear(content.view());
         return insert(content, 0, *fresh);
     }
-    html::note_given_text(content);
     return content.set_text(to_wstring(c, value), c.view());
 }
 

@@ -1,5 +1,4 @@
 // Members of elements that tell who they are, and read and write what they hold as markup or text.
-#include "dom/given_markup.h"
 #include "dom/markup.h"
 #include "foundation/text_convert.h"
 #include "script/components/signals.h"
@@ -49,7 +48,6 @@ void set_outer_html(const xcontext& c, element& e, tool::string markup) {
 tool::ustring inner_text(element& e) { return e.get_text_content(); }
 void set_inner_text(const xcontext& c, element& e, JSValueConst text) {
     const bool is_nothing = JS_IsNull(text) || JS_IsUndefined(text);
-    html::note_given_text(e);
     changeable_content_of(e).set_text(is_nothing ? tool::ustring() : to_wstring(c, text), c.view());
 }
 
@@ -81,7 +79,7 @@ bool insert_markup(const xcontext& c, html::element& e, html::markup_place place
     using html::markup_place;
     const bool is_beside =
         place == markup_place::replacement || place == markup_place::before || place == markup_place::after;
-    is_beside ? void(changeable_parent_of(c, e)) : html::note_given_text(e);
+    if (is_beside) changeable_parent_of(c, e);
     // While the element stands in no page, addresses count from that of the script.
     const tool::string base =
         !e.get_document() && c.document() ? c.document()->resolution_url().source : tool::string();

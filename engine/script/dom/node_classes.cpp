@@ -1,7 +1,6 @@
 #include "script/dom/node_classes.h"
 
 #include "dom/element_walker.h"
-#include "dom/given_markup.h"
 #include "script/document_context.h"
 #include "script/dom/content_element.h"
 #include "script/dom/wrapper_cache.h"
@@ -86,7 +85,6 @@ tool::ustring node_name(node& n) { return n.node_name(); }
 tool::ustring characters(node& n) { return tool::ustring(n.chars()); }
 void set_characters(node& n, tool::ustring text) {
     if (n.is_element()) return;
-    if (n.parent()) html::note_given_text(*n.parent());
     n.set_text(text, n.view());
 }
 int length(node& n) { return n.is_element() ? int(n.children().size()) : int(n.chars().length()); }
@@ -96,7 +94,6 @@ tool::ustring given_text(call& c) { return c.count ? to_wstring(c.context, c.arg
 // What has no text shows none: cell.textContent = row.note
 void set_text_content(const xcontext& c, node& n, JSValueConst text) {
     const bool is_nothing = JS_IsNull(text) || JS_IsUndefined(text);
-    if (html::element* e = n.as_element()) html::note_given_text(*e);
     n.set_text(is_nothing ? tool::ustring() : to_wstring(c, text), n.view());
 }
 

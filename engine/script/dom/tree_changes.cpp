@@ -1,6 +1,5 @@
 // Members of elements that move nodes. What a script takes out keeps all that belongs to it while somebody holds it.
 #include "dom/fragment.h"
-#include "dom/given_markup.h"
 #include "script/components/element_building.h"
 #include "script/dom/content_element.h"
 #include "script/dom/element_members.h"
@@ -49,7 +48,6 @@ namespace {
 // Scripts that get a fragment back would find it empty.
 tool::handle<node> insert(element& content, int position, const tool::handle<node>& n) {
     check_insertion(n.get(), content);
-    html::note_given_text(content);
     content.insert_child(position, n, view_of_change(content, n.get()));
     return n->is_fragment() ? nullptr : n;
 }

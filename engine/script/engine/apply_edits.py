@@ -240,21 +240,25 @@ EDITS = {
         edit('        CASE(OP_object):\n            *sp++ = JS_NewObject(ctx);\n'
              '            if (unlikely(JS_IsException(sp[-1])))\n                goto exception;\n', AFTER,
              '            JS_VALUE_GET_OBJ(sp[-1])->header.script_is_written = !ctx->script_is_stranger;\n'),
-        edit('    p = JS_VALUE_GET_OBJ(source);\n\n    gpn_flags = JS_GPN_STRING_MASK | JS_GPN_SYMBOL_MASK | JS_GPN_ENUM_ONLY;\n', BEFORE,
-             '    if (!JS_VALUE_GET_OBJ(source)->header.script_is_written)\n'
-             '        JS_VALUE_GET_OBJ(target)->header.script_is_written = 0;\n'),
-
+        # Its names stay written ones as long as nobody gives it a value by any other.
         edit('                pc += 4;\n\n                ret = JS_SetPropertyInternal(ctx, sp[-2], atom, sp[-1], sp[-2],\n'
              '                                             JS_PROP_THROW_STRICT);\n', INSTEAD,
              '                pc += 4;\n\n                ret = JS_SetPropertyInternal(ctx, sp[-2], atom, sp[-1], sp[-2],\n'
              '                                             JS_PROP_THROW_STRICT | SCRIPT_NAME_IS_WRITTEN);\n'),
-
-        # What gets a property by a name that was computed isn't all spelt out.
-        edit('                ret = JS_SetPropertyValue(ctx, sp[-3], sp[-2], sp[-1], JS_PROP_THROW_STRICT);\n', BEFORE,
-             '                script_note_computed(sp[-3], sp[-2]);\n'),
-        edit('                ret = JS_DefinePropertyValueValue(ctx, sp[-3], JS_DupValue(ctx, sp[-2]), sp[-1],\n'
-             '                                                  JS_PROP_C_W_E | JS_PROP_THROW);\n                sp -= 1;\n', BEFORE,
-             '                script_note_computed(sp[-3], sp[-2]);\n'),
+        edit('                ret = JS_DefinePropertyValue(ctx, sp[-2], atom, sp[-1],\n'
+             '                                             JS_PROP_C_W_E | JS_PROP_THROW);\n', INSTEAD,
+             '                ret = JS_DefinePropertyValue(ctx, sp[-2], atom, sp[-1],\n'
+             '                                             JS_PROP_C_W_E | JS_PROP_THROW | SCRIPT_NAME_IS_WRITTEN);\n'),
+        edit('                                            getter, setter, flags);\n                }\n', INSTEAD,
+             '                                            getter, setter, flags | (is_computed ? 0 : SCRIPT_NAME_IS_WRITTEN));\n'
+             '                }\n'),
+        edit('            ret = JS_SetProperty(ctx, target, tab_atom[i].atom, val);\n        else\n'
+             '            ret = JS_DefinePropertyValue(ctx, target, tab_atom[i].atom, val,\n'
+             '                                         JS_PROP_C_W_E);\n', INSTEAD,
+             '            ret = JS_SetPropertyInternal(ctx, target, tab_atom[i].atom, val, target,\n'
+             '                                         JS_PROP_THROW | script_names_of(source));\n        else\n'
+             '            ret = JS_DefinePropertyValue(ctx, target, tab_atom[i].atom, val,\n'
+             '                                         JS_PROP_C_W_E | script_names_of(source));\n'),
 
         # ---- A stranger's script that goes on for too long ends, whatever it would catch. Nobody else is ended by that.
         edit('        if (rt->interrupt_handler(rt, rt->interrupt_opaque)) {\n', INSTEAD,
@@ -388,7 +392,7 @@ EDITS = {
         # ---- Every way by which an object or an array changes
         edit('        p = JS_VALUE_GET_OBJ(this_obj);\n        p1 = JS_VALUE_GET_OBJ(obj);\n        if (unlikely(p != p1))\n', BEFORE,
              '        if (REFUSES_CHANGE(JS_VALUE_GET_OBJ(this_obj))) {\n            JS_FreeValue(ctx, val);\n'
-             '            return -1;\n        }\n'),
+             '            return -1;\n        }\n        script_note_name(ctx, JS_VALUE_GET_OBJ(this_obj), flags);\n'),
         edit('            set_value(ctx, &p->u.array.u.values[idx], val);\n            break;\n        case JS_CLASS_ARGUMENTS:\n',
              BEFORE, '            STORED_CHANGE(p);\n            if (REFUSES_STRANGER(p)) {\n                JS_FreeValue(ctx, val);\n'
                      '                return -1;\n            }\n'),
@@ -396,7 +400,9 @@ EDITS = {
              '                STORED_CHANGE(p);\n                if (REFUSES_STRANGER(p)) {\n                    JS_FreeValue(ctx, val);\n'
              '                    return -1;\n                }\n'),
         edit('    p = JS_VALUE_GET_OBJ(this_obj);\n\n redo_prop_update:\n', INSTEAD,
-             '    p = JS_VALUE_GET_OBJ(this_obj);\n    if (REFUSES_CHANGE(p))\n        return -1;\n\n redo_prop_update:\n'),
+             '    p = JS_VALUE_GET_OBJ(this_obj);\n    if (REFUSES_CHANGE(p))\n        return -1;\n'
+             '    if (flags & (JS_PROP_HAS_VALUE | JS_PROP_HAS_GET))\n        script_note_name(ctx, p, flags);\n\n'
+             ' redo_prop_update:\n'),
         edit('    intptr_t h, h1;\n\n redo:\n    sh = p->shape;\n    h1 = atom & sh->prop_hash_mask;\n', INSTEAD,
              '    intptr_t h, h1;\n\n    if (REFUSES_CHANGE(p))\n        return -1;\n redo:\n    sh = p->shape;\n'
              '    h1 = atom & sh->prop_hash_mask;\n'),

@@ -90,10 +90,12 @@ JSValue script_own_value(JSContext *ctx, JSValueConst object, JSAtom name) {
 
 int script_is_same(JSContext *ctx, JSValueConst a, JSValueConst b) { return js_same_value(ctx, a, b); }
 
-static void script_note_computed(JSValueConst object, JSValueConst name) {
-    if (JS_VALUE_GET_TAG(name) != JS_TAG_INT && JS_VALUE_GET_TAG(object) == JS_TAG_OBJECT)
-        JS_VALUE_GET_OBJ(object)->header.script_is_written = 0;
+/* The object gets a value, by a name that a trusted script spells out or by any other. */
+static inline void script_note_name(JSContext *ctx, JSObject *object, int flags) {
+    if (!(flags & SCRIPT_NAME_IS_WRITTEN) || ctx->script_is_stranger) object->header.script_is_written = 0;
 }
+/* For those that are copied from there. */
+static int script_names_of(JSValueConst object) { return script_is_written(object) ? SCRIPT_NAME_IS_WRITTEN : 0; }
 int script_is_written(JSValueConst object) { return JS_VALUE_GET_OBJ(object)->header.script_is_written; }
 
 ScriptShape script_shape_of(JSValueConst object) {

@@ -16,20 +16,34 @@ bool supports(const xcontext& c, tool::ustring property, tool::ustring value) {
     return page && html::supports_condition(*page, condition);
 }
 
-// The tag of a template: literal texts with the values between them.
-tool::handle<html::style_bag> parse_set(const xcontext& c, tool::array<tool::ustring> texts,
-                                        rest<tool::ustring> values) {
+// Whether a text between two others could bring a declaration of its own, or name the property of one.
+bool may_declare(tool::wchars before, tool::wchars text, tool::wchars behind) {
+    constexpr size_t none = std::u16string_view::npos;
+    const size_t last = before.view().find_last_of(u":;{}");
+    if (last != none && before.view()[last] == ':') return text.view().find_first_of(u";{}") != none;
+    return text.view().find_first_of(u":;{}") != none || behind.trim().starts_with(u":");
+}
+
+// The tag of a template: literal texts with the values between them, which may be anybody's. So may be the texts of a
+// mere list.
+tool::handle<html::style_bag> parse_set(const xcontext& c, JSValueConst literals, rest<tool::ustring> values) {
     html::document* page = c.document();
     if (!page) return nullptr;
+    const hvalue as_written(script_own_value(c, literals, hatom(JS_NewAtom(c, "raw"))));
+    bool is_anybodys = !JS_IsObject(as_written.get());
     tool::ustring all;
-    for (int i = 0; i < texts.size(); ++i) {
-        all += texts[i];
-        if (size_t(i) < values.size()) all += values[size_t(i)];
+    for (int i = 0, count = length_of_array(c, literals); i < count; ++i) {
+        const tool::ustring text = to_wstring(c, item_of_array(c, literals, i).get());
+        if (i && size_t(i) <= values.size()) {
+            is_anybodys |= may_declare(all, values[size_t(i) - 1], text);
+            all += values[size_t(i) - 1];
+        }
+        all += text;
     }
     const hatom file(JS_GetScriptOrModuleName(c, 1));
     const tool::string base =
         file == JS_ATOM_NULL ? page->url().source : to_string(c, hvalue(JS_AtomToString(c, file)).get());
-    tool::handle<html::style_bag> made = html::parse_style_set(*page, base, all);
+    tool::handle<html::style_bag> made = html::parse_style_set(*page, base, all, is_anybodys);
     if (made) made->is_strangers = c.page().is_strangers();
     return made;
 }
