@@ -277,6 +277,7 @@ bool view::may_close(document& page, int reason) {
             if (one->view() == this && !may_close(*one, reason) && !frame_of_stranger(*one)) return false;
         }
     }
+    if (&page == root()) focus().finish_typing();
     event_behavior question(&page, &page, behavior_code::document_close_request, reason);
     if (&page == root()) question.data = close_value();
     send_event(question);

@@ -138,6 +138,10 @@ TEST(DateFields, TellTheValueBeforeTheFocusGoes) {
     heard.clear();
     page.write(u"1.2.80{Tab}");
     EXPECT_EQ(heard, "input 2024-05-01, input 2024-02-01, input 1980-02-01, focusout 1980-02-01, blur 1980-02-01, ");
+    heard.clear();
+    page.click(u"#d .date-day");
+    page.write(u"3{Ctrl+KeyS}");
+    EXPECT_EQ(heard.substr(heard.find("input")), "input 1980-02-03, ") << "it is saved with what was typed so far";
 }
 
 TEST(DateFields, DropACalendarDown) {

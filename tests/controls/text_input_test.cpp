@@ -204,6 +204,7 @@ TEST(NumberInput, IsTypedAndStepped) {
     } cases[] = {
         {"<input id=f lang=en type=number step=0.25 value=1>", u"", "1.00"},
         {"<input id=f lang=en type=number step=0.25 value=1>", u"{ArrowUp}", "1.25 !1"},
+        {"<input id=f lang=en type=number step=0.25 value=1>", u"{Alt+ArrowUp}", "1.00"},
         {"<input id=f lang=en type=integer min=1 max=100 step=1 value=99>", u"{ArrowUp}{ArrowUp}", "100 !1"},
         {"<input id=f lang=en type=integer step=1>", u"-a4.{ArrowDown}", "-5 !0 !0 !0 !1"},
         {"<input id=f lang=en type=integer>", u"12.5{ArrowUp}", "13 !0 !0 !0 !0 !1"},

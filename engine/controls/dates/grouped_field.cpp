@@ -185,7 +185,7 @@ bool grouped_field::change_by(view& v, element& e, Step&& step) {
 }
 
 bool grouped_field::handle_key(view& v, element& e, event_key& k) {
-    if (k.is_sinking() || k.is_handled()) return false;
+    if (k.is_sinking() || k.is_handled() || k.is_default_prevented()) return false;
     return change_by(v, e, [&] { return offer(v, &event_handler::handle_key, k); });
 }
 
@@ -216,14 +216,18 @@ bool grouped_field::handle_command(view& v, element& e, event_command& c) {
     return change_by(v, e, [&] { return offer(v, &event_handler::handle_command, c); });
 }
 
+void grouped_field::finish_typing(view& v, element& e) {
+    masked_edit_ctl* typed = groups();
+    if (!typed) return;
+    typed->finish_typing(v, *tool::handle<element>(caption_));
+    tell_what_is_no_value(v, e);
+}
+
 // Who leaves has finished: the page hears of the value first.
 bool grouped_field::handle_focus(view& v, element& e, event_focus& f) {
     if (f.target != &e) return false;
     if (f.is_sinking()) {
-        masked_edit_ctl* typed = f.code() == focus_code::out ? groups() : nullptr;
-        if (!typed) return false;
-        typed->finish_typing(v, *tool::handle<element>(caption_));
-        tell_what_is_no_value(v, e);
+        if (f.code() == focus_code::out) finish_typing(v, e);
     } else if (f.code() == focus_code::got || f.code() == focus_code::lost) {
         offer(v, &event_handler::handle_focus, f);
         f.takes_text |= f.code() == focus_code::got;

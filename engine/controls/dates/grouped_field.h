@@ -27,6 +27,7 @@ public:
     bool set_text(view& v, element& e, tool::wchars text) override { return set_value(v, e, tool::ustring(text)); }
     void on_attribute_change(view&, element&, int attribute) override;
     void on_language_changed(view&, element&) override;
+    void finish_typing(view&, element&) override;
 
     bool handle_mouse(view&, element&, event_mouse&) override;
     bool handle_key(view&, element&, event_key&) override;

@@ -7,6 +7,7 @@
 #include "dom/element_walker.h"
 #include "dom/search_border.h"
 #include "view/events/script_members.h"
+#include "view/focus/focus.h"
 #include "view/input/key_codes.h"
 #include "view/input/keyboard.h"
 #include "view/popups/popups.h"
@@ -134,6 +135,7 @@ bool form_ctl::handle_key(view& v, element& form, event_key& k) {
     if (!button && (cancels || k.target->tag != tag::input)) return false;
     if (!button) button = find_control(form, submits);
     if (cancels && v.popups().close_above(button.get())) return true;
+    v.focus().finish_typing();
     if (button) {
         method_call click;
         return !button->is_disabled() && button->call_behavior_method(v, click);

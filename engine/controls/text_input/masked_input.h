@@ -29,7 +29,7 @@ public:
     // Of a field that has this one for its caption.
     bool is_being_typed() const { return current_ >= 0 && mask_.groups[current_].is_being_typed(); }
     bool has_text() const { return !mask_.is_empty(); }
-    void finish_typing(view&, element&);
+    void finish_typing(view&, element&) override;
 
     bool handle_mouse(view&, element&, event_mouse&) override;
     bool handle_key(view&, element&, event_key&) override;

@@ -287,21 +287,19 @@ bool numeric_ctl::handle_focus(view& v, element& e, event_focus& f) {
     if (!gets && f.code() != focus_code::lost) return false;
     // Who leaves sees how the number was read: "1.234" may be a thousand.
     if (!gets && value_.is_defined() && has_other_signs(typed_text(e), written(e, value_))) show(v, e);
-    if (gets) caption->set_state(&v, element_state::current);
     event_focus passed(caption, f.other, f.code(), f.cause);
     caption->handle_event(v, passed);
     f.takes_text = passed.takes_text;
-    if (!gets) caption->clear_state(&v, element_state::current);
     return false;
 }
 
-// The arrows count before the caption, which has the focus as a rule, moves its caret by them.
+// The arrows count before the caption moves its caret by them. With Alt they are for the page.
 bool numeric_ctl::handle_key(view& v, element& e, event_key& k) {
-    const bool is_arrow = k.code() == event_key::down && (k.key_code == key::up || k.key_code == key::down);
-    const bool is_own = k.target && k.target->is_descendant_of(e, true);  // and not that of a menu
-    if (k.is_sinking()) return is_arrow && is_own && !e.is_read_only() && step(v, e, k.key_code == key::up, by_arrow);
     const tool::handle<element> caption = find_caption(e);
-    if (k.is_handled() || k.target != &e || !caption) return false;
+    if (k.is_sinking() || k.is_handled() || k.is_default_prevented() || k.target != &e || !caption) return false;
+    const bool is_arrow = k.code() == event_key::down && (k.key_code == key::up || k.key_code == key::down);
+    if (is_arrow && k.key_modifiers & key_modifier::left_alt) return false;
+    if (is_arrow && !e.is_read_only()) return step(v, e, k.key_code == key::up, by_arrow);
     event_key passed(k);
     passed.target = caption;
     return caption->handle_event(v, passed);

@@ -84,6 +84,7 @@ public:
     // A style variable, for the element and what lies below it.
     virtual bool get_variable(view&, element&, int /*name*/, tool::value&) { return false; }
     virtual bool is_empty(element&, bool&) { return false; }
+    virtual void finish_typing(view&, element&) {}  // people give a command: what they have typed so far counts
     virtual bool is_atomic() const { return true; }
     virtual bool is_focusable(element&) { return false; }  // as long as the element isn't disabled
     // Whether it hears what the mouse does in popups that were opened from inside its element, and not only that it

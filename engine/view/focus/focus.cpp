@@ -194,6 +194,12 @@ bool view_focus::was_just_pressed(const document& page) const {
     return there && is_or_holds(page, there) && tool::async::clock_ms() - pressed_at_ < while_it_counts_ms;
 }
 
+void view_focus::finish_typing() {
+    const tool::handle<element> e = get();
+    if (!e) return;
+    any_behavior(e->behaviors(), [&](ctl& c) { return c.finish_typing(view_, *e), e->view() != &view_; });
+}
+
 bool view_focus::shows_place(int cause) const {
     const bool is_by_tab = cause == focus_cause::next_key || cause == focus_cause::previous_key;
     return is_by_tab || (is_by_keys_ && cause != focus_cause::mouse);

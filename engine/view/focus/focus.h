@@ -21,6 +21,7 @@ public:
     element* coming() const { return is_moving_ ? next_.get() : now_.get(); }
     // They have just pressed a key or the mouse in this page, or in one that it frames.
     void note_press(const element& in, bool is_key);
+    void finish_typing();  // before a command, which may save what the page has heard of
     bool was_just_pressed(const document&) const;
 
     // The nearest element around the wanted one that takes the focus gets it. Handlers may refuse, or name another;

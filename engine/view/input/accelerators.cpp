@@ -138,7 +138,7 @@ bool keyboard_input::press_accelerator(int key, unsigned modifiers) {
         const tool::handle<element> button = find_to_press(
             view_, false, [&](const element& e) { return e.get_attribute(attr::role) == role && !e.is_disabled(); });
         if (key == key::escape && view_.popups().close_above(button.get())) return true;
-        if (button) return press(view_, *button);
+        if (button) return view_.focus().finish_typing(), press(view_, *button);
     }
     return scroll_by_key(view_, key) || press_access_key(view_, key, modifiers) ||
            (access_key_string(modifiers, key) == u"!F10" && enter_menu_bar(view_));

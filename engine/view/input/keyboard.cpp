@@ -45,6 +45,12 @@ element* keyboard_input::find_target(element* e) const {
     return e;
 }
 
+// Enter is one where a button takes it: date fields have a use of their own for it.
+static bool is_command(int key, unsigned modifiers) {
+    constexpr unsigned commanding = key_modifier::ctrl | key_modifier::left_alt | key_modifier::meta;
+    return modifiers & commanding || (key >= key::f1 && key < key::keypad_0);
+}
+
 bool keyboard_input::take(int command, int key, unsigned modifiers, int platform_key, char32_t character) {
     const tool::handle<view> keep(&view_);
     event::last_modifiers = modifiers;
@@ -57,6 +63,7 @@ bool keyboard_input::take(int command, int key, unsigned modifiers, int platform
 
     view_update_guard guard(view_, view_update_guard::commit::always);
     if (command == event_key::down) view_.mouse().end_clicks();
+    if (command == event_key::down && is_command(key, modifiers)) view_.focus().finish_typing();
     tool::handle<element> focus = view_.focus_element();
     if (!focus) focus = page;
     element* target = view_.get_enabled_event_target(find_target(focus.get()));
