@@ -10,6 +10,7 @@
 #include "foundation/text_convert.h"
 #include "layout/svg/svg_root.h"
 #include "net/request.h"
+#include "net/resource_loader.h"
 #include "view/focus/focus.h"
 #include "view/page_rights.h"
 #include "view/saved_pages.h"
@@ -53,12 +54,17 @@ void view::send_document_event(document& page, int code, int reason) {
     send_event(e);
 }
 
-// Texts and pictures may be anybody's, as attachments and what servers repeat are: nothing in them runs.
+// All other files may be anybody's, as attachments and what servers repeat are: nothing in them runs. Hosts have pages
+// under any name.
 static bool is_page(const request& r) {
-    const tool::string extension = tool::url(r.get_final_url()).get_extension().to_lower();
-    const tool::chars type = r.mime_type.is_empty() ? tool::mime_type_of_extension(extension) : tool::chars(r.mime_type);
+    const tool::url from(r.get_final_url());
+    const bool is_file = from.is_local_file() && r.asked_by;
+    const tool::string file = is_file ? local_file_at(from.source).to_lower() : from.get_extension().to_lower();
+    const tool::chars type = is_file                  ? tool::get_mime_type(file)
+                             : r.mime_type.is_empty() ? tool::mime_type_of_extension(file)
+                                                      : tool::chars(r.mime_type);
     const auto is = [&](const char* kind) { return type.view().find(kind) != std::string_view::npos; };
-    return r.is_markup_given || type.is_empty() || is("htm") || is("xml") || is("svg");
+    return r.is_markup_given || (type.is_empty() && !is_file) || is("htm") || is("svg");
 }
 
 tool::handle<document> make_document(request& r) {

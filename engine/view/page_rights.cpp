@@ -75,9 +75,10 @@ page_origin origin_of(const document& page) {
 }
 
 // For servers, also its own, a page in a sandbox comes from nowhere: theirs may be what somebody has sent to the user.
+static constexpr const char* nobodys_server = "null";
 static tool::string server_that_asks(const document& page) {
     const tool::string server = origin_of(page).server;
-    return !server.is_empty() && is_in_sandbox(&page) ? tool::string("null") : server;
+    return !server.is_empty() && is_in_sandbox(&page) ? tool::string(nobodys_server) : server;
 }
 
 bool is_trusted(const document* page) { return !page || (origin_of(*page).is_trusted && !is_in_sandbox(page)); }
@@ -185,8 +186,13 @@ namespace {
 // a program writes itself may name the pages beside it.
 bool is_anybodys_link(const element& e, const request& r) {
     const document* page = e.get_document();  // null for what stands nowhere
-    return page && r.type == request::data_type::html && is_given_as_text(e) && !tool::url(r.url).is_remote() &&
-           (is_taken_from_stranger(e) || !lies_beside(*page, r.url));
+    if (!page || r.type != request::data_type::html || !is_given_as_text(e)) return false;
+    const tool::url wanted(r.url);
+    // People see where a link leads. What a frame shows may have been sent to the program's server by anybody.
+    const bool is_frame = e.tag != tag::a && e.tag != tag::area;
+    if (wanted.is_remote())
+        return is_frame && is_own_place(*page, r.url) && !is_in_folder_of(wanted, *page, folders::one);
+    return is_taken_from_stranger(e) || !lies_beside(*page, r.url);
 }
 
 }  // namespace
@@ -198,7 +204,10 @@ std::optional<page_origin> find_asker(const request& r) {
     for (const element* e : {r.cause.get(), is_given_sheet ? nullptr : r.initiator.get()}) {
         const document* page = e ? e->get_document() : nullptr;
         const bool is_known = found && (!found->is_trusted || !found->server.is_empty());
-        if (page && !is_known) found = {server_that_asks(*page), is_trusted(page) && !is_anybodys_link(*e, r)};
+        if (!page || is_known) continue;
+        const bool is_anybodys = is_anybodys_link(*e, r), is_from_server = !origin_of(*page).server.is_empty();
+        found = {is_anybodys && is_from_server ? tool::string(nobodys_server) : server_that_asks(*page),
+                 is_trusted(page) && !is_anybodys};
     }
     // It is nobody's, as it seems, and yet no host's.
     if (const auto stranger = acting_stranger(); stranger && !found)
@@ -222,13 +231,16 @@ bool is_same_server(const tool::url& asked, const tool::url& answered) {
 page_origin origin_of_page(const request& r) {
     const tool::url address(r.get_final_url());
     // Whoever names such an address may have it from somebody's letter. It has no part in the rights of his page.
-    if (address.scheme == "data" && !r.is_markup_given && r.asked_by) return {{}, false};
+    const bool is_nobodys = r.asked_by && r.asked_by->server == nobodys_server;
+    if (!r.is_markup_given && ((address.scheme == "data" && r.asked_by) || is_nobodys)) return {{}, false};
     const bool is_made_by_stranger =
         r.is_markup_given && r.asked_by && (!r.asked_by->server.is_empty() || !r.asked_by->is_trusted);
     if (!address.is_remote() || is_made_by_stranger) return r.asked_by.value_or(page_origin());
     const tool::string server = address.compose_origin();
-    const bool is_own = !r.asked_by || (r.asked_by->is_trusted && r.asked_by->server == server);
-    return {server, is_own && is_same_server(tool::url(r.url), address)};  // and no other server has led there
+    const bool is_own = r.asked_by && r.asked_by->is_trusted && r.asked_by->server == server;
+    const bool is_asked = is_same_server(tool::url(r.url), address);
+    if (is_own && !is_asked) return {{}, false};  // another server has led there
+    return {server, is_asked && (is_own || !r.asked_by)};
 }
 
 namespace {

@@ -60,6 +60,16 @@ TEST(Pager, ShowsSheetsOfADocument) {
     page.expect({{"p.pages", "1"}});
 }
 
+TEST(Pager, PaintsWhatScriptsPutIntoItsTemplate) {
+    tests::script_page page(pager);
+    page.settle();
+    page.eval(R"(var p = document.getElementById("p").pager; p.loadHtml("<p>x");
+        p.templateDocument.body.prepend(<img style="position: absolute; left: 0; top: 0; width: 4in; height: 2in"
+            src="data:image/svg+xml,%3Csvg%20xmlns='http://www.w3.org/2000/svg'%3E%3Crect%20width='999'%20height='999'%20fill='red'/%3E%3C/svg%3E"/>))");
+    page.settle();
+    page.expect({{"const {R, G} = new Graphics.Image(document.$('pagebox'), 40, 20).colorAt(20, 5); [R, G].join()", "255,0"}});
+}
+
 // As a script that runs while the page is loaded: nobody has to wait for anything.
 TEST(Pager, IsReadyAtOnce) {
     tests::script_page page(

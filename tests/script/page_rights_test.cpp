@@ -488,10 +488,11 @@ TEST(PageRights, ArentThoseOfWhatLiesAtTheProgramsServer) {
     });
     const std::string script = "<script>globalThis.ran = true</script>";
     tests::server own([&](const std::string& r) {
-        if (r.starts_with("GET /upload")) return tests::answer(script, "Content-Type: text/html\r\n");
-        if (r.starts_with("GET /search")) return tests::answer(script, "Content-Type: application/json\r\n");
-        return tests::answer("<iframe src=upload></iframe><iframe src=search></iframe><iframe src='" + other.address() +
-                                 "'></iframe>",
+        if (r.find("upload ") != r.npos) return tests::answer(script, "Content-Type: text/html\r\n");
+        if (r.starts_with("GET /feed")) return tests::answer(script, "Content-Type: application/atom+xml\r\n");
+        return tests::answer("<iframe src=upload></iframe><iframe src=feed></iframe><iframe src='" + other.address() +
+                                 "'></iframe><p></p><script>document.$('p').innerHTML = '<iframe "
+                                 "src=comments/upload>'</script>",
                              "Content-Type: text/html\r\n");
     });
     own_address = own.address();
@@ -505,8 +506,8 @@ TEST(PageRights, ArentThoseOfWhatLiesAtTheProgramsServer) {
         }
         return all + p.eval("document.$$('iframe').map(f => !!f.frame.document?.globalThis?.ran).join()");
     };
-    tests::update_until(*p.view, [&] { return tells() == "trusted trusted strange true,false,true"; });
-    EXPECT_EQ(tells(), "trusted trusted strange true,false,true");
+    tests::update_until(*p.view, [&] { return tells() == "trusted trusted strange strange true,false,false,false"; });
+    EXPECT_EQ(tells(), "trusted trusted strange strange true,false,false,false");
 }
 
 // Other servers say whom they answer, and are asked before anything comes that no form could send.

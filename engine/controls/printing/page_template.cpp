@@ -65,7 +65,7 @@ void page_template::await_pictures() {
     const tool::handle<view> paper = paper_;
     const int64_t patience_ends = tool::async::clock_ms() + longest_wait_ms;
     for (;;) {
-        const tool::handle<document> page = content();
+        const tool::handle<document> page = paper->root();  // with what it frames
         if (!page || !is_loading(*paper, *page) || tool::async::clock_ms() >= patience_ends) return;
         if (!paper->update()) paper->dispatch().wait(step_ms);
     }

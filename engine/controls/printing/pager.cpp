@@ -126,6 +126,7 @@ void pager_ctl::cut(view& v, element& e) {
     if (!sheets_->content()) return;
     event_behavior begins(&e, &e, pagination_start);
     v.send_event(begins);
+    if (sheets_) sheets_->paper().update();  // asks for the pictures that scripts have put into the template
     if (!sheets_) return;
     const int pages = sheets_->cut();
     v.post_event(event_behavior(&e, &e, pagination_end, pages));

@@ -166,7 +166,10 @@ void view_focus::set(element* wanted, int cause, bool forced) {
         tell(to, from, focus_code::in);
         const bool is_new = to && last() != to;
         last_ = to.get();
-        if (is_new && !to->is_document() && !to->stored_state().has(element_state::popup)) view_.request_into_view(*to);
+        // Nothing moves under the mouse: its button goes up where it went down.
+        const bool is_led_there = is_new && cause != focus_cause::mouse;
+        if (is_led_there && !to->is_document() && !to->stored_state().has(element_state::popup))
+            view_.request_into_view(*to);
     }
     if (from) tell(from, to, focus_code::lost);
     if (before && (get() != before || asked == before)) before->clear_focus_state(view_);

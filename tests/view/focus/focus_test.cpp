@@ -121,6 +121,19 @@ TEST(Focus, LeavesWhatHasNoUseForIt) {
 }
 
 // The tab key goes on from where the focus was.
+// A button that is half hidden is still there when the mouse lets go of it.
+TEST(Focus, MovesNothingUnderTheMouse) {
+    tests::input_page page("<div style='height: 290px'>x</div><button>x</button><div style='height: 500px'></div>");
+    page.view->on_size({300, 300});
+    page.view->update();
+    const gool::point at = page.find(u"button")->position_in_view(*page.view) + gool::point{5, 5};
+    page.mouse(mouse_code::move, at);
+    page.click(at);
+    for (int i = 0; i < 4; ++i) page.view->set_frame_time(page.view->frame_time() + 500), page.view->update();
+    EXPECT_EQ(page.view->focus_element(), page.find(u"button"));
+    EXPECT_EQ(page.find(u"button")->position_in_view(*page.view), at - gool::point(5, 5));
+}
+
 TEST(Focus, RemembersThePlaceThatItHasLost) {
     const struct {
         std::function<void(element&)> change;  // of the list item with the focus

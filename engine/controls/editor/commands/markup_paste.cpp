@@ -221,12 +221,12 @@ tool::handle<element> element_at(const editing_ctx& editor, const bookmark& at) 
     return at.node->as_element() ? at.node->as_element() : at.node->parent();
 }
 
-// Everything stays as it was written but for scripts, and addresses lead where they led.
+// Everything stays as it was written but for what runs, and addresses lead where they led.
 void take_over(element& page, const tool::string& from, const tool::string& to) {
     tool::array<tool::handle<element>> scripts;
     element_walker walk(page);
     while (element* e = walk.next()) {
-        if (e->tag == tag::script) scripts.push(e);
+        if (e->tag == tag::script || e->tag == tag::reactor || e->tag == tag::component) scripts.push(e);
         for (const int address : {attr::href, attr::src}) {
             if (from != to && e->has_attribute(address))
                 e->set_attribute(address, tool::utf8::to_wide_string(tool::url::combine(
