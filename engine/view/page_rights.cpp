@@ -109,8 +109,7 @@ bool may_bring_programs(const document& page, const tool::string& address) {
 
 bool lies_beside(const document& page, const tool::string& address) {
     const tool::url wanted(address);
-    return wanted.is_remote() ? is_own_place(page, address)
-                              : wanted.scheme != "data" && is_in_folder_of(wanted, page, folders::one);
+    return wanted.scheme != "data" && is_own_place(page, address) && is_in_folder_of(wanted, page, folders::one);
 }
 
 // A frame that was taken out of its page has nobody around it.
@@ -189,9 +188,8 @@ bool is_anybodys_link(const element& e, const request& r) {
     if (!page || r.type != request::data_type::html || !is_given_as_text(e)) return false;
     const tool::url wanted(r.url);
     // People see where a link leads. What a frame shows may have been sent to the program's server by anybody.
-    const bool is_frame = e.tag != tag::a && e.tag != tag::area;
-    if (wanted.is_remote())
-        return is_frame && is_own_place(*page, r.url) && !is_in_folder_of(wanted, *page, folders::one);
+    const bool is_followed = e.tag == tag::a || e.tag == tag::area;
+    if (wanted.is_remote() && (is_followed || !is_own_place(*page, r.url))) return false;
     return is_taken_from_stranger(e) || !lies_beside(*page, r.url);
 }
 

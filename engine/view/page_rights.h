@@ -34,8 +34,8 @@ bool may_see(const document& page, const document& other);
 bool is_own_place(const document&, const tool::string& address);
 // The same for scripts and sheets that give classes and behaviors. What stands in an address itself may be anybody's.
 bool may_bring_programs(const document&, const tool::string& address);
-// What a text may name that could be anybody's: the page's server has it, its host or its own folder. Folders below
-// that may be where a program keeps what it was sent.
+// What a text may name that could be anybody's: the page's own folder has it. Those below may be where a program keeps
+// what it was sent.
 bool lies_beside(const document&, const tool::string& address);
 // Null unless the page may not see the one around its frame.
 element* frame_of_stranger(const document&);

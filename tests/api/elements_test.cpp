@@ -194,7 +194,7 @@ TEST_F(HostElements, AreDrawnThroughOpenGL) {
 }
 
 TEST_F(HostElements, ArentThoseOfLetters) {
-    show("<iframe sandbox srcdoc='<input>'></iframe><htmlarea><input></htmlarea><input id=own>");
+    show("<htmlarea style='display: block; width: 90px; height: 30px; padding: 0'><p style='margin: 0'>text<input></htmlarea><iframe sandbox srcdoc='<input>'></iframe><input id=own>");
     fenlow_element *own = select("#own").at(0), *frame = select("iframe").at(0), *found = nullptr;
     EXPECT_EQ(select("input"), std::vector<fenlow_element*>{own});
     view.step();
@@ -202,6 +202,17 @@ TEST_F(HostElements, ArentThoseOfLetters) {
     letter->view()->set_focus(letter->select_first(u"input"));
     EXPECT_EQ(FenlowGetFocusElementImp(view, &found), FENLOW_OK);
     EXPECT_EQ(found, frame);
+
+    auto hear = [](void* found, fenlow_element*, uint32_t group, void* record) -> fenlow_bool {
+        if (group == FENLOW_MOUSE) *static_cast<fenlow_element**>(found) = static_cast<fenlow_mouse_event*>(record)->target;
+        return false;
+    };
+    FenlowAttachEventHandlerImp(root, hear, &found);
+    fenlow_rect box;
+    FenlowGetElementLocationImp(select("htmlarea p").at(0), &box, FENLOW_BORDER_BOX | FENLOW_FROM_VIEW);
+    view.send(fenlow_view_mouse{FENLOW_VIEW_MOUSE, FENLOW_MOUSE_DOWN, 1, 0, box.left + 5, box.top + 5});
+    EXPECT_EQ(found, select("htmlarea").at(0));
+    FenlowDetachEventHandlerImp(root, hear, &found);
 }
 
 TEST_F(HostElements, AreScrolledAndMeasured) {

@@ -151,10 +151,15 @@ bool ext_ctl::draw(view& v, element& e, gool::graphics& g, gool::point at, uint3
 
 // ---- Events
 
+// What happens in a letter happens to the frame or the editor that shows it.
+static fenlow_element* seen_by(element& hearing, const tool::handle<element>& named) {
+    return of_host(html::seen_from(hearing, named.get()));
+}
+
 bool ext_ctl::handle_mouse(view&, element& e, html::event_mouse& event) {
     if (!hears(event, FENLOW_MOUSE)) return false;
     fenlow_mouse_event record{event.code_word,
-                              of_host(event.target.get()),
+                              seen_by(e, event.target),
                               {event.local.x, event.local.y},
                               {event.in_view.x, event.in_view.y},
                               event.buttons,
@@ -172,7 +177,7 @@ bool ext_ctl::handle_mouse(view&, element& e, html::event_mouse& event) {
 
 bool ext_ctl::handle_key(view&, element& e, html::event_key& event) {
     if (!hears(event, FENLOW_KEY)) return false;
-    fenlow_key_event record{event.code_word, of_host(event.target.get()), uint32_t(event.key_code),
+    fenlow_key_event record{event.code_word, seen_by(e, event.target), uint32_t(event.key_code),
                             event.key_modifiers};
     const bool is_handled = tell(e, FENLOW_KEY, &record);
     event.key_code = int(record.key);
@@ -182,13 +187,13 @@ bool ext_ctl::handle_key(view&, element& e, html::event_key& event) {
 
 bool ext_ctl::handle_focus(view&, element& e, html::event_focus& event) {
     if (!wants(FENLOW_FOCUS)) return false;
-    fenlow_focus_event record{event.code_word, of_host(event.target.get()), uint32_t(event.reason())};
+    fenlow_focus_event record{event.code_word, seen_by(e, event.target), uint32_t(event.reason())};
     return tell(e, FENLOW_FOCUS, &record);
 }
 
 bool ext_ctl::handle_scroll(view&, element& e, html::event_scroll& event) {
     if (!wants(FENLOW_SCROLL)) return false;
-    fenlow_scroll_event record{event.code_word, of_host(event.target.get()), event.to,
+    fenlow_scroll_event record{event.code_word, seen_by(e, event.target), event.to,
                                event.vertical,  uint32_t(event.source_kind), uint32_t(event.reason())};
     return tell(e, FENLOW_SCROLL, &record);
 }
@@ -198,14 +203,14 @@ bool ext_ctl::handle_behavior_event(view&, element& e, html::event_behavior& eve
     const tool::ustring name = event.custom_name;
     fenlow_behavior_event record{};
     record.code = event.code_word;
-    record.target = of_host(event.target.get());
-    record.source = of_host(event.from.get());
+    record.target = seen_by(e, event.target);
+    fenlow_element* const source = record.source = seen_by(e, event.from);
     record.reason = uintptr_t(event.cause);
     ValueInitImp(&record.data);
     own(&record.data) = event.data;
     record.name = name.c_str();
     const bool is_handled = tell(e, FENLOW_BEHAVIOR_EVENT, &record);
-    event.from = record.source ? &own(record.source) : nullptr;
+    if (record.source != source) event.from = record.source ? &own(record.source) : nullptr;
     event.data = std::exchange(own(&record.data), {});
     return is_handled;
 }
@@ -214,8 +219,8 @@ bool ext_ctl::handle_exchange(view&, element& e, html::event& what) {
     if (!hears(what, FENLOW_EXCHANGE)) return false;
     auto& event = static_cast<html::event_exchange&>(what);
     fenlow_exchange_event record{event.code_word,
-                                 of_host(event.target.get()),
-                                 of_host(event.from.get()),
+                                 seen_by(e, event.target),
+                                 seen_by(e, event.from),
                                  {event.local.x, event.local.y},
                                  {event.in_view.x, event.in_view.y},
                                  uint32_t(event.effect),
@@ -232,7 +237,7 @@ bool ext_ctl::handle_gesture(view&, element& e, html::event_gesture& event) {
     if (!hears(event, FENLOW_GESTURE)) return false;
     const html::gesture_sample& s = event.sample;
     fenlow_gesture_event record{event.code_word,
-                                of_host(event.target.get()),
+                                seen_by(e, event.target),
                                 {event.local.x, event.local.y},
                                 {event.in_view.x, event.in_view.y},
                                 s.pan.x,
