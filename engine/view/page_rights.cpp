@@ -335,8 +335,8 @@ void withhold_from_strangers(request& r) {
 
 bool may_import(const request& r) { return !tool::url(r.get_final_url()).is_remote() || may_read(r); }
 
-// Whoever is asked may lead on to another server, which would do in the user's name what he says. A page is only
-// fetched there, and shown.
+// Whoever is asked may lead on to another server, which would do in the user's name what he says. People who follow a
+// link see where they have come.
 bool may_carry_cookies(const request& r, const tool::string& address, tool::chars method) {
     const tool::url asked(r.url), now(address);
     const auto is_part_of = [](const tool::string& host, const tool::string& whole) {
@@ -344,7 +344,7 @@ bool may_carry_cookies(const request& r, const tool::string& address, tool::char
     };
     const bool is_led_away =
         !is_same_server(asked, now) && !is_part_of(asked.host, now.host) && !is_part_of(now.host, asked.host);
-    if (is_led_away && (r.type != request::data_type::html || !(method == "GET"))) return false;
+    if (is_led_away && !(r.is_visit && method == "GET")) return false;
     const bool is_own = r.asked_by && r.asked_by->server == now.compose_origin();
     return is_own || (!r.is_anonymous && (!r.asked_by || r.asked_by->is_trusted));
 }

@@ -97,6 +97,7 @@ bool view::issue_request(tool::handle<request> r, bool synchronous) {
     document* page = asked_by ? asked_by->get_document() : root();
     r->page = page;
     r->asked_by = find_asker(*r);
+    r->is_visit = r->type == request::data_type::html && (!asked_by || asked_by == root());
     r->is_anonymous = asked_by && is_in_editor(*asked_by);
     if (page) page->request_issued(*r);
     if (!synchronous && is_page_in_use()) {
