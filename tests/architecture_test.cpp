@@ -39,6 +39,7 @@ const names shared_base = {
     "layout/spring_distribution.h",
     "view/view.h",
     "view/page_rights.h",
+    "view/request_rights.h",
     "view/saved_pages.h",
     "view/popups/popups.h",
     "view/scrolling/scroll_context.h",

@@ -15,6 +15,7 @@
 #include "style/effects/gradient_image.h"
 #include "style/style_bag.h"
 #include "view/page_rights.h"
+#include "view/request_rights.h"
 #include "view/view.h"
 
 namespace html {

@@ -9,6 +9,7 @@
 #include "net/request.h"
 #include "view/page_rights.h"
 #include "view/popups/popups.h"
+#include "view/request_rights.h"
 #include "view/view.h"
 
 namespace html {

@@ -2,7 +2,7 @@
 
 #include "foundation/text_format.h"
 #include "net/trusted_authorities.h"
-#include "view/page_rights.h"
+#include "view/request_rights.h"
 
 #include <algorithm>
 #include <climits>

@@ -4,8 +4,8 @@
 #include "foundation/dispatch.h"
 #include "foundation/url.h"
 #include "net/network_client.h"
-#include "view/page_rights.h"
 #include "view/posted_work.h"
+#include "view/request_rights.h"
 #include "view/view.h"
 
 namespace html {

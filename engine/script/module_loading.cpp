@@ -13,7 +13,7 @@
 #include "script/scalar_conversion.h"
 #include "script/script_files.h"
 #include "script/script_runtime.h"
-#include "view/page_rights.h"
+#include "view/request_rights.h"
 #include "view/view.h"
 
 namespace qjs {

@@ -10,6 +10,7 @@
 #include "script/script_files.h"
 #include "script/script_runtime.h"
 #include "view/page_rights.h"
+#include "view/request_rights.h"
 #include "view/view.h"
 
 #include <mutex>

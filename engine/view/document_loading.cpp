@@ -13,6 +13,7 @@
 #include "net/resource_loader.h"
 #include "view/focus/focus.h"
 #include "view/page_rights.h"
+#include "view/request_rights.h"
 #include "view/saved_pages.h"
 #include "view/view.h"
 #include "view/view_parts.h"

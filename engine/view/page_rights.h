@@ -3,6 +3,7 @@
 
 #include "dom/page_origin.h"
 #include "foundation/resource.h"
+#include "foundation/url.h"
 
 #include <functional>
 #include <optional>
@@ -17,6 +18,7 @@ class view;
 page_origin origin_of(const document&);
 // Also what a sandboxed page frames.
 bool is_in_sandbox(const document*);
+const document* find_sandboxed_page(const document*);  // the outermost one: its address is from outside
 // It came with the program, and nobody has put it into a sandbox. So are programs, which have no page.
 bool is_trusted(const document*);
 // Features of platform::engine_options: the host allows them, and trusts the page.
@@ -37,6 +39,10 @@ bool may_bring_programs(const document&, const tool::string& address);
 // What a text may name that could be anybody's: the page's own folder has it. Those below may be where a program keeps
 // what it was sent.
 bool lies_beside(const document&, const tool::string& address);
+enum class folders { one, also_below };
+bool is_in_folder_of(const tool::url& wanted, const document&, folders);
+// A letter that was given as a text has the address of the page around it, and others may lie beside that.
+bool has_folder_of_its_own(const document&);
 // Null unless the page may not see the one around its frame.
 element* frame_of_stranger(const document&);
 // The element, or the outermost such frame around it, up to the page that asks: what strangers show is no part of the
@@ -52,6 +58,7 @@ tool::ustring own_name_of_font(const document&, tool::wchars family);
 
 // The script of a page that nobody trusts has called what runs now.
 bool is_strangers_doing();
+std::optional<const document*> acting_stranger();  // null once the page has gone
 // It gets neither text nor markup of pages that it may not see, as of those in its frames.
 bool is_open_to_caller(const document&);
 // Such a script has the window to itself where its page may see the one that shows there,
@@ -77,25 +84,6 @@ private:
 };
 std::function<void()> in_his_name(std::function<void()>);
 
-// Of the page that wants it; none when the host does. It is asked when the request is issued: the page may go
-// meanwhile.
-std::optional<page_origin> find_asker(const request&);
-// Of the page that it brings.
-page_origin origin_of_page(const request&);
-// Whether this machine gives the request what it asks for.
-bool may_load(const request&);
-// As servers are told it: where the page comes from, or "null".
-tool::string origin_name(const document&);
-// Whether that page's scripts may also read what has come. Strangers show the pictures of everybody, and read what
-// their own server has, and what others say is for them.
-bool may_read(const request&);
-// Scripts and sheets are read by running and applying them: strangers get those of others only where these say that
-// they are some. What they may not read has no data from then on.
-void withhold_from_strangers(request&);
-// Strangers import modules only where they may read them.
-bool may_import(const request&);
-// The cookies of that server, whose user they name: strangers ask in their own name, but at their own server.
-bool may_carry_cookies(const request&, const tool::string& address, tool::chars method);
 // Of elements and canvases: a stranger's page may show such pictures.
 bool may_read_pixels(const document&);
 // It shows what its scripts may not read. Neither do those of the pages around it, by way of the frame.

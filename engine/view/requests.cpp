@@ -6,6 +6,7 @@
 #include "view/direct_loading.h"
 #include "view/host_callback.h"
 #include "view/page_rights.h"
+#include "view/request_rights.h"
 #include "view/view.h"
 #include "view/view_parts.h"
 

@@ -24,9 +24,17 @@ std::optional<gool::rect> find_popup_limits(view& v, element& popup, const gool:
     element* frame = seen_from(*v.root(), &popup);
     if (frame == &popup && is_trusted(v.root())) return {};
     if (frame == &popup) frame = v.root();
-    constexpr float least_width = 160, least_height = 120;  // dips
+    constexpr float least_width = 160, least_height = 120, month = 260;  // dips
     const gool::point least = v.dips_to_pixels(least_width, least_height);
     gool::rect room = seen_part_of(v, *frame).intersect(screen);
+    // A list can be scrolled, and people see all of a month.
+    const element* shown = popup.first_element();
+    element* field = popup.parent();
+    if (shown && field && shown->find_behavior("calendar")) {
+        const gool::rect seen = field->get_border_box(v, origin::view).intersect(room);
+        const gool::point size = v.dips_to_pixels(month, month);
+        if (!seen.is_empty()) room = room.unite(gool::rect::at({seen.left, seen.bottom}, {size.x, size.y}));
+    }
     room.right = std::max(room.right, room.left + least.x);
     room.bottom = std::max(room.bottom, room.top + least.y);
     return room.move_inside(screen);

@@ -182,6 +182,24 @@ TEST_P(FormSubmission, ShowsTheAnswerWhereTheFormWas) {
     }
 }
 
+// A server's page is written for browsers.
+TEST_P(FormSubmission, SaysWhatServersKnow) {
+    server s([&](const std::string& request) {
+        return request.find(" /in ") == request.npos
+                   ? answer("<p>Hello")
+                   : answer("<form action='out?a=1'><input type=checkbox name=b><input type=checkbox name=c checked>"
+                            "<button name=d value=delete>Go</button></form>");
+    });
+    form_page p(("<iframe src='" + s.address("/in") + "'></iframe>").c_str());
+    update_until(*p.view, [&] { return p.find(u"button"); });
+    method_call click;
+    p.find(u"button")->call_behavior_method(*p.view, click);
+    update_until(*p.view, [&] { return p.find(u"iframe p"); });
+    const element* answer = p.find(u"iframe p");
+    EXPECT_EQ(tool::url(answer->get_document()->url()).path_and_query(), "/out?c=on&d=delete");
+    EXPECT_TRUE(s.requests().back().starts_with("GET /out?c=on&d=delete HTTP/1.1\r\n")) << s.requests().back();
+}
+
 TEST_P(FormSubmission, SendsFiles) {
     class file_view final : public view {
     public:

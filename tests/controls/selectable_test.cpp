@@ -70,6 +70,14 @@ TEST(Selectable, SelectsText) {
 }
 
 // As in a log that lets go of its oldest lines, or shows one of them anew.
+TEST(Selectable, IsAlsoThePageOfAFrame) {
+    tests::control_page page("<iframe selectable srcdoc='<p>x'></iframe>");
+    page.view->update();
+    const html::element* frame = page.find(u"iframe");
+    ASSERT_TRUE(frame->find_behavior("frame") && frame->first_element());
+    EXPECT_TRUE(frame->first_element()->find_behavior("selectable"));
+}
+
 TEST(Selectable, GoesOnFromWhereItBeganWhenThatIsGone) {
     article page(
         "<article selectable><p>one</p><p id=a><b>two</b></p><p id=b>three</p><p id=c>four</p><p "

@@ -43,6 +43,19 @@ TEST(Strangers, OpenMenusWithinTheirFrame) {
     }
 }
 
+TEST(Strangers, ShowWholeMonths) {
+    program_with_stranger p(framed("<body><input type=date>", "width: 200px; height: 50px"));
+    p.view->update();
+    element& field = p.in_frame(u"input");
+    p.view->set_focus(&field);
+    p.key(key::enter);
+    p.view->update();
+    const auto shown = p.view->popups().shown();
+    ASSERT_EQ(shown.size(), 1);
+    EXPECT_GE(shown[0]->limits->bottom, shown[0]->root->get_border_box(*p.view, origin::view).bottom);
+    EXPECT_GT(shown[0]->root->get_border_box(*p.view, origin::view).height(), 200);
+}
+
 TEST(Strangers, ShowNoLargeCursorBesideTheirFrame) {
     const struct {
         int size;

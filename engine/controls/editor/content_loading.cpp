@@ -6,6 +6,7 @@
 #include "dom/given_markup.h"
 #include "view/events/event_way.h"
 #include "view/page_rights.h"
+#include "view/request_rights.h"
 #include "view/view.h"
 
 namespace html::behavior {

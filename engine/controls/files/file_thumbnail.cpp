@@ -4,7 +4,7 @@
 #include "foundation/url.h"
 #include "net/request.h"
 #include "platform/file_thumbnails.h"
-#include "view/page_rights.h"
+#include "view/request_rights.h"
 #include "view/scrolling/scroll_commands.h"
 #include "view/view.h"
 

@@ -10,6 +10,7 @@
 #include "foundation/typed_text.h"
 #include "net/multipart_writer.h"
 #include "view/page_rights.h"
+#include "view/request_rights.h"
 #include "view/view.h"
 
 namespace html::behavior {
@@ -33,6 +34,21 @@ tool::ustring sent_text(const tool::value& v) {
     if (v.is(tool::value::kind::null)) return {};
     if (!v.is(tool::value::kind::date)) return tool::exact_text(v);
     return date_time(v).to_local().to_string(v.units() & ~uint32_t(date_time::has_zone));
+}
+
+// Pages of strangers are written for browsers, which send what a button says, and no boxes but those that are ticked.
+tool::value as_browsers_send(const tool::value& values, const element* submitter) {
+    static const int name = attr::id_of_name("name");
+    tool::value all = tool::value::make_map();
+    values.for_each([&](const tool::value& key, const tool::value& value) {
+        const bool is_button = submitter && submitter->get_attribute(name) == key.to_string();
+        if (!value.is(tool::value::kind::boolean))
+            all.set_item(key, value);
+        else if (value.to_bool())
+            all.set_item(key, is_button ? submitter->get_attribute(attr::value) : tool::ustring(u"on"));
+        return true;
+    });
+    return all;
 }
 
 // A list has a pair for each of its items. Ends when one isn't taken, and answers whether all were.
@@ -85,13 +101,14 @@ bool send_form(view& v, element& form, element* submitter, const tool::value& su
     const tool::url server(address);
     if (server.host.is_empty() || !server.scheme.to_slice().starts_with("http")) return false;
 
-    tool::value values = submitted;
+    const bool is_for_browsers = !is_trusted(page);
+    tool::value values = is_for_browsers ? as_browsers_send(submitted, submitter) : submitted;
     values.isolate();
     const bool has_parts =
         form.get_attribute(encoding).to_slice().equals_ignore_case(u"multipart/form-data") || has_files(form);
     tool::handle<request> r = new request(address, request::data_type::html);
     if (has_parts || form.get_attribute(method).to_slice().equals_ignore_case(u"post")) r->method = "POST";
-    if (r->method == "POST" && !is_trusted(page)) r->request_headers.set("Origin", origin_name(*page));
+    if (r->method == "POST" && is_for_browsers) r->request_headers.set("Origin", origin_name(*page));
     if (has_parts) {
         if (!write_parts(*r, values)) return true;
     } else {
@@ -99,6 +116,10 @@ bool send_form(view& v, element& form, element* submitter, const tool::value& su
             r->parameters.push({name, sent_text(value)});
             return true;
         });
+    }
+    if (is_for_browsers && r->sends_parameters_in_address()) {  // the next page reads them there
+        r->url = tool::string(address.to_slice().chop('#').chop('?')) + "?" + r->encode_parameters();
+        r->parameters.clear();
     }
     r->initiator = find_receiver(v, *page, form.get_attribute(attr::target));
     r->cause = submitter && submitter->get_document() == page ? submitter : &form;  // a handler may have taken it away

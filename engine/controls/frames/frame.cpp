@@ -10,6 +10,7 @@
 #include "view/focus/focus.h"
 #include "view/page_rights.h"
 #include "view/posted_work.h"
+#include "view/request_rights.h"
 #include "view/scrolling/scroll_context.h"
 #include "view/view.h"
 

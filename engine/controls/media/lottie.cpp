@@ -10,6 +10,7 @@
 #include "style/animation/animation.h"
 #include "view/events/script_members.h"
 #include "view/page_rights.h"
+#include "view/request_rights.h"
 #include "view/view.h"
 
 #include <algorithm>

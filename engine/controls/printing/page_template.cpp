@@ -7,7 +7,7 @@
 #include "layout/layout_record.h"
 #include "layout/used_sizes.h"
 #include "platform/application.h"
-#include "view/page_rights.h"
+#include "view/request_rights.h"
 
 namespace html::behavior {
 

@@ -11,6 +11,7 @@
 #include "script/web/waiting_function.h"
 #include "style/style_codes.h"
 #include "view/page_rights.h"
+#include "view/request_rights.h"
 #include "view/view.h"
 
 namespace qjs {

@@ -6,7 +6,7 @@
 #include "script/pending_promise.h"
 #include "script/web/foreign_servers.h"
 #include "script/web/request_class.h"
-#include "view/page_rights.h"
+#include "view/request_rights.h"
 #include "view/view.h"
 
 namespace qjs {

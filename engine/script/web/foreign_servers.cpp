@@ -2,6 +2,7 @@
 
 #include "dom/document.h"
 #include "view/page_rights.h"
+#include "view/request_rights.h"
 
 #include <algorithm>
 #include <array>

@@ -7,6 +7,7 @@
 #include "script/object_properties.h"
 #include "script/web/waiting_function.h"
 #include "view/page_rights.h"
+#include "view/request_rights.h"
 
 namespace qjs {
 

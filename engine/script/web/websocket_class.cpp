@@ -11,6 +11,7 @@
 #include "view/direct_loading.h"
 #include "view/events/event_table.h"
 #include "view/page_rights.h"
+#include "view/request_rights.h"
 #include "view/view.h"
 
 namespace qjs {

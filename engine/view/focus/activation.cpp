@@ -1,7 +1,6 @@
 // The window gets and loses the keys, and its page with it.
 #include "dom/document.h"
 #include "view/focus/focus.h"
-#include "view/page_rights.h"
 #include "view/view.h"
 
 namespace html {

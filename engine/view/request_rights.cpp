@@ -1,0 +1,171 @@
+#include "view/request_rights.h"
+
+#include "dom/document.h"
+#include "dom/given_markup.h"
+#include "foundation/file_names.h"
+#include "net/resource_loader.h"
+#include "view/page_rights.h"
+#include "view/view.h"
+
+namespace html {
+
+namespace {
+
+// For servers, also its own, a page in a sandbox comes from nowhere: theirs may be what somebody has sent to the user.
+constexpr const char* nobodys_server = "null";
+tool::string server_that_asks(const document& page) {
+    const tool::string server = origin_of(page).server;
+    return !server.is_empty() && is_in_sandbox(&page) ? tool::string(nobodys_server) : server;
+}
+
+// A link in somebody's letter leads to his pages, also where these lie on this machine or in the link itself. Only what
+// a program writes itself may name the pages beside it.
+bool is_anybodys_link(const element& e, const request& r) {
+    const document* page = e.get_document();  // null for what stands nowhere
+    if (!page || r.type != request::data_type::html || !is_given_as_text(e)) return false;
+    const tool::url wanted(r.url);
+    // People see where a link leads. What a frame shows may have been sent to the program's server by anybody.
+    const bool is_followed = e.tag == tag::a || e.tag == tag::area;
+    if (wanted.is_remote() && (is_followed || !is_own_place(*page, r.url))) return false;
+    return is_taken_from_stranger(e) || !lies_beside(*page, r.url);
+}
+
+}  // namespace
+
+std::optional<page_origin> find_asker(const request& r) {
+    std::optional<page_origin> found;
+    // What a frame has for the page in it is a sheet of the page around.
+    const bool is_given_sheet = r.type == request::data_type::style && r.cause.get();
+    for (const element* e : {r.cause.get(), is_given_sheet ? nullptr : r.initiator.get()}) {
+        const document* page = e ? e->get_document() : nullptr;
+        const bool is_known = found && (!found->is_trusted || !found->server.is_empty());
+        if (!page || is_known) continue;
+        const bool is_anybodys = is_anybodys_link(*e, r), is_from_server = !origin_of(*page).server.is_empty();
+        found = {is_anybodys && is_from_server ? tool::string(nobodys_server) : server_that_asks(*page),
+                 is_trusted(page) && !is_anybodys};
+    }
+    // It is nobody's, as it seems, and yet no host's.
+    if (const auto stranger = acting_stranger(); stranger && !found)
+        found = {*stranger ? server_that_asks(**stranger) : tool::string(), false};
+    return found;
+}
+
+namespace {
+
+// Many servers lead on to themselves, where nobody listens.
+bool is_same_server(const tool::url& asked, const tool::url& answered) {
+    const bool is_now_safe = asked.scheme == "http" && answered.scheme == "https" && asked.port == asked.default_port &&
+                             answered.port == answered.default_port;
+    return asked.host == answered.host && (is_now_safe || asked.compose_origin() == answered.compose_origin());
+}
+
+}  // namespace
+
+// What a stranger's page makes itself is its own, whatever address it names. A server that hosts and pages trust
+// doesn't lend that to others.
+page_origin origin_of_page(const request& r) {
+    const tool::url address(r.get_final_url());
+    // Whoever names such an address may have it from somebody's letter. It has no part in the rights of his page.
+    const bool is_nobodys = r.asked_by && r.asked_by->server == nobodys_server;
+    if (!r.is_markup_given && ((address.scheme == "data" && r.asked_by) || is_nobodys)) return {{}, false};
+    const bool is_made_by_stranger =
+        r.is_markup_given && r.asked_by && (!r.asked_by->server.is_empty() || !r.asked_by->is_trusted);
+    if (!address.is_remote() || is_made_by_stranger) return r.asked_by.value_or(page_origin());
+    const tool::string server = address.compose_origin();
+    const bool is_own = r.asked_by && r.asked_by->is_trusted && r.asked_by->server == server;
+    const bool is_asked = is_same_server(tool::url(r.url), address);
+    if (is_own && !is_asked) return {{}, false};  // another server has led there
+    return {server, is_asked && (is_own || !r.asked_by)};
+}
+
+namespace {
+
+// Files have no type but their name's. Packages are described by JSON, which does nothing when it runs.
+bool is_called_so(const tool::url& address, bool is_script) {
+    // What stands behind a "?" or a zero is no part of the file's name.
+    const std::string whole = address.source.c_str(), cut = whole.substr(0, whole.find_first_of("?#"));
+    const std::string file = address.is_local_file() ? local_file_at(address.source).c_str() : cut;
+    const size_t dot = file.find_last_of("./");
+    const tool::string extension = tool::string(file.substr(dot == file.npos ? file.size() : dot + 1)).to_lower();
+    if (!is_script) return extension == "css";
+    return extension == "js" || extension == "mjs" || extension == "json";
+}
+
+}  // namespace
+
+// Pages from the network see nothing of the local disk, nor of what the host brings by schemes of its own. Those in a
+// sandbox show what lies beside them, also the pictures that a host has elsewhere, and can't read it. Scripts could
+// read the exports of others, and the values of style sheets: they have no files, and only sheets that are no
+// program's.
+bool may_load(const request& r) {
+    const tool::url wanted(r.get_final_url());
+    const bool is_public = wanted.is_remote() || wanted.scheme == "data" || wanted.scheme == "fenlow";
+    if (is_public || !r.asked_by) return true;
+    if (!r.asked_by->server.is_empty()) return false;
+    if (r.asked_by->is_trusted) return true;
+    const element *cause = r.cause.get(), *receiver = r.initiator.get();
+    const element* asker = cause ? cause : receiver;
+    if (asker && is_trusted(asker->get_document()) && is_anybodys_link(*asker, r)) return true;  // it shows that page
+    const document* page = asker ? find_sandboxed_page(asker->get_document()) : nullptr;
+    const bool is_read = r.type == request::data_type::data ||
+                         (r.type == request::data_type::html && (!receiver || is_in_sandbox(receiver->get_document())));
+    const bool is_hosts = wanted.scheme != "home" && !wanted.is_local_file();
+    if (is_hosts && r.type == request::data_type::image) return true;
+    if (!page || is_read || r.type == request::data_type::script) return false;
+    const bool is_sheet = r.type == request::data_type::style;
+    if (is_sheet && !(has_folder_of_its_own(*page) && is_called_so(wanted, false))) return false;
+    return is_in_folder_of(wanted, *page, folders::also_below);
+}
+
+tool::string origin_name(const document& page) {
+    const tool::string server = server_that_asks(page);
+    return server.is_empty() ? tool::string("null") : server;
+}
+
+bool may_read(const request& r) {
+    if (!r.asked_by || r.asked_by->is_trusted) return true;
+    const tool::url from(r.get_final_url());
+    const bool is_for_showing = r.type != request::data_type::data;  // else nothing of this machine would have come
+    if (!from.is_remote()) return !is_for_showing || from.scheme == "data" || from.scheme == "fenlow";
+    const tool::string* readers = r.response_headers.find("Access-Control-Allow-Origin");
+    const tool::string& server = r.asked_by->server;
+    return from.compose_origin() == server || (readers && (*readers == "*" || *readers == server));
+}
+
+namespace {
+
+bool is_what_it_claims(const request& r) {
+    const bool is_script = r.type == request::data_type::script;
+    if (!r.asked_by || r.asked_by->is_trusted || !(is_script || r.type == request::data_type::style)) return true;
+    const tool::url from(r.get_final_url());
+    if (from.scheme == "data" || from.scheme == "fenlow") return true;
+    if (!from.is_remote()) return is_called_so(from, is_script);
+    if (from.compose_origin() == r.asked_by->server) return true;
+    const std::string_view type = r.mime_type.view();
+    return is_script ? type.ends_with("/javascript") || type.ends_with("/x-javascript") || type.ends_with("/ecmascript")
+                     : type == "text/css";
+}
+
+}  // namespace
+
+void withhold_from_strangers(request& r) {
+    if (!is_what_it_claims(r) || (r.type == request::data_type::data && !may_read(r))) r.withhold();
+}
+
+bool may_import(const request& r) { return !tool::url(r.get_final_url()).is_remote() || may_read(r); }
+
+// Whoever is asked may lead on to another server, which would do in the user's name what he says. People who follow a
+// link see where they have come.
+bool may_carry_cookies(const request& r, const tool::string& address, tool::chars method) {
+    const tool::url asked(r.url), now(address);
+    const auto is_part_of = [](const tool::string& host, const tool::string& whole) {
+        return host.view().ends_with("." + std::string(whole.view()));  // as "www.example.org" of "example.org"
+    };
+    const bool is_led_away =
+        !is_same_server(asked, now) && !is_part_of(asked.host, now.host) && !is_part_of(now.host, asked.host);
+    if (is_led_away && !(r.is_visit && method == "GET")) return false;
+    const bool is_own = r.asked_by && r.asked_by->server == now.compose_origin();
+    return is_own || (!r.is_anonymous && (!r.asked_by || r.asked_by->is_trusted));
+}
+
+}  // namespace html

@@ -1,0 +1,33 @@
+// Who asks for a resource, what he gets, and what a server hears of the user.
+#pragma once
+
+#include "dom/page_origin.h"
+
+#include <optional>
+
+namespace html {
+
+class document;
+class request;
+
+// Of the page that wants it; none when the host does. It is asked when the request is issued: the page may go
+// meanwhile.
+std::optional<page_origin> find_asker(const request&);
+// Of the page that it brings.
+page_origin origin_of_page(const request&);
+// Whether this machine gives the request what it asks for.
+bool may_load(const request&);
+// As servers are told it: where the page comes from, or "null".
+tool::string origin_name(const document&);
+// Whether that page's scripts may also read what has come. Strangers show the pictures of everybody, and read what
+// their own server has, and what others say is for them.
+bool may_read(const request&);
+// Scripts and sheets are read by running and applying them: strangers get those of others only where these say that
+// they are some. What they may not read has no data from then on.
+void withhold_from_strangers(request&);
+// Strangers import modules only where they may read them.
+bool may_import(const request&);
+// The cookies of that server, whose user they name: strangers ask in their own name, but at their own server.
+bool may_carry_cookies(const request&, const tool::string& address, tool::chars method);
+
+}  // namespace html
