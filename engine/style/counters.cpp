@@ -46,11 +46,15 @@ bool is_quote(const value& v) {
            is_word(v, u"no-close-quote");
 }
 
+// In a way of the page's own.
+bool counts_list_items(const document& page) {
+    return page.extras_if_any() && page.extras_if_any()->counts_list_items;
+}
+
 // A counter holds for the element that made it, for its siblings behind it, and for all that is in them.
 class counting final : public counted_text {
 public:
-    counting(view& v, const document& page)
-        : view_(v), counts_list_items_(page.extras_if_any() && page.extras_if_any()->counts_list_items) {}
+    counting(view& v, bool counts_list_items) : view_(v), counts_list_items_(counts_list_items) {}
 
     void visit(element& e) {
         const style& s = e.used_style(view_);
@@ -69,7 +73,10 @@ public:
         // What a letter counts is its own affair.
         std::optional<counting> apart;
         const element* first = e.first_element();
-        if (first && (e.tag == tag::htmlarea || is_search_border(*first))) apart.emplace(view_, *first->get_document());
+        if (first && is_search_border(*first))
+            apart.emplace(view_, counts_list_items(*first->get_document()));
+        else if (e.tag == tag::htmlarea)
+            apart.emplace(view_, counts_list_items_);
         for (int i = 0; i < e.child_count(); ++i) {
             const tool::handle<node> child = e.children()[size_t(i)];
             if (element* inner = child->as_element()) (apart ? *apart : *this).visit(*inner);
@@ -205,7 +212,7 @@ private:
     }
 
     view& view_;
-    const bool counts_list_items_;  // in a way of the page's own
+    const bool counts_list_items_;
     element* current_ = nullptr;
     std::vector<counter> counters_;
     size_t first_own_ = 0;  // those before it belong to elements further up
@@ -238,6 +245,6 @@ bool is_counted(const value& content) {
     return content.is_array() && std::any_of(content.style_items().begin(), content.style_items().end(), is_counted);
 }
 
-void fill_counted_content(view& v, document& page) { counting(v, page).visit(page); }
+void fill_counted_content(view& v, document& page) { counting(v, counts_list_items(page)).visit(page); }
 
 }  // namespace html

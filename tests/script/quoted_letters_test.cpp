@@ -167,6 +167,15 @@ TEST(QuotedLetters, ArentWhatTheProgramLooksFor) {
           "1,1,1,1,1"}});
 }
 
+TEST(QuotedLetters, CountAmongThemselves) {
+    tests::script_page p(
+        "<style>b { counter-increment: n } b::before { content: counter(n) } htmlarea { width: 90px }</style><b></b>"
+        "<htmlarea></htmlarea><b id=last></b>");
+    const std::string before = p.eval("const e = document.$('htmlarea'), last = document.$('#last'); last.offsetWidth");
+    p.expect({{"e.value = '<b></b>'.repeat(12), last.offsetWidth", before.c_str()},
+              {"e.value = '', e.attach(document.createElement('tr')), last.offsetWidth", before.c_str()}});
+}
+
 TEST(QuotedLetters, BringNoMenuOfTheirOwn) {
     tests::script_page p(
         "<p tabindex=0 style='context-menu: url(\"data:text/html,<menu><li id=remove>Copy</menu>\")'>tea</p><b "
