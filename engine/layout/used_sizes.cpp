@@ -325,11 +325,13 @@ int get_shrink_to_fit_width(view& v, element& e, int base, int taken) {
     const layout_record& l = e.layout();
     const style& s = e.used_style();
     const int room = container - taken - l.margins.horizontal() - l.outer_insets().horizontal();
-    bool floats = e.float_side(v) != 0;
+    const bool is_table = e.tag == tag::table;  // its attribute gives it a spring for a percentage
 
     int width = std::max(least, std::min(most, room));
     if (int forced = forced_size(e, across); is_set(forced))
         width = forced;
+    else if (s.width.is_flex() && is_table)
+        width = std::max(least, mul_div(room, std::min(s.width.flex_weight(), 1000), 1000));
     else if (s.width.is_flex())
         width = s.is_scrollable_x() ? 0 : least;
     else if (int declared = definite_size(v, e, s.width, across, base); is_set(declared) && !fits_its_room(s.width))
@@ -342,7 +344,7 @@ int get_shrink_to_fit_width(view& v, element& e, int base, int taken) {
     if (s.min_width.is_auto() && !is_set(min)) min = least;
     int max = definite_size(v, e, s.max_width, across, base);
     if (s.max_width.is_auto()) max = room;
-    if (!s.max_width.is_defined()) max = floats && s.width.is_flex() ? most : INT_MAX;
+    if (!s.max_width.is_defined()) max = s.width.is_flex() && !is_table && e.float_side(v) ? most : INT_MAX;
     return std::max(or_zero(min), std::min(is_set(max) ? max : INT_MAX, width));
 }
 

@@ -205,4 +205,24 @@ TEST(Floats, AreAsWideAsAPictureMayBe) {
     }
 }
 
+// As the heads and columns of letters are made.
+TEST(Floats, GiveTablesTheirShareOfTheRoom) {
+    auto table = [](const std::string& attributes) {
+        return "<table class=b cellspacing=0 " + attributes +
+               "><tr><td style='padding:0;height:9px;font-size:1px'><u></u><u></u></table>";
+    };
+    const std::string words = "<style>u{display:inline-block;width:40px;height:9px;vertical-align:top}</style>";
+    const std::string halves = table("align=left width='50%'") + table("align=right width='50%'");
+    const layout_case cases[] = {
+        {"the whole", words + table("align=left width='100%'"), "0,0 400x9"},
+        {"up to a limit, from the right", words + table("align=right width='100%' style='max-width:300px'"),
+         "100,0 300x9"},
+        {"halves", words + halves, "0,0 200x9 / 200,0 200x9"},
+        {"no less than a word", words + table("align=left width='5%'"), "0,0 40x18"},
+        {"of a box as wide as its content", words + inside("float:left", table("align=left width='100%'")),
+         "0,0 80x9"},
+    };
+    expect_boxes(cases);
+}
+
 }  // namespace
