@@ -38,7 +38,7 @@ int inset_weight(const style& s, axis a) {
 
 // What a flexible size gets of the room when it is the only spring.
 int lone_spring(const flex_item& item, int room, bool fill) {
-    int share = fill && item.flex < 1000 ? int(int64_t(room) * item.flex / 1000) : room;
+    int share = fill ? share_alone(room, item.flex) : room;
     if (item.max != unset_int && share >= or_zero(item.max)) return std::max(item.max, item.min);
     return std::max(item.min, share);
 }

@@ -97,7 +97,7 @@ flex_item width_spring(const width_question& q) {
         int limit = keyword_or_pixels(q, q.s.min_width, q.min_content());
         if (is_set(limit)) least = limit;
     } else if (q.s.overflow_x.or_default() == overflow::none && !is_set(forced)) {
-        bool grows = width.is_undefined_or_auto() || width.is_flex() || q.s.display == display::table_cell;
+        bool grows = width.is_undefined_or_auto() || width.is_flex() || q.s.display >= display::table;
         if (grows) least = q.min_content();
     }
     if (q.s.max_width.is_defined() && !q.s.max_width.is_flex()) {
@@ -126,13 +126,13 @@ void compute_child_width(view& v, element& container, element& child, int given_
     bool is_inline =
         (s.display == display::inline_ || s.display == display::inline_block) && !is_inline_around_blocks(child);
     if (is_inline && container.is_text_block()) {
-        // A spring has all of the line, as in a block.
-        const int room_in_line = width.flex && !is_picture_of_behavior(child) ? q.available() : 0;
+        // A spring has its share of the line, as in a block.
+        const int room_in_line = is_picture_of_behavior(child) ? 0 : share_alone(q.available(), width.flex);
         child.layout().width = std::max(width.min, std::min(room_in_line, is_set(width.max) ? width.max : INT_MAX));
         return;
     }
     int slot = is_set(given_width) ? given_width : room.width;
-    child.layout().width = spread_box(v, child, axis::horizontal, slot, width, room.width, false).content;
+    child.layout().width = spread_box(v, child, axis::horizontal, slot, width, room.width, true).content;
 }
 
 }  // namespace html::layout

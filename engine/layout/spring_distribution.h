@@ -16,6 +16,9 @@ struct flex_item {
     int flex = 0;  // thousandths; 0 for a fixed item
 };
 
+// What a spring has of its room when it is the only one: below one unit, it leaves some.
+inline int share_alone(int room, int flex) { return int(int64_t(room) * std::min(flex, 1000) / 1000); }
+
 // One for each axis of a pass, on the stack. Its room is borrowed from the thread, so that passes allocate nothing.
 class flex_distributor {
 public:

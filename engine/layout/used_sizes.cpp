@@ -5,6 +5,7 @@
 #include "layout/flows/column_sheets.h"
 #include "layout/flows/flex_line.h"
 #include "layout/layout_flow.h"
+#include "layout/spring_distribution.h"
 #include "style/rare_style.h"
 #include "view/view.h"
 
@@ -331,7 +332,7 @@ int get_shrink_to_fit_width(view& v, element& e, int base, int taken) {
     if (int forced = forced_size(e, across); is_set(forced))
         width = forced;
     else if (s.width.is_flex() && is_table)
-        width = std::max(least, mul_div(room, std::min(s.width.flex_weight(), 1000), 1000));
+        width = share_alone(room, s.width.flex_weight());
     else if (s.width.is_flex())
         width = s.is_scrollable_x() ? 0 : least;
     else if (int declared = definite_size(v, e, s.width, across, base); is_set(declared) && !fits_its_room(s.width))
@@ -345,7 +346,8 @@ int get_shrink_to_fit_width(view& v, element& e, int base, int taken) {
     int max = definite_size(v, e, s.max_width, across, base);
     if (s.max_width.is_auto()) max = room;
     if (!s.max_width.is_defined()) max = s.width.is_flex() && !is_table && e.float_side(v) ? most : INT_MAX;
-    return std::max(or_zero(min), std::min(is_set(max) ? max : INT_MAX, width));
+    width = std::max(or_zero(min), std::min(is_set(max) ? max : INT_MAX, width));
+    return encloses_content(s) && keeps_content_size(e, across) ? std::max(width, least) : width;
 }
 
 int clamp_to_limits(view& v, element& e, axis a, int size, int base) {

@@ -218,9 +218,10 @@ TEST(Floats, GiveTablesTheirShareOfTheRoom) {
         {"up to a limit, from the right", words + table("align=right width='100%' style='max-width:300px'"),
          "100,0 300x9"},
         {"halves", words + halves, "0,0 200x9 / 200,0 200x9"},
-        {"no less than a word", words + table("align=left width='5%'"), "0,0 40x18"},
-        {"of a box as wide as its content", words + inside("float:left", table("align=left width='100%'")),
-         "0,0 80x9"},
+        {"no less than a word", words + table("align=left width='5%'") + table("align=left width=20"),
+         "0,0 40x18 / 40,0 40x18"},
+        {"in a line", words + table("width='50%' style='display:inline-table;vertical-align:top'"), "0,0 200x9"},
+        {"of a box as wide as its content", words + inside("float:left", table("align=left width='100%'")), "0,0 80x9"},
     };
     expect_boxes(cases);
 }

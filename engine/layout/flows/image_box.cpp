@@ -160,11 +160,10 @@ void load_picture(view& v, element& e) {
     if (!is_loading) report_end(v, e, picture->source);
 }
 
-// Its own size counts where the style leaves one open.
+// Its own size counts where the style leaves one open, also to a box that is as wide as what it holds.
 void show_other_picture(view& v, element& e) {
     const style& s = e.used_style();
-    if (s.width.is_undefined_or_auto() || s.height.is_undefined_or_auto() || s.height.is_percent() ||
-        s.is_intrinsically_sized()) {
+    if (!s.width.is_definite_length() || !s.height.is_definite_length() || s.is_intrinsically_sized()) {
         e.drop_intrinsic_sizes();
         v.request_relayout(e);
     }
