@@ -103,7 +103,7 @@ public:
     gool::image_ref get_image_map_cell(const tool::ustring& map, const tool::ustring& cell);
     gool::image_ref get_image_map_cell_at(const tool::ustring& map, int column, int row);
     bool define_image_map(const tool::ustring& name, const image_map_rule&);  // false when it makes no sense
-    tool::handle<gool::cursor> get_cursor(tool::chars url, gool::point hot_spot);
+    tool::handle<gool::cursor> get_cursor(tool::chars url, gool::point hot_spot, element& shown_by);
     bool data_arrived(html::view&, request&) override;
     // Every image, sheet and cursor is counted once; "load" comes when none is outstanding.
     void request_issued(const request&);

@@ -48,7 +48,7 @@ bool navigate(document& page, view& view, const event_behavior& e) {
             if (anchor) view.go_to_anchor(*anchor);
             return anchor;
         }
-        if (is_name || target == u"_blank") return false;
+        if (is_trusted(&page) && (is_name || target == u"_blank")) return false;  // others open no windows
     }
     return load_linked(view, *view.root(), address, page, e.source());
 }

@@ -197,13 +197,13 @@ gool::image_ref document::get_image_map_cell_at(const tool::ustring& map, int co
                         [&] { return new image_map_fragment(*found, column, row); });
 }
 
-tool::handle<gool::cursor> document::get_cursor(tool::chars address, gool::point hot_spot) {
+tool::handle<gool::cursor> document::get_cursor(tool::chars address, gool::point hot_spot, element& shown_by) {
     html::view* v = view();
     if (!v || address.is_empty()) return nullptr;
     tool::string key = resolve_url(address);
     if (const auto* known = tables_->cursors.find(key)) return *known;
     tool::handle<request> load = new request(key, request::data_type::image);
-    load->initiator = this;
+    load->initiator = &shown_by;
     load->set_consumed();
     const auto make = [key, hot_spot](const request& r) -> tool::handle<gool::cursor> {
         const tool::handle<gool::image> image = gool::decode_image(r.data, key);

@@ -99,7 +99,8 @@ bool view::issue_request(tool::handle<request> r, bool synchronous) {
     r->page = page;
     r->asked_by = find_asker(*r);
     r->is_visit = r->type == request::data_type::html && (!asked_by || asked_by == root());
-    r->is_anonymous = asked_by && is_in_editor(*asked_by);
+    const element* styled = asked_by && asked_by->pseudo_kind() ? asked_by->owner() : asked_by;
+    r->is_anonymous = styled && is_in_editor(*styled);
     if (page) page->request_issued(*r);
     if (!synchronous && is_page_in_use()) {
         parts_->updates.requests.push(std::move(r));

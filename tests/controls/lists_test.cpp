@@ -49,6 +49,19 @@ TEST(Lists, FollowTheKeys) {
     }
 }
 
+TEST(Lists, LeadFromRowToRow) {
+    for (const char* style : {"flex; flex-wrap: wrap; align-content: start", "grid; grid-template-columns: repeat(4, 1fr)"}) {
+        std::string markup = "<style>option { width: 80px }</style><select id=list size=9 style='width: 400px; display: ";
+        markup += style + std::string("'>");
+        for (int i = 0; i < 14; ++i) markup += "<option>" + std::to_string(i);
+        list_page page(markup.c_str());
+        page.view->set_focus(page.find(u"#list"));
+        std::string ways;
+        for (const char* key : {"Down", "Right", "Down", "Left", "Up"}) page.press(key), ways += page.value(u"#list") + " ";
+        EXPECT_EQ(ways, "0 1 5 4 0 ") << style;
+    }
+}
+
 TEST(Lists, FindTheLineThatIsTyped) {
     const struct {
         const char *keys, *value;

@@ -125,7 +125,8 @@ bool frame_ctl::navigate(view& v, element& e, event_behavior& what) {
     const tool::ustring target = what.data.get_item(u"target").to_string();
     const tool::handle<document> page = page_of(e);
     const bool is_own = what.target->get_document() == page.get();
-    if (address.is_empty() || address == "#" || target == u"_blank") return false;
+    const bool opens_window = target == u"_blank" && !frame_of_stranger(*page);
+    if (address.is_empty() || address == "#" || opens_window) return false;
     const bool leads_on = target == u"_top" || (target == u"_parent" && is_own);
     if (leads_on && !frame_of_stranger(*page)) return false;
     if (leads_to_desktop(target)) return open_outside(*page, what.source(), address);

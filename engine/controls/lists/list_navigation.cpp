@@ -16,7 +16,8 @@ namespace {
 
 bool lies_in_rows(const element& list) {
     const int flow = list.flow().code();
-    return flow == flow_code::horizontal || flow == flow_code::horizontal_wrap || flow == flow_code::text;
+    return flow == flow_code::horizontal || flow == flow_code::horizontal_wrap || flow == flow_code::text ||
+           flow == flow_code::w3grid;
 }
 
 // Seen whole; or, of an item that is higher than the list, as much as the list can show.
@@ -92,6 +93,7 @@ element* select_ctl::find_cell(view& v, element& list, step s) const {
     const bool forth = s == step::right || s == step::down, across = s == step::right || s == step::left;
     element* now = current_item();
     element* cell = nullptr;
+    if (now && flow.code() == flow_code::w3grid) return find_in_next_line(v, list, forth);
     if (now && now->layout_parent() == &list && (across ? flow.get_column_count(list) : flow.get_row_count(list)) > 1) {
         const gool::rect box = now->layout().border_box();
         const int row = flow.row_at(v, list, (box.top + box.bottom) / 2),

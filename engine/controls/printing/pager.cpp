@@ -2,6 +2,7 @@
 
 #include "controls/shared/control_codes.h"
 #include "dom/document_events.h"
+#include "dom/edited_text.h"
 #include "dom/given_markup.h"
 #include "foundation/debug_output.h"
 #include "foundation/text_convert.h"
@@ -29,6 +30,7 @@ tool::string address_in(const element& e, const char* attribute) {
 // ---- Coming and going
 
 bool pager_ctl::attached(view& v, element& e) {
+    if (is_edited_markup(e)) return false;
     if (v.is_print_view()) {
         debug_printf(debug_subsystem::markup, debug_severity::rejected,
                      "behavior:pager cannot be created inside a print view\n");

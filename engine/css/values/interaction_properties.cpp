@@ -40,7 +40,8 @@ bool set_cursor(tool::handle<gool::cursor>& out, const declared_value& v) {
         if (!page) return false;
         bool has_spot = v.items.size() == 3 && v.items[1].is_number() && v.items[2].is_number();
         out = page->get_cursor(text_in(first),
-                               has_spot ? gool::point{v.items[1].get_int(), v.items[2].get_int()} : gool::point());
+                               has_spot ? gool::point{v.items[1].get_int(), v.items[2].get_int()} : gool::point(),
+                               v.context.element());
         return true;
     }
     if (auto* made = tool::as<gool::cursor>(first.get_resource())) return out = made, true;

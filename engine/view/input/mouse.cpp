@@ -174,6 +174,7 @@ bool mouse_input::deliver_move(event_mouse& e) {
         may_drag_ = false;
         event_mouse drag(e);
         drag.code_word = mouse_code::drag_request;
+        if (!capture() && pressed()) drag.target = pressed();  // quick people have left it by then
         is_handled = view_.dispatch_event(drag);
     }
     return is_handled || view_.dispatch_event(e);

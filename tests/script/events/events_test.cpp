@@ -169,6 +169,15 @@ TEST(ScriptEvents, CanBeRefused) {
     EXPECT_EQ(p.eval("document.$('#text').value"), "AB");
 }
 
+// Who drags quickly has left what he has pressed.
+TEST(ScriptEvents, DraggingBeginsWhereTheMouseWasPressed) {
+    tests::script_page page("<body style='margin: 0'><p id=a style='height: 20px; margin: 0'></p><p id=b style='height: 20px'></p>");
+    page.eval("var from; document.on('mousedragrequest', e => { from = e.target.id })");
+    page.view->on_mouse(html::mouse_code::down, 1, 0, {5, 10});
+    page.view->on_mouse(html::mouse_code::move, 1, 0, {5, 45});
+    EXPECT_EQ(page.eval("from"), "a");
+}
+
 // Who listens around a list whose style has a menu chooses for which line it opens, and whether it does.
 TEST(ScriptEvents, ContextMenusAreHeardOfAroundTheirElement) {
     tests::script_page p(
