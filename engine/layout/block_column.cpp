@@ -248,7 +248,10 @@ void block_column::place_across(element& item) {
     compute_horizontal_insets(view_, item, room_);
     const gool::insets margins = child.margins;
     const int extras = child.outer_insets().vertical();
-    const int least = get_min_used_width(view_, item, room_.width) + child.outer_insets().horizontal();
+    // A table's share is one of the whole, not of what floats have left.
+    const bool has_share = item.tag == tag::table && item.used_style().width.is_flex();
+    const int share = has_share ? get_shrink_to_fit_width(view_, item, room_.width) : 0;
+    const int least = std::max(share, get_min_used_width(view_, item, room_.width)) + child.outer_insets().horizontal();
     constexpr int most_tries = 4;
     for (int height = 1, tries = 0; tries < most_tries; ++tries) {
         const int free_y = floats_.find_room(y_, least, height);
@@ -256,7 +259,7 @@ void block_column::place_across(element& item) {
         const float_space::band band = floats_.free_band(y_, height);
         const int left = std::max(whole.start, band.left - std::max(0, margins.left));
         const int right = std::min(whole.start + whole.size, band.right + std::max(0, margins.right));
-        fit({left, std::max(0, right - left)});
+        fit({left, std::max(0, right - left), share});
         const int needed = get_used_height(view_, item, room_) + extras;
         if (needed <= height || floats_.free_band(y_, needed) == band) return;
         height = needed;

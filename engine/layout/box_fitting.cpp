@@ -158,6 +158,7 @@ void fit_child_horizontally(view& v, element& child, slot room, int alignment, m
     content.min =
         breaks_words ? clamp_to_limits(v, child, axis::horizontal, 0, base) : get_min_used_width(v, child, base);
     content.max = max_used_width(v, child, base, s.width.is_undefined_or_auto() && shrinks_to_fit(child));
+    if (room.given) content = {room.given};
     box_fit fit = spread_box(v, child, axis::horizontal, room.size, content, base, true, with);
     // Boxes side by side are a pixel narrower now and then than the text that they are made for.
     if (fit.left_over == -1 && get_spare_width(v, child) > 0) --fit.content, fit.left_over = 0;

@@ -23,6 +23,7 @@ box_fit spread_box(view&, element& child, axis, int room, const flex_item& conte
 // A stretch of the container along one axis, in its content coordinates.
 struct slot {
     int start = 0, size = 0;
+    int given = 0;  // the width of the child, where that is no matter of the slot
 };
 // Lay the child out in a slot and place it there. Alignments are the codes of the style; 0 and unset mean the start.
 void fit_child_horizontally(view&, element& child, slot, int alignment, margins = margins::included);

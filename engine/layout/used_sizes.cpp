@@ -229,8 +229,8 @@ int preferred_size(view& v, element& e, axis a, int base) {
     const style& s = e.used_style(v);
     const size_v &declared = declared_size(s, a), &min = declared_min(s, a), &max = declared_max(s, a);
     int size = forced_size(e, a);
+    const bool of_content = !is_set(size) && declared.is_share() && !base && !e.is_view_root();
     if (!is_set(size)) {
-        bool of_content = declared.is_share() && !base && !e.is_view_root();
         const int own = of_content ? get_behavior_size(v, e, a) : unset_int;
         size = of_content ? to_pixels(v, e, declared, a, is_set(own) ? own : max_content(v, e, a, 0))
                           : definite_size(v, e, declared, a, base);
@@ -238,8 +238,8 @@ int preferred_size(view& v, element& e, axis a, int base) {
     if (max.is_defined()) {
         int limit = definite_size(v, e, max, a, base);
         if (!is_set(limit)) return size;
-        // A picture's own size is limited by it; others may grow up to it.
-        const bool is_natural = is_set(size) && !is_set(forced_size(e, a)) && declared.is_auto();
+        // A picture's own size is limited by it, and so is a share of the content; others may grow up to it.
+        const bool is_natural = of_content || (is_set(size) && !is_set(forced_size(e, a)) && declared.is_auto());
         const bool is_unknown = max.is_share() && !base;
         size = is_natural && !is_unknown ? std::min(size, limit) : std::max(or_zero(size), limit);
     }
