@@ -262,13 +262,15 @@ width_range get_width_range(view& v, element& e) {
     if (!is_set(l.outer_min_width)) {
         int extras = get_horizontal_outer_extras(v, e), preferred = get_preferred_width(v, e, 0);
         int least = get_min_used_width(v, e, 0) + extras;
-        // What may grow up to a limit asks for its content only.
+        // What may grow up to a limit asks for its width only, or for its content.
         const style& s = e.used_style();
-        const bool is_open = s.width.is_undefined_or_auto() || s.width.is_intrinsic_keyword();
-        if (is_open && s.max_width.is_defined() && !is_set(forced_size(e, across)) &&
-            !is_set(get_behavior_size(v, e, across))) {
-            const int wish =
-                s.width.is(length_keyword::min_content) ? get_min_content_width(v, e) : get_max_content_width(v, e);
+        const bool is_given = s.width.is_definite_length();
+        const bool is_open = (s.width.is_undefined_or_auto() || s.width.is_intrinsic_keyword()) &&
+                             !is_set(get_behavior_size(v, e, across));
+        if ((is_given || is_open) && s.max_width.is_defined() && !is_set(forced_size(e, across))) {
+            const int wish = is_given                                  ? to_pixels(v, e, s.width, across, 0)
+                             : s.width.is(length_keyword::min_content) ? get_min_content_width(v, e)
+                                                                       : get_max_content_width(v, e);
             preferred =
                 std::max(s.max_width.is_share() ? wish : clamp_to_limits(v, e, across, wish, 0), least - extras);
         }

@@ -205,6 +205,21 @@ TEST(Floats, AreAsWideAsAPictureMayBe) {
     }
 }
 
+TEST(Floats, TakeNoMoreRoomThanWhatTheyHold) {
+    const std::string word = "<i style='display:inline-block;width:80px;height:9px;vertical-align:top'></i>";
+    const char* styles[] = {"width:80px;max-width:300px",
+                            "width:300px;max-width:80px",
+                            "width:100%;max-width:300px",
+                            "display:inline-block;max-width:300px",
+                            "display:inline-block;width:80px;max-width:300px",
+                            "display:inline-block;width:100%;max-width:300px"};
+    for (const std::string style : styles) {
+        tests::laid_out_page page("<div class=b style='float:left;font-size:1px'><div style='vertical-align:top;" +
+                                  style + "'>" + word + "</div></div>");
+        EXPECT_EQ(page.boxes(u".b"), "0,0 80x9") << style;
+    }
+}
+
 // As the heads and columns of letters are made.
 TEST(Floats, GiveTablesTheirShareOfTheRoom) {
     auto table = [](const std::string& attributes) {
@@ -221,6 +236,10 @@ TEST(Floats, GiveTablesTheirShareOfTheRoom) {
         {"no less than a word", words + table("align=left width='5%'") + table("align=left width=20"),
          "0,0 40x18 / 40,0 40x18"},
         {"in a line", words + table("width='50%' style='display:inline-table;vertical-align:top'"), "0,0 200x9"},
+        {"of the whole, beside others", words + table("align=left width='60%'") + table("width='40%'"),
+         "0,0 240x9 / 240,0 160x9"},
+        {"below those that leave less", words + table("align=left width='60%'") + table("width='100%'"),
+         "0,0 240x9 / 0,9 400x9"},
         {"of a box as wide as its content", words + inside("float:left", table("align=left width='100%'")), "0,0 80x9"},
     };
     expect_boxes(cases);

@@ -88,12 +88,9 @@ void set_object_limits(view& v, shaped_text& text) {
     for (int i = 0; i < text.objects().size(); ++i) {
         const inline_object& o = text.objects()[i];
         if (o.edge_of != inline_object::edge::none) continue;
-        element& e = *o.box;
-        const int outside = layout::get_horizontal_outer_extras(v, e);
-        const int least = layout::get_min_used_width(v, e, 0);
-        int most = layout::get_preferred_width(v, e, 0);
-        if (!gool::is_set(most)) most = layout::get_max_content_width(v, e);
-        text.set_object_limits(i, float(least + outside), float(std::max(least, most) + outside));
+        o.box->ensure_layout(v);
+        const layout::width_range range = layout::get_width_range(v, *o.box);
+        text.set_object_limits(i, float(range.least), float(std::max(range.least, range.most)));
     }
 }
 
