@@ -3,6 +3,7 @@
 
 #include "dom/document_tables.h"
 #include "dom/edited_text.h"
+#include "dom/element_extras.h"
 #include "dom/element_walker.h"
 #include "dom/given_markup.h"
 #include "dom/markup.h"
@@ -20,11 +21,18 @@ bool is_called(const element& e, tool::wchars name) {
     return e.get_attribute(attr::id) == name || e.get_attribute(attr::name) == name;
 }
 
-// People paste by keys and menus. What stands in a stranger's page itself may be clicked by its scripts. Buttons in a
-// text that is edited are a part of it.
+bool is_in_built_in_menu(const element& item) {
+    const element* at = &item;
+    while (at && !(at->extras_if_any() && at->extras_if_any()->is_built_in)) at = at->parent();
+    return at;
+}
+
+// People paste by keys and by menus of the engine. What a stranger has made may say that it does something else.
+// Buttons in a text that is edited are a part of it.
 bool may_run(const document& page, const element& target, const tool::ustring& command) {
     if (is_in_editor(target)) return false;
-    return is_trusted(&page) || !target.is_connected() || !command.to_slice().starts_with(u"edit:paste");
+    const bool pastes = command.to_slice().starts_with(u"edit:paste");
+    return !pastes || is_trusted(&page) || (is_in_built_in_menu(target) && !is_strangers_doing());
 }
 
 bool navigate(document& page, view& view, const event_behavior& e) {

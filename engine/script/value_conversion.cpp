@@ -9,6 +9,7 @@
 #include "platform/gamepad/joystick.h"
 #include "script/asset_class.h"
 #include "script/binding/class_table.h"
+#include "script/document_context.h"
 #include "script/dom/wrapper_cache.h"
 #include "script/native_functor.h"
 #include "script/object_proxy.h"
@@ -111,6 +112,9 @@ JSValue to_js(JSContext* c, const value& v, const path& way) {
         case value::kind::real: return make_number(v.get_double());
         case value::kind::int64: return JS_NewBigInt64(c, v.get_int64());
         case value::kind::string:
+            // Strangers learn how a file is called that people have chosen, and not where it lies.
+            if (v.units() == value::file && !context::of(c).is_trusted())
+                return make_string(c, v.get_chars().skip(v.get_chars().view().rfind(u'/') + 1));
             if (v.units() != value::error) return make_string(c, v.get_chars());
             return script_throw(c, SCRIPT_TYPE_ERROR, v.to_string_utf8().c_str());
         case value::kind::date: return date_to_js(c, v);

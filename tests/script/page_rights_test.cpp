@@ -328,6 +328,18 @@ TEST(PageRights, LendNothingToWhatTheySay) {
     a.p.expect({{"Clipboard.readText()", "kept"}});
 }
 
+TEST(PageRights, TellNothingOfThePlaceOfAFile) {
+    tests::script_page p(
+        "<iframe sandbox srcdoc=\"<p></p><script>document.on('chosen', e => { globalThis.name = e.data })</script>\"></iframe>");
+    p.settle(50);
+    html::element& letter = *p.view->root()->select_first(u"iframe")->first_element()->select_first(u"p");
+    html::event_behavior chosen(&letter, &letter, html::behavior_code::named);
+    chosen.custom_name = u"chosen";
+    chosen.data = tool::value(u"/home/ann/photo.jpg", tool::value::file);
+    p.view->send_event(chosen);
+    p.expect({{"document.$('iframe').frame.document.globalThis.name", "photo.jpg"}});
+}
+
 TEST(PageRights, ChangeNothingOfWhatPeopleDo) {
     tests::script_page p(R"(<body style="margin: 0"><iframe sandbox style="display: block; border: none" srcdoc="<p>x<script>
         document.on('contextmenu', e => { e.data = {x: 1} })</script>"></iframe>)");
