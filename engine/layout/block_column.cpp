@@ -249,8 +249,7 @@ void block_column::place_across(element& item) {
     const gool::insets margins = child.margins;
     const int extras = child.outer_insets().vertical();
     // A table's share is one of the whole, not of what floats have left.
-    const bool has_share = item.tag == tag::table && item.used_style().width.is_flex();
-    const int share = has_share ? get_shrink_to_fit_width(view_, item, room_.width) : 0;
+    const int share = is_table_with_share(item) ? get_shrink_to_fit_width(view_, item, room_.width) : 0;
     const int least = std::max(share, get_min_used_width(view_, item, room_.width)) + child.outer_insets().horizontal();
     constexpr int most_tries = 4;
     for (int height = 1, tries = 0; tries < most_tries; ++tries) {

@@ -265,8 +265,9 @@ width_range get_width_range(view& v, element& e) {
         // What may grow up to a limit asks for its width only, or for its content.
         const style& s = e.used_style();
         const bool is_given = s.width.is_definite_length();
-        const bool is_open = (s.width.is_undefined_or_auto() || s.width.is_intrinsic_keyword()) &&
-                             !is_set(get_behavior_size(v, e, across));
+        const bool is_open =
+            (s.width.is_undefined_or_auto() || s.width.is_intrinsic_keyword() || is_table_with_share(e)) &&
+            !is_set(get_behavior_size(v, e, across));
         if ((is_given || is_open) && s.max_width.is_defined() && !is_set(forced_size(e, across))) {
             const int wish = is_given                                  ? to_pixels(v, e, s.width, across, 0)
                              : s.width.is(length_keyword::min_content) ? get_min_content_width(v, e)
@@ -294,6 +295,7 @@ int get_outer_min_width(view& v, element& e) {
     return e.float_side(v) ? 0 : get_min_used_width(v, e, 0) + get_horizontal_outer_extras(v, e);
 }
 
+bool is_table_with_share(const element& e) { return e.tag == tag::table && e.used_style().width.is_flex(); }
 bool fits_its_room(const size_v& width) { return width.is(length_keyword::max_content) && width.has_bounds(); }
 
 int get_declared_width(view& v, element& e) {
@@ -328,12 +330,12 @@ int get_shrink_to_fit_width(view& v, element& e, int base, int taken) {
     const layout_record& l = e.layout();
     const style& s = e.used_style();
     const int room = container - taken - l.margins.horizontal() - l.outer_insets().horizontal();
-    const bool is_table = e.tag == tag::table;  // its attribute gives it a spring for a percentage
+    const bool has_share = is_table_with_share(e);
 
     int width = std::max(least, std::min(most, room));
     if (int forced = forced_size(e, across); is_set(forced))
         width = forced;
-    else if (s.width.is_flex() && is_table)
+    else if (has_share)
         width = share_alone(room, s.width.flex_weight());
     else if (s.width.is_flex())
         width = s.is_scrollable_x() ? 0 : least;
@@ -347,7 +349,7 @@ int get_shrink_to_fit_width(view& v, element& e, int base, int taken) {
     if (s.min_width.is_auto() && !is_set(min)) min = least;
     int max = definite_size(v, e, s.max_width, across, base);
     if (s.max_width.is_auto()) max = room;
-    if (!s.max_width.is_defined()) max = s.width.is_flex() && !is_table && e.float_side(v) ? most : INT_MAX;
+    if (!s.max_width.is_defined()) max = s.width.is_flex() && !has_share && e.float_side(v) ? most : INT_MAX;
     width = std::max(or_zero(min), std::min(is_set(max) ? max : INT_MAX, width));
     return encloses_content(s) && keeps_content_size(e, across) ? std::max(width, least) : width;
 }

@@ -62,6 +62,8 @@ int get_greatest_width_by_ratio(view&, element&);
 // Canvases and films: what they show is all that lies in their box.
 bool is_picture_of_behavior(const element&);
 
+// A table's attribute gives it a spring for a percentage. Where springs have no meaning, it is a percentage again.
+bool is_table_with_share(const element&);
 // "fit-content": as wide as the content where there is room for it.
 bool fits_its_room(const size_v& width);
 int get_declared_width(view&, element&);

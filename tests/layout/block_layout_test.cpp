@@ -240,6 +240,8 @@ TEST(Floats, GiveTablesTheirShareOfTheRoom) {
          "0,0 240x9 / 240,0 160x9"},
         {"below those that leave less", words + table("align=left width='60%'") + table("width='100%'"),
          "0,0 240x9 / 0,9 400x9"},
+        {"up to a limit that the content doesn't reach",
+         words + inside("float:left", table("width='100%' style='max-width:300px'")), "0,0 80x9"},
         {"of a box as wide as its content", words + inside("float:left", table("align=left width='100%'")), "0,0 80x9"},
     };
     expect_boxes(cases);
