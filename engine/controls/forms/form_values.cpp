@@ -14,6 +14,12 @@ enum : int { button_role = 5, box_role = 6, radio_role = 7 };
 
 using controls = tool::array<tool::handle<element>>;
 
+// Links look for a frame by its name, and nobody fills it in: a record would say what it shows.
+bool is_field(const element& e) {
+    constexpr int others[] = {tag::a, tag::area, tag::iframe, tag::frame, tag::object, tag::video};
+    return std::ranges::count(others, e.tag) == 0;
+}
+
 // By their names, in the order of the page. What lies in a named element belongs to that one.
 tool::dictionary<tool::ustring, controls> find_named(view& v, const element& root) {
     static const int name = attr::id_of_name("name");
@@ -22,7 +28,7 @@ tool::dictionary<tool::ustring, controls> find_named(view& v, const element& roo
     while (element* e = walk.next()) {
         const tool::ustring& own = e->get_attribute(name);
         if (e->is_document() || !own.is_empty() || e->tag == tag::htmlarea) walk.skip_content();
-        if (e->is_document() || own.is_empty()) continue;
+        if (e->is_document() || own.is_empty() || !is_field(*e)) continue;
         e->used_style(v);  // brings the behaviors
         all[own].push(e);
     }
