@@ -5,16 +5,15 @@
 #include "dom/markup.h"
 #include "dom/replaced_parts.h"
 #include "foundation/encodings.h"
-#include "foundation/mime_types.h"
 #include "foundation/scope.h"
 #include "foundation/text_convert.h"
 #include "layout/svg/svg_root.h"
 #include "net/request.h"
-#include "net/resource_loader.h"
 #include "view/focus/focus.h"
 #include "view/page_rights.h"
 #include "view/request_rights.h"
 #include "view/saved_pages.h"
+#include "view/shown_files.h"
 #include "view/view.h"
 #include "view/view_parts.h"
 
@@ -55,26 +54,15 @@ void view::send_document_event(document& page, int code, int reason) {
     send_event(e);
 }
 
-// All other files may be anybody's, as attachments and what servers repeat are: nothing in them runs. Hosts have pages
-// under any name.
-static bool is_page(const request& r) {
-    const tool::url from(r.get_final_url());
-    const bool is_file = from.is_local_file() && r.asked_by;
-    const tool::string file = is_file ? local_file_at(from.source).to_lower() : from.get_extension().to_lower();
-    const tool::chars type = is_file                  ? tool::get_mime_type(file)
-                             : r.mime_type.is_empty() ? tool::mime_type_of_extension(file)
-                                                      : tool::chars(r.mime_type);
-    const auto is = [&](const char* kind) { return type.view().find(kind) != std::string_view::npos; };
-    return r.is_markup_given || (type.is_empty() && !is_file) || is("htm") || is("svg");
-}
-
 tool::handle<document> make_document(request& r) {
     const tool::string url = r.get_final_url();
+    const bool is_markup = is_page(r);
+    if (!is_markup) make_page_of_file(r);
     const tool::handle<document> page = is_svg_markup(r.data_bytes(), {url, r.encoding})
                                             ? tool::handle<document>(new svg_document(url))
                                             : tool::handle<document>(new document(url));
     page->document_request = &r;
-    page->scripts_enabled = is_page(r);
+    page->scripts_enabled = is_markup;
     r.origin = origin_of_page(r);
     page->is_from_sandbox = !r.origin.is_trusted && r.origin.server.is_empty();
     return page;

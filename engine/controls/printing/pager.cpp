@@ -30,7 +30,7 @@ tool::string address_in(const element& e, const char* attribute) {
 // ---- Coming and going
 
 bool pager_ctl::attached(view& v, element& e) {
-    if (is_edited_markup(e)) return false;
+    if (is_in_editor(e)) return false;
     if (v.is_print_view()) {
         debug_printf(debug_subsystem::markup, debug_severity::rejected,
                      "behavior:pager cannot be created inside a print view\n");

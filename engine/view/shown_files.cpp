@@ -1,0 +1,47 @@
+#include "view/shown_files.h"
+
+#include "foundation/encodings.h"
+#include "foundation/mime_types.h"
+#include "foundation/text_convert.h"
+#include "foundation/url.h"
+#include "net/request.h"
+#include "net/resource_loader.h"
+
+#include <algorithm>
+
+namespace html {
+
+namespace {
+
+bool is_file(const request& r) { return r.asked_by && tool::url(r.get_final_url()).is_local_file(); }
+
+tool::chars type_of(const request& r) {
+    const tool::url from(r.get_final_url());
+    if (is_file(r)) return tool::get_mime_type(local_file_at(from.source).to_lower());
+    return r.mime_type.is_empty() ? tool::mime_type_of_extension(from.get_extension().to_lower())
+                                  : tool::chars(r.mime_type);
+}
+
+bool names(tool::chars type, std::string_view kind) { return type.view().find(kind) != std::string_view::npos; }
+
+}  // namespace
+
+bool is_page(const request& r) {
+    const tool::chars type = type_of(r);
+    return r.is_markup_given || (type.is_empty() && !is_file(r)) || names(type, "htm") || names(type, "svg");
+}
+
+void make_page_of_file(request& r) {
+    const tool::bytes file = r.data_bytes();
+    tool::string page;
+    if (names(type_of(r), "image/")) {
+        page = "<img src=\"" + tool::utf8::from_wchars(tool::xml_escape(tool::utf8::to_wide_string(r.get_final_url()))) + "\">";
+    } else if (std::ranges::count(file, 0) == 0) {
+        const tool::ustring text = tool::xml_escape(tool::decode_text(file, r.encoding));
+        page = "<pre style=\"white-space: pre-wrap\">" + tool::utf8::from_wchars(text) + "</pre>";
+    }
+    r.data = tool::array<tool::byte>(tool::bytes_of(page));
+    r.encoding = "utf-8";
+}
+
+}  // namespace html
