@@ -131,7 +131,7 @@ TEST(Forms, AreSubmittedByEnter) {
         {"<textarea id=f></textarea><button role=default-button type=submit>", false},  // a line ends
         {"<input id=f><input><button type=button role=default-button>", false},
         {"<input id=f><button type=submit disabled>", false},
-        {"<iframe id=f sandbox srcdoc='<input>'></iframe><button type=submit>", false},
+        {"<iframe id=f sandbox srcdoc='<input>'></iframe><button type=submit>", false},  // a letter's field
     };
     for (const auto& row : rows) {
         control_page p(("<form>" + std::string(row.markup) + "</button></form>").c_str());

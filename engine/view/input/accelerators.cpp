@@ -136,7 +136,7 @@ bool keyboard_input::press_accelerator(int key, unsigned modifiers) {
     if (is_enter || key == key::escape) {
         const tool::wchars role = is_enter ? u"default-button" : u"cancel-button";
         const tool::handle<element> button = find_to_press(
-            view_, false, [&](const element& e) { return e.get_attribute(attr::role) == role && !e.is_disabled(); });
+            view_, !is_enter, [&](const element& e) { return e.get_attribute(attr::role) == role && !e.is_disabled(); });
         if (key == key::escape && view_.popups().close_above(button.get())) return true;
         if (button) return view_.focus().finish_typing(), press(view_, *button);
     }
