@@ -88,7 +88,7 @@ void parse_arrived_sheet(style_bag& bag, document& owner, const request& arrived
     source.import_chain = arrived.import_chain;
     source.condition = arrived.condition;
     source.given_by = arrived.cause;
-    if (!may_bring_programs(owner, source.url)) source.import_chain.push(sheet_source::anybodys_text);
+    if (!may_bring_programs(owner, arrived.url) || !may_bring_programs(owner, source.url)) source.import_chain.push(sheet_source::anybodys_text);
     parse_style_sheet(bag, owner, source, tool::decode_text(arrived.data_bytes(), encoding_of(arrived, owner)));
 }
 

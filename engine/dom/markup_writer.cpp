@@ -67,7 +67,21 @@ void write_raw(ostream& out, tool::wchars text, int tag) {
     out.write_ascii("]]>");
 }
 
+// Scripts may have put comments there, and texts that end the element only together. A PLAINTEXT has its lines in
+// elements.
+tool::ustring raw_text(const element& e) {
+    tool::ustring all;
+    for (const tool::handle<node>& child : e.children()) {
+        const element* line = child->as_element();
+        if (line && child != e.children()[0]) all.append(u"\n");
+        if (child->is_text()) all.append(child->chars());
+        for (int i = 0; line && i < line->child_count(); ++i) all.append(line->children()[size_t(i)]->chars());
+    }
+    return all;
+}
+
 void write_content(ostream& out, const element& e) {
+    if (is_raw(&e) && !has_references(e.tag)) return write_raw(out, raw_text(e), e.tag);
     if (const document_fragment* apart = template_content(e)) write_content(out, *apart);
     const bool was_edited_text = std::exchange(out.is_edited_text, out.is_edited_text || e.tag == tag::htmlarea);
     bool first = true;
@@ -78,13 +92,7 @@ void write_content(ostream& out, const element& e) {
         // What a frame shows of strangers is theirs. An editor has it to change it.
         const element* page = e.tag == tag::htmlarea ? nullptr : child->as_element();
         if (page && page->is_document() && (out.is_page_to_save || frame_of_stranger(*page->get_document()))) continue;
-        // The lines of a PLAINTEXT are elements.
-        if (const element* line = is_raw(&e) ? child->as_element() : nullptr) {
-            if (!first) out.write_ascii("\n");
-            for (const tool::handle<node>& part : line->children()) write_raw(out, part->chars(), e.tag);
-        } else {
-            child->emit_markup(out);
-        }
+        child->emit_markup(out);
         first = false;
     }
     out.is_edited_text = was_edited_text;

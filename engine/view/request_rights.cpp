@@ -74,7 +74,8 @@ page_origin origin_of_page(const request& r) {
     const tool::string server = address.compose_origin();
     const bool is_own = r.asked_by && r.asked_by->is_trusted && r.asked_by->server == server;
     const bool is_asked = is_same_server(tool::url(r.url), address);
-    if (is_own && !is_asked) return {{}, false};  // another server has led there
+    // Another server has led there, or its own to what somebody's text couldn't have named.
+    if (is_own && (!is_asked || (r.is_of_given_text && r.redirect_count))) return {{}, false};
     return {server, is_asked && (is_own || !r.asked_by)};
 }
 

@@ -2,6 +2,7 @@
 #include "net/request.h"
 
 #include "dom/edited_text.h"
+#include "dom/given_markup.h"
 #include "net/resource_loader.h"
 #include "view/direct_loading.h"
 #include "view/host_callback.h"
@@ -99,6 +100,7 @@ bool view::issue_request(tool::handle<request> r, bool synchronous) {
     r->page = page;
     r->asked_by = find_asker(*r);
     r->is_visit = r->type == request::data_type::html && (!asked_by || asked_by == root());
+    r->is_of_given_text = r->type == request::data_type::html && asked_by && is_given_as_text(*asked_by);
     const element* styled = asked_by && asked_by->pseudo_kind() ? asked_by->owner() : asked_by;
     r->is_anonymous = styled && is_in_editor(*styled);
     if (page) page->request_issued(*r);

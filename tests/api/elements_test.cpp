@@ -207,12 +207,12 @@ TEST_F(HostElements, ArentThoseOfLetters) {
         if (group == FENLOW_MOUSE) *static_cast<fenlow_element**>(found) = static_cast<fenlow_mouse_event*>(record)->target;
         return false;
     };
-    FenlowAttachEventHandlerImp(root, hear, &found);
+    FenlowWindowAttachEventHandlerImp(view, hear, &found, FENLOW_MOUSE);
     fenlow_rect box;
     FenlowGetElementLocationImp(select("htmlarea p").at(0), &box, FENLOW_BORDER_BOX | FENLOW_FROM_VIEW);
     view.send(fenlow_view_mouse{FENLOW_VIEW_MOUSE, FENLOW_MOUSE_DOWN, 1, 0, box.left + 5, box.top + 5});
     EXPECT_EQ(found, select("htmlarea").at(0));
-    FenlowDetachEventHandlerImp(root, hear, &found);
+    FenlowWindowDetachEventHandlerImp(view, hear, &found);
 }
 
 TEST_F(HostElements, AreScrolledAndMeasured) {

@@ -81,7 +81,9 @@ TEST(Markup, WritesCommentsThatStayComments) {
 // The marks of an editor's selection are passed by wherever they stand.
 TEST(Markup, WritesSheetsThatStaySheets) {
     const tool::handle<element> sheet = new element(tag::style);
-    sheet->append_child(new text(u"</sty\u0086le><script>"));
+    sheet->append_child(new text(u"</sty\u0086"));
+    sheet->append_child(new comment(u"</style>"));
+    sheet->append_child(new text(u"le><script>"));
     EXPECT_EQ(written(*sheet), "<style><![CDATA[</style><script>]]></style>");
 }
 

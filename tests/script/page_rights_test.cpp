@@ -501,10 +501,12 @@ TEST(PageRights, ArentThoseOfWhatLiesAtTheProgramsServer) {
     const std::string script = "<script>globalThis.ran = true</script>";
     tests::server own([&](const std::string& r) {
         if (r.find("upload ") != r.npos) return tests::answer(script, "Content-Type: text/html\r\n");
+        if (r.starts_with("GET /go"))
+            return "HTTP/1.1 302 x\r\nContent-Length: 0\r\nLocation: " + own_address + "comments/upload\r\n\r\n";
         if (r.starts_with("GET /feed")) return tests::answer(script, "Content-Type: application/atom+xml\r\n");
         return tests::answer("<iframe src=upload></iframe><iframe src=feed></iframe><iframe src='" + other.address() +
                                  "'></iframe><p></p><script>document.$('p').innerHTML = '<iframe "
-                                 "src=comments/upload>'</script>",
+                                 "src=comments/upload></iframe><iframe src=go>'</script>",
                              "Content-Type: text/html\r\n");
     });
     own_address = own.address();
@@ -518,8 +520,8 @@ TEST(PageRights, ArentThoseOfWhatLiesAtTheProgramsServer) {
         }
         return all + p.eval("document.$$('iframe').map(f => !!f.frame.document?.globalThis?.ran).join()");
     };
-    tests::update_until(*p.view, [&] { return tells() == "trusted trusted strange strange true,false,false,false"; });
-    EXPECT_EQ(tells(), "trusted trusted strange strange true,false,false,false");
+    tests::update_until(*p.view, [&] { return tells() == "trusted trusted strange strange strange true,false,false,false,false"; });
+    EXPECT_EQ(tells(), "trusted trusted strange strange strange true,false,false,false,false");
 }
 
 // Other servers say whom they answer, and are asked before anything comes that no form could send.

@@ -152,8 +152,10 @@ bool ext_ctl::draw(view& v, element& e, gool::graphics& g, gool::point at, uint3
 // ---- Events
 
 // What happens in a letter happens to the frame or the editor that shows it.
-static fenlow_element* seen_by(element& hearing, const tool::handle<element>& named) {
-    return of_host(html::seen_from(hearing, named.get()));
+fenlow_element* ext_ctl::seen_by(element& hearing, const tool::handle<element>& named) const {
+    const bool is_of_element = html::any_behavior(hearing.behaviors(), [this](html::ctl& c) { return &c == this; });
+    element* page = hearing.view() ? hearing.view()->root() : nullptr;
+    return of_host(html::seen_from(is_of_element || !page ? hearing : *page, named.get()));
 }
 
 bool ext_ctl::handle_mouse(view&, element& e, html::event_mouse& event) {

@@ -66,6 +66,7 @@ public:
 private:
     bool wants(uint32_t group) const { return groups_ & group; }
     bool hears(const html::event& e, uint32_t group) const { return wants(group) && !html::is_pretended(e); }
+    fenlow_element* seen_by(html::element& hearing, const tool::handle<html::element>& named) const;
     bool tell(html::element& e, uint32_t group, void* record) const;
     bool draw(html::view&, html::element&, gool::graphics&, gool::point at, uint32_t layer);
     const void* ask_for(uint32_t command) const;

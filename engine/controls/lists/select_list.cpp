@@ -11,6 +11,7 @@
 #include "view/events/script_members.h"
 #include "view/input/mouse_buttons.h"
 #include "view/popups/popups.h"
+#include "view/scrolling/scroll_context.h"
 #include "view/scrolling/scroll_commands.h"
 #include "view/view.h"
 
@@ -338,9 +339,11 @@ bool select_ctl::on_item_mouse(view& v, element& list, event_mouse& m, element& 
 
 bool select_ctl::handle_focus(view& v, element& list, event_focus& f) {
     if (f.code_word != focus_code::in || f.cause == focus_cause::mouse) return false;
+    // When the window gets the keys back, a list stays where people have scrolled it.
+    const bool is_scrolled = f.cause == focus_cause::code && get_scroll_position(list).y > 0;
     if (const tool::handle<element> now = current_item_.lock())
         update_item_bits(v, *now, element_state::current, 0);
-    else
+    else if (!is_scrolled)
         navigate(v, list, step::start, 0, by_mouse);
     return false;
 }

@@ -7,6 +7,7 @@
 #include "view/input/key_codes.h"
 #include "view/input/mouse.h"
 #include "view/page_rights.h"
+#include "view/popups/popups.h"
 #include "view/view.h"
 
 namespace html {
@@ -62,7 +63,7 @@ bool keyboard_input::take(int command, int key, unsigned modifiers, int platform
     if (command == event_key::character && is_key_refused_) return true;
 
     view_update_guard guard(view_, view_update_guard::commit::always);
-    if (command == event_key::down) view_.mouse().end_clicks();
+    if (command == event_key::down) view_.mouse().end_clicks(), view_.popups().close_tooltips();
     if (command == event_key::down && is_command(key, modifiers)) view_.focus().finish_typing();
     tool::handle<element> focus = view_.focus_element();
     if (!focus) focus = page;
