@@ -3,7 +3,6 @@
 
 #include "dom/document_tables.h"
 #include "dom/edited_text.h"
-#include "dom/element_extras.h"
 #include "dom/element_walker.h"
 #include "dom/given_markup.h"
 #include "dom/markup.h"
@@ -19,20 +18,6 @@ namespace {
 
 bool is_called(const element& e, tool::wchars name) {
     return e.get_attribute(attr::id) == name || e.get_attribute(attr::name) == name;
-}
-
-bool is_in_built_in_menu(const element& item) {
-    const element* at = &item;
-    while (at && !(at->extras_if_any() && at->extras_if_any()->is_built_in)) at = at->parent();
-    return at;
-}
-
-// People paste by keys and by menus of the engine. What a stranger has made may say that it does something else.
-// Buttons in a text that is edited are a part of it.
-bool may_run(const document& page, const element& target, const tool::ustring& command) {
-    if (is_in_editor(target)) return false;
-    const bool pastes = command.to_slice().starts_with(u"edit:paste");
-    return !pastes || is_trusted(&page) || (is_in_built_in_menu(target) && !is_strangers_doing());
 }
 
 bool navigate(document& page, view& view, const event_behavior& e) {
@@ -73,6 +58,13 @@ bool follow_link(view& view, const event_behavior& click) {
 }
 
 }  // namespace
+
+// People paste by keys. The menu of a stranger's field may look as if it did something else, by his sheets. Buttons in a
+// text that is edited are a part of it.
+bool may_give_command(const element& item, const tool::ustring& command) {
+    const bool pastes = command.to_slice().starts_with(u"edit:paste");
+    return !is_in_editor(item) && (!pastes || is_trusted(item.get_document()));
+}
 
 bool leads_to_desktop(const tool::ustring& target) { return target == u"@system" || target == u"system"; }
 
@@ -205,7 +197,7 @@ bool document::handle_event(html::view& view, event& e) {
         case behavior_code::click:
         case behavior_code::item_chosen: {
             const tool::ustring& command = notice.target->get_attribute(attr::command);
-            return notice.source() && !command.is_empty() && may_run(*this, *notice.target, command) &&
+            return notice.source() && !command.is_empty() && may_give_command(*notice.target, command) &&
                    exec_command(view, *notice.target, *notice.source(), command, {});
         }
         case behavior_code::focus_request: view.set_focus(notice.target.get(), 0); return true;

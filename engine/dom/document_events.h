@@ -20,6 +20,8 @@ element* find_anchor(const document& page, tool::chars escaped_name);
 // Of this id or name, in the page or in one around it.
 element* find_frame(document& page, tool::wchars name);
 
+// By a click on the item.
+bool may_give_command(const element& item, const tool::ustring& command);
 // Asks the target first whether it would, and answers whether it did.
 bool exec_command(view&, element& source, element& target, const tool::ustring& command, const tool::value& parameter);
 

@@ -186,14 +186,12 @@ element* element::load_popup_content(html::view& v, tool::chars url, tool::handl
     tool::handle<element> file = create_synthetic(tag::popup);
     file->set_owner(page.get());
     const tool::string address = r->get_final_url();
-    const bool is_built_in = address.to_slice().starts_with("fenlow:");
-    const bool is_own = is_built_in || lies_beside(*page, address);
+    const bool is_own = lies_beside(*page, address) || address.to_slice().starts_with("fenlow:");
     parse_markup(*file, r->data_bytes(), {.url = address, .encoding = r->encoding, .is_of_page = is_own}, &v);
     tool::handle<element> made = file->first_element();
     if (!made) return nullptr;
     made->remove(false, &v);
     made->set_stored_state(element_state::synthetic, true);
-    made->extras().is_built_in = is_built_in;
     made->extras().resources.push(file);  // its sheets count as long as the popup is there
     if (popup) page->drop_popup(v, *popup);
     popup = made;

@@ -1,4 +1,5 @@
 // What a stranger's page does beyond its frame.
+#include "dom/document_events.h"
 #include "graphics/cursor.h"
 #include "tests/view/input/input_page.h"
 #include "view/input/key_codes.h"
@@ -41,6 +42,18 @@ TEST(Strangers, OpenMenusWithinTheirFrame) {
         EXPECT_EQ(p.in_frame(u"#m").get_border_box(*p.view, origin::view), row.limits);
         EXPECT_EQ(p.view->popups().shown()[0]->limits, row.limits);
     }
+}
+
+// His sheets may let the menu of his field look as if it did something else.
+TEST(Strangers, GetNothingPastedByMenus) {
+    program_with_stranger p(framed("<body style='margin: 0'><input>"));
+    p.view->update();
+    const gool::point at{60, 60};
+    p.mouse(mouse_code::move, at);
+    ASSERT_TRUE(open_context_menu(*p.view, at));
+    const element& menu = *p.view->popups().shown()[0]->root;
+    EXPECT_FALSE(may_give_command(*menu.select_first(u"[command='edit:paste']"), u"edit:paste"));
+    EXPECT_TRUE(may_give_command(*menu.select_first(u"[command='edit:copy']"), u"edit:copy"));
 }
 
 TEST(Strangers, ShowWholeMonths) {

@@ -109,10 +109,11 @@ std::optional<gool::point> read_point(view& v, const event_behavior& request) {
 void check_command(view& v, element& target, element& item) {
     static const int command = attr::id_of_name("command");
     if (!item.has_attribute(command)) return;
-    const command_state answer = query_command(v, item, target, item.get_attribute(command), {});
-    if (!answer.is_known || !answer.state.is_defined()) return;
     constexpr int checked = 1, disabled = 2;
     auto set = [&](uint64_t state, bool on) { on ? item.set_state(&v, state) : item.clear_state(&v, state); };
+    if (!may_give_command(item, item.get_attribute(command))) return set(element_state::disabled, true);
+    const command_state answer = query_command(v, item, target, item.get_attribute(command), {});
+    if (!answer.is_known || !answer.state.is_defined()) return;
     const int state = answer.state.get_int();
     set(element_state::disabled, state & disabled);
     set(element_state::checked, state & checked);
