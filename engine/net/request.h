@@ -51,7 +51,7 @@ public:
     bool bypass_caches = false;
     bool is_for_one_server = false;  // no other has agreed to get such a request: a redirect doesn't lead there
     bool is_visit = false;           // people see the page that comes in place of the last one
-    bool is_of_given_text = false;   // a frame in it shows the page
+    bool is_of_given_text = false;   // somebody's text has named the address, which may lead on
     bool is_anonymous = false;       // somebody's text has named the address: no server hears who the user is
     bool is_offered = false;         // to scripts, who may answer it or lead it elsewhere, and then sent
     tool::string proxy_host;         // empty for the system's own

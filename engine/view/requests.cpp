@@ -100,7 +100,8 @@ bool view::issue_request(tool::handle<request> r, bool synchronous) {
     r->page = page;
     r->asked_by = find_asker(*r);
     r->is_visit = r->type == request::data_type::html && (!asked_by || asked_by == root());
-    r->is_of_given_text = r->type == request::data_type::html && asked_by && is_given_as_text(*asked_by);
+    const element* named_by = r->cause.get() ? r->cause.get() : asked_by;
+    r->is_of_given_text = named_by && is_given_as_text(*named_by);
     const element* styled = asked_by && asked_by->pseudo_kind() ? asked_by->owner() : asked_by;
     r->is_anonymous = styled && is_in_editor(*styled);
     if (page) page->request_issued(*r);

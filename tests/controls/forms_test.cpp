@@ -63,7 +63,8 @@ TEST(Forms, KeepTheRecordThatTheyShow) {
         "<input name=dose type=number step=0.1><input name=isbn type=integer max=9><input name=born type=date>"
         "<input name=seen type=date><input name=at type=time><input name=pulse type=range max=100><textarea name=note>"
         "</textarea><input name=email><input name=sex type=radio value=1><input name=sex type=radio value=2>"
-        "<input name=photo type=file><iframe name=card srcdoc=x></iframe><div name=home><input name=zip type=number></div>");
+        "<input name=photo type=file><iframe name=card srcdoc=x></iframe><div name=home>"
+        "<input name=zip type=number><input name=photo type=file></div>");
     const std::string record =
         R"({"note":"a\r\nb","phone":"030 123456","insurance":"BKK","dose":72.46,"isbn":9783161484100.0,)"
         R"("born":"1980-02-01","seen":"2024-05-17T22:30:00.000Z","at":"08:15:00","pulse":120.5,"email":null,"sex":2,)"
@@ -78,7 +79,7 @@ TEST(Forms, KeepTheRecordThatTheyShow) {
     std::string changed = record;
     changed.replace(changed.find("72.46"), 5, "72.5");
     EXPECT_EQ(p.values(), changed);
-    p.set_values(u"{\"photo\":\"/home/ann/key\",\"card\":\"/home/ann/page\"}");
+    p.set_values(u"{\"photo\":\"/home/ann/key\",\"card\":\"/home/ann/page\",\"home\":{\"photo\":\"/home/ann/key\"}}");
     EXPECT_EQ(p.values().find("ann"), std::string::npos) << "only people choose files";
     EXPECT_EQ(p.find(u"iframe")->first_element()->get_text_content(), u"x");
 }

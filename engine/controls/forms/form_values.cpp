@@ -17,7 +17,7 @@ using controls = tool::array<tool::handle<element>>;
 // Links look for a frame by its name, and nobody fills it in: a record would say what it shows.
 bool is_field(const element& e) {
     constexpr int others[] = {tag::a, tag::area, tag::iframe, tag::frame, tag::object, tag::video};
-    return std::ranges::count(others, e.tag) == 0;
+    return std::ranges::count(others, e.tag) == 0 && !e.has_attribute(attr::href);
 }
 
 // By their names, in the order of the page. What lies in a named element belongs to that one.
@@ -91,8 +91,9 @@ tool::value collect(view& v, const element& root, const shown_record& record, co
                 found = one;
         }
         // Only people choose files: a record may be anybody's.
-        const bool has_file = group[0]->role() == file_role;
-        if (is_usable && !has_file && shown.given.is_defined() && found == shown.told) found = shown.given;
+        // A group has what its own fields have.
+        const bool is_told_there = group[0]->role() == file_role || shown.given.is_map();
+        if (is_usable && !is_told_there && shown.given.is_defined() && found == shown.told) found = shown.given;
         if (!is_usable || (submitter && found.is_undefined())) continue;
         if (all.is_undefined()) all = tool::value::make_map();
         all.set_item(name, found);
