@@ -349,11 +349,12 @@ void value::each_item(const std::function<void(const value&)>& visit) const {
 }
 
 void value::isolate() {
-    auto walk = [](auto&& self, value& v, int depth) -> void {
-        if (depth > max_depth) return;
-        if (auto* proxy = v.get_script_object()) {
-            v = proxy->isolate();
-        } else if (auto* list = v.get_array()) {
+    bool is_endless = false;  // objects that hold themselves
+    auto walk = [&](auto&& self, value& v, int depth) -> void {
+        is_endless |= depth > max_depth;
+        if (is_endless) return;
+        if (auto* proxy = v.get_script_object()) v = proxy->isolate();
+        if (auto* list = v.get_array()) {
             for (value& item : list->items) self(self, item, depth + 1);
         } else if (auto* function = v.get_function()) {
             for (int i = 0; i < function->params.size(); ++i) self(self, function->params.value_at(i), depth + 1);

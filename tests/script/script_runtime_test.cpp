@@ -138,6 +138,7 @@ TEST_F(ScriptRuntime, LendsObjectsToOtherThreads) {
         value copy = list;
         copy.isolate();
         EXPECT_EQ(copy.type(), value::kind::array);
+        EXPECT_TRUE(copy.get_element(2).is_map()) << "what it holds is plain, too";
     });
     made->close();
     on_another_thread([&] {
