@@ -188,7 +188,10 @@ TEST(PageRights, ArentLentToStrangersThatGetAnObject) {
               {"theirs('x => Array.prototype.push.call(Object.getPrototypeOf(x), 1)', [])", refused},
               {"theirs('x => { Object.getPrototypeOf(x)[0] = 1 }', [])", refused},
               {"theirs('x => Object.freeze(Object.getPrototypeOf(x))', {})", refused},
-              {"String([][0])", "undefined"},
+              {"theirs('x => { const all = Object.getPrototypeOf(x), get = x.constructor.defineProperty; return "
+               "Object.create(new Proxy(all, {get}), {value: {value: 1}}) }', {}).stolen",
+               refused},
+              {"String([][0] ?? {}.stolen)", "undefined"},
               {"theirs('x => { x.onclick = 1 }', own)", refused},
               {"theirs('x => { x.innerHTML = 1 }', own)", refused},
               {"theirs('x => Element.prototype.append.call(x, document.$(`p`))', own)", refused},
@@ -361,8 +364,12 @@ TEST(PageRights, ArentLentToFunctionsPutElsewhere) {
         it.closest = field.focus;
         Object.defineProperty(it, "title", {get: field.focus});
         Object.defineProperty(it, "lang", {get: field.focus.bind(field)});
-        var trap = new Proxy(field, {get: field.focus}), list = {[Symbol.iterator]: field.focus}`);
-        var page = theirs.frame.document, {field, it, trap, list} = page.globalThis)");
+        var trap = new Proxy(field, {get: field.focus}), list = {[Symbol.iterator]: field.focus};
+        var flags = field.state, set = Object.getOwnPropertyDescriptor(Object.getPrototypeOf(flags), "focus").set;
+        flags.get = flags[Symbol.toPrimitive] = set;
+        Object.defineProperty(flags, "note", {set});
+        var flagTrap = new Proxy({}, flags)`);
+        var page = theirs.frame.document, {field, it, trap, list, flags, flagTrap} = page.globalThis)");
     const char* uses[] = {"String(it)",
                           "`${it}`",
                           "'' + it",
@@ -372,6 +379,9 @@ TEST(PageRights, ArentLentToFunctionsPutElsewhere) {
                           "it.lang",
                           "trap.text",
                           "[...list]",
+                          "`${flags}`",
+                          "flags.note = true",
+                          "flagTrap.text",
                           "[field].forEach(field.focus)",
                           "field.focus.call(field)"};
     for (const char* use : uses) {

@@ -53,6 +53,7 @@ EDITS = {
              '    JSValue *cur_sp;\n    JSValue script_this; /* not counted */\n'
              '    JSContext *script_caller; /* of a native function */\n'
              '    int script_is_named; /* its caller is a script that calls it, and not what reads or converts something */\n'
+             '    int script_is_accessor; /* somebody reads or writes the property for which the engine has made it */\n'
              '} JSStackFrame;\n'),
         edit('            int16_t magic;\n        } cfunc;\n', INSTEAD,
              '            int16_t magic;\n            JSAtom script_name; /* as the engine calls it; pages may rename it */\n'
@@ -209,6 +210,7 @@ EDITS = {
         edit('    prev_sf = rt->current_stack_frame;\n    sf->prev_frame = prev_sf;\n    rt->current_stack_frame = sf;\n'
              '    ctx = p->u.cfunc.realm; /* change the current realm */\n', INSTEAD,
              '    sf->script_caller = ctx;\n    sf->script_is_named = !(flags & JS_CALL_FLAG_COPY_ARGV);\n'
+             '    sf->script_is_accessor = !!(flags & SCRIPT_READS_OR_WRITES);\n'
              '    ctx = likely(!ctx->script_is_stranger) ? p->u.cfunc.realm\n'
              '          : script_realm_for_stranger(ctx, p->u.cfunc.realm, this_obj, argc, argv);\n'
              '    if (unlikely(!ctx))\n        return JS_EXCEPTION;\n'
@@ -217,6 +219,10 @@ EDITS = {
              '    js_function_set_properties(ctx, func_obj, name_atom, length);\n    p->u.cfunc.script_name = name_atom;\n'),
         edit('    if (p->u.cfunc.realm)\n        JS_FreeContext(p->u.cfunc.realm);\n', AFTER,
              '    JS_FreeAtomRT(rt, p->u.cfunc.script_name);\n'),
+        edit('                        return JS_CallFree(ctx, func, this_obj, 0, NULL);\n', INSTEAD,
+             '                        return script_call_accessor(ctx, func, this_obj, 0, NULL, prop);\n'),
+        edit('        ret = JS_CallFree(ctx, func, this_obj, 1, (JSValueConst *)&val);\n', INSTEAD,
+             '        ret = script_call_accessor(ctx, func, this_obj, 1, (JSValueConst *)&val, prop);\n'),
         edit('        rd->handler = JS_DupValue(ctx, handler);\n', INSTEAD,
              '        rd->handler = script_promise_handler(ctx, handler);\n'),
         edit('    p->u.bound_function = bf;\n', AFTER,
@@ -228,6 +234,10 @@ EDITS = {
              '                return JS_DupValue(ctx, pr->u.value);\n            }\n'),
         edit('                desc->value = JS_DupValue(ctx, pr->u.value);\n', INSTEAD,
              '                desc->value = script_value_for_stranger(ctx, pr->u.value);\n'),
+        edit('                        desc->getter = JS_DupValue(ctx, JS_MKPTR(JS_TAG_OBJECT, pr->u.getset.getter));\n', INSTEAD,
+             '                        desc->getter = script_value_for_stranger(ctx, JS_MKPTR(JS_TAG_OBJECT, pr->u.getset.getter));\n'),
+        edit('                        desc->setter = JS_DupValue(ctx, JS_MKPTR(JS_TAG_OBJECT, pr->u.getset.setter));\n', INSTEAD,
+             '                        desc->setter = script_value_for_stranger(ctx, JS_MKPTR(JS_TAG_OBJECT, pr->u.getset.setter));\n'),
         # Nor do they learn from errors where the program lies whose script has called them.
         edit('        func_name_str = get_func_name(ctx, sf->cur_func);\n', BEFORE,
              '        if (unlikely(ctx->script_is_stranger) && script_is_trusted_function(JS_VALUE_GET_OBJ(sf->cur_func)))\n'

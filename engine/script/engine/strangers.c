@@ -13,11 +13,29 @@ void script_distrust(JSContext *ctx) {
    it knows what that does. All else may have been put there, as a getter, a toString() or under another name. */
 static int script_knows_what_it_calls(JSContext *ctx, const JSStackFrame *f) {
     const JSObject *p = JS_VALUE_GET_OBJ(f->cur_func);
-    const int type = p->u.cfunc.cproto;
-    if (type == JS_CFUNC_getter || type == JS_CFUNC_setter || type == JS_CFUNC_getter_magic || type == JS_CFUNC_setter_magic)
-        return 1;
+    if (f->script_is_accessor) return 1;
     const JSAtom name = f->script_is_named && f->prev_frame ? script_called_name(ctx, f->prev_frame) : JS_ATOM_NULL;
     return f->script_is_named && (name == JS_ATOM_NULL || name == p->u.cfunc.script_name);
+}
+
+static int script_is_accessor_of(JSContext *ctx, const JSObject *p, JSAtom property) {
+    char own[ATOM_GET_STR_BUF_SIZE], read[ATOM_GET_STR_BUF_SIZE];
+    const size_t prefix = strlen("get "); /* or "set " */
+    if (p->u.cfunc.cproto < JS_CFUNC_getter || p->u.cfunc.cproto > JS_CFUNC_setter_magic) return 0;
+    return !strcmp(JS_AtomGetStr(ctx, own, sizeof own, p->u.cfunc.script_name) + prefix,
+                   JS_AtomGetStr(ctx, read, sizeof read, property));
+}
+
+static JSValue script_call_accessor(JSContext *ctx, JSValue function, JSValueConst self, int count, JSValueConst *value,
+                                    JSAtom property) {
+    const JSObject *p = JS_VALUE_GET_OBJ(function);
+    const int may_be_hung_there =
+        p->class_id == JS_CLASS_C_FUNCTION && p->u.cfunc.realm->script_is_stranger && !ctx->script_is_stranger;
+    const int is_own = may_be_hung_there && script_is_accessor_of(ctx, p, property) ? SCRIPT_READS_OR_WRITES : 0;
+    const JSValue result = JS_CallInternal(ctx, function, self, JS_UNDEFINED, count, (JSValue *)value,
+                                           JS_CALL_FLAG_COPY_ARGV | is_own);
+    JS_FreeValue(ctx, function);
+    return result;
 }
 
 JSContext *script_calling_stranger(JSRuntime *rt) {
@@ -114,14 +132,14 @@ static int script_bind_for_stranger(JSContext *ctx, JSBoundFunction *bound) {
     return 0;
 }
 
-/* Instead of a trusted page's constructor of functions, he finds his own: that page would compile for him. */
+/* Instead of a trusted page's constructor of functions, he finds his own: that page would compile for him. Its other
+   functions do for him what he may, also where that page calls them unawares: he can put them anywhere. */
 static JSValue script_value_for_stranger(JSContext *ctx, JSValueConst value) {
-    if (ctx->script_is_stranger && JS_VALUE_GET_TAG(value) == JS_TAG_OBJECT) {
-        const JSObject *p = JS_VALUE_GET_OBJ(value);
-        const int compiles = p->class_id == JS_CLASS_C_FUNCTION && p->u.cfunc.c_function.generic_magic == js_function_constructor;
-        if (compiles && !p->u.cfunc.realm->script_is_stranger) value = ctx->function_ctor;
-    }
-    return JS_DupValue(ctx, value);
+    if (likely(!ctx->script_is_stranger) || JS_VALUE_GET_TAG(value) != JS_TAG_OBJECT) return JS_DupValue(ctx, value);
+    const JSObject *p = JS_VALUE_GET_OBJ(value);
+    if (p->class_id != JS_CLASS_C_FUNCTION || !script_is_trusted_function(p)) return JS_DupValue(ctx, value);
+    if (p->u.cfunc.c_function.generic_magic == js_function_constructor) return JS_DupValue(ctx, ctx->function_ctor);
+    return p->is_constructor ? JS_DupValue(ctx, value) : script_made_for_stranger(ctx, value);
 }
 
 /* Nobody can end the work on numbers while it is done: strangers get two million bits. */
