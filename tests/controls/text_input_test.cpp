@@ -141,6 +141,9 @@ TEST(TextInput, TellsOfEachEditBeforeAndAfter) {
     page.write(u"{End}b{Backspace}{Shift+Home}{Delete}{Ctrl+KeyZ}");
     EXPECT_EQ(hearing->heard, " ?0a !0ab+ ?2ab+ !2ab ?3ab !3 ?4 !4ab");
     hearing->heard.clear();
+    page.write(u"{End}{Shift+Home}c");
+    EXPECT_EQ(hearing->heard, " ?3ab ?0 !0c+") << "one change, which never showed an empty text";
+    hearing->heard.clear();
     page.field->set_value(page.view.get(), tool::value(u"new"));
     page.write(u"{Ctrl+KeyZ}");
     EXPECT_EQ(hearing->heard, "");
@@ -208,7 +211,7 @@ TEST(NumberInput, IsTypedAndStepped) {
         {"<input id=f lang=en type=integer min=1 max=100 step=1 value=99>", u"{ArrowUp}{ArrowUp}", "100 !1"},
         {"<input id=f lang=en type=integer step=1>", u"-a4.{ArrowDown}", "-5 !0 !0 !0 !1"},
         {"<input id=f lang=en type=integer>", u"12.5{ArrowUp}", "13 !0 !0 !0 !0 !1"},
-        {"<input id=f lang=en type=number value=5><input>", u"{Tab}{Tab}7", "7 !3 !0"},
+        {"<input id=f lang=en type=number value=5><input>", u"{Tab}{Tab}7", "7 !0"},
         {"<input id=f lang=en type=integer min=0>", u"452", "452 !0 !0 !0"},
         {"<input id=f lang=en type=integer max=10>", u"-452", "-452 !0 !0 !0 !0"},
         {"<input id=f lang=en type=integer min=-50 max=5>", u"-452", "-45 !0 !0 !0"},

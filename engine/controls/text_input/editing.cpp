@@ -73,9 +73,15 @@ bool text_input::insert(view& v, tool::wchars typed, int reason) {
     if (accepted.is_empty()) return refuse();
     if (accepted.length() == room) refuse();
 
-    const bool has_made_room = is_range() ? delete_selection(v) : std::exchange(has_composed_over_, false);
+    // Whoever listens hears of both at once.
+    const bool has_deleted =
+        is_range() && remove_range(v, selection_start(), selection_end(), edit_reason::selection_deleted);
+    const bool has_made_room = has_deleted || std::exchange(has_composed_over_, false);
     if (!element_ || !ask(v, reason, &accepted)) return false;
-    if (accepted.is_empty()) return true;
+    if (accepted.is_empty()) {
+        if (has_deleted) tell(v, edit_reason::selection_deleted);
+        return true;
+    }
     const int at = caret.is_valid() ? selection_end() : int(text().length());
     history_.add_insertion(at, accepted, has_made_room);
     replace_text(v, at, at, accepted);
@@ -85,8 +91,7 @@ bool text_input::insert(view& v, tool::wchars typed, int reason) {
     return true;
 }
 
-bool text_input::delete_range(view& v, int from, int to, int reason) {
-    const tool::handle<ctl> keep(this);
+bool text_input::remove_range(view& v, int from, int to, int reason) {
     if (!is_editable() || from >= to || !ask(v, reason)) return false;
     from = std::min(from, int(text().length())), to = std::min(to, int(text().length()));
     history_.add_removal(from, text().sub_range(from, to));
@@ -94,6 +99,12 @@ bool text_input::delete_range(view& v, int from, int to, int reason) {
     text_changed(v);
     show_selection(v, place(from), {});
     check_spelling_soon();
+    return true;
+}
+
+bool text_input::delete_range(view& v, int from, int to, int reason) {
+    const tool::handle<ctl> keep(this);
+    if (!remove_range(v, from, to, reason)) return false;
     tell(v, reason);
     return true;
 }
