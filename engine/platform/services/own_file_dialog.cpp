@@ -1,6 +1,7 @@
 // The file dialog of desktops that offer none: an ordinary modal window.
 #include "foundation/encodings.h"
 #include "foundation/file_names.h"
+#include "foundation/locale_format.h"
 #include "foundation/text_convert.h"
 #include "platform/desktop/engine_window.h"
 #include "platform/services/file_dialogs.h"
@@ -37,6 +38,17 @@ fs::path narrow(const tool::ustring& text) { return tool::file_name_of_text(text
 std::u16string option(const tool::ustring& text, const std::string& value) {
     return u"<option value=\"" + std::u16string(tool::xml_escape(wide(value)).view()) + u"\">" +
            std::u16string(tool::xml_escape(text).view()) + u"</option>";
+}
+
+// As people look for them: "Ärzte" before "berlin".
+void sort_by_name(std::vector<std::string>& files) {
+    const tool::locale own{tool::ustring()};
+    std::vector<std::pair<tool::ustring, std::string>> named;
+    for (std::string& f : files) named.emplace_back(wide(f), std::move(f));
+    std::ranges::sort(named, [&](const auto& a, const auto& b) {
+        return own.compare(tool::locale::sensitivity::exact, a.first, b.first) < 0;
+    });
+    std::ranges::transform(named, files.begin(), [](auto& n) { return std::move(n.second); });
 }
 
 tool::string page_for(const file_dialog& d) {
@@ -128,8 +140,8 @@ private:
             else if (!dialog_.is_for_folders() && is_wanted(name))
                 files.push_back(name);
         }
-        std::ranges::sort(folders);
-        std::ranges::sort(files);
+        sort_by_name(folders);
+        sort_by_name(files);
         std::u16string markup = folder_.has_relative_path() ? option(u"..", "..") : u"";
         for (const std::string& f : folders) markup += option(wide(f + "/"), f);
         for (const std::string& f : files) markup += option(wide(f), f);
