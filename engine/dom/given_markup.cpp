@@ -14,12 +14,19 @@ bool may_lead_on(const element& e) {
            std::any_of(std::begin(leading), std::end(leading), [&](int id) { return e.has_attribute(id); });
 }
 
+bool holds_texts_for_scripts(const element& e) {
+    const auto is_text = [](const attribute_item& a) { return is_in_braces(a.value) && !is_script_of_page(a); };
+    return is_written_as_script(e.tag) &&
+           (has_text_of_others(e) || std::ranges::any_of(e.attributes().items(), is_text));
+}
+
 writer writer_of(const element& e) {
     static const int srcdoc = attr::id_of_name("srcdoc");
     if (is_taken_from_stranger(e)) return writer::strangers;
     // A frame that scripts have filled since counts as theirs, but still has the address.
     const attribute_item* shown = e.attributes().find(e.has_attribute(srcdoc) ? srcdoc : attr::src);
-    const bool is_given = is_given_as_text(e) || is_given_sheet(e) || (shown && shown->form == written_by_anybody);
+    const bool is_given = is_given_as_text(e) || is_given_sheet(e) || holds_texts_for_scripts(e) ||
+                          (shown && shown->form == written_by_anybody);
     return is_given ? writer::anybody : writer::page;
 }
 

@@ -7,7 +7,8 @@
 
 namespace html {
 
-// The form of a "style" attribute that stands in the page's own markup, and that of a link or handler which doesn't.
+// The form of an attribute in the page's own markup that names scripts or is one, and that of a link or handler which
+// stands elsewhere.
 inline constexpr uint8_t written_in_page = 6, written_by_anybody = 7;
 
 // What strangers have made is anybody's markup in a page that is trusted, however it has come there. So are copies that
@@ -28,11 +29,22 @@ inline void set_given_as_text(element& e, bool on) {
     if (on || e.extras_if_any()) e.extras().is_given_as_text = on;
 }
 
+// The element's content isn't what the page's own markup says there: somebody has written it.
+inline bool has_text_of_others(const element& e) { return e.has_children() && !e.has_flag(element::has_text_of_page); }
+
 // A sheet that stands in an element, of whatever tag, is the page's own as long as nobody has written there.
 inline bool is_given_sheet(const element& e) {
     const bool is_sheet = e.tag == tag::style || (e.extras_if_any() && e.extras_if_any()->is_sheet);
-    return is_sheet && e.has_children() && (!e.has_flag(element::has_text_of_page) || is_given_as_text(e));
+    return is_sheet && (has_text_of_others(e) || (e.has_children() && is_given_as_text(e)));
 }
+
+// Attributes in braces, and the content, are scripts there: those of the page's own markup. What scripts set is a text,
+// and may be anybody's.
+inline bool is_written_as_script(int tag) { return tag == tag::reactor || tag == tag::component; }
+inline bool is_in_braces(tool::wchars text) { return text.starts_with(u"{") && text.ends_with(u"}"); }
+inline bool is_script_of_page(const attribute_item& a) { return a.form == written_in_page && is_in_braces(a.value); }
+// Once saved, such a text would be taken for a script.
+bool holds_texts_for_scripts(const element&);
 
 // Sheets, scripts, components, and whatever shows a page, names a sheet or is called by one.
 bool may_lead_on(const element&);

@@ -116,7 +116,7 @@ bool tree_builder::read_start_tag() {
     int tag = std::max(0, tag::id_of_name(tokens_.tag_name()));
     attribute_bag attributes;
     bool is_empty;
-    if (!read_attributes(&attributes, is_empty)) return false;
+    if (!read_attributes(tag, &attributes, is_empty)) return false;
     if (tag == tag::include && include(attributes, is_empty)) return true;
 
     start_element(tag, std::move(attributes));
@@ -134,13 +134,14 @@ bool tree_builder::read_start_tag() {
 }
 
 // Who has written it: asked where the attribute leads elsewhere, names programs or is one.
-uint8_t tree_builder::form_of(int attribute) const {
+uint8_t tree_builder::form_of(int tag, int attribute) const {
     static const int others[] = {attr::href, attr::src, attr::id_of_name("srcdoc"), attr::id_of_name("onload")};
-    if (writer_ == writer::page) return attribute == attr::style ? written_in_page : attribute_item::plain;
+    const bool is_script = attribute == attr::style || is_written_as_script(tag);
+    if (writer_ == writer::page) return is_script ? written_in_page : attribute_item::plain;
     return std::ranges::count(others, attribute) ? written_by_anybody : attribute_item::plain;
 }
 
-bool tree_builder::read_attributes(attribute_bag* attributes, bool& is_empty) {
+bool tree_builder::read_attributes(int tag, attribute_bag* attributes, bool& is_empty) {
     writer_ = is_of_page_ ? writer::page : writer::anybody;
     for (int count = 0;;) {
         markup_token token = tokens_.next();
@@ -159,7 +160,7 @@ bool tree_builder::read_attributes(attribute_bag* attributes, bool& is_empty) {
         if (id == attr::class_ && !attributes->get(id).is_empty()) value = attributes->get(id) + u" " + value;
         if (tokens_.attribute_name().starts_with("on") && value.to_slice().index_of(u'(') >= 0)
             report_handler(tokens_.attribute_name());
-        attributes->set(id, std::move(value), form_of(id));
+        attributes->set(id, std::move(value), form_of(tag, id));
     }
 }
 
@@ -571,7 +572,7 @@ void tree_builder::skip_include() {
             continue;
         }
         bool is_empty;
-        if (!read_attributes(nullptr, is_empty) || is_empty) continue;
+        if (!read_attributes(tag, nullptr, is_empty) || is_empty) continue;
         depth += tag == tag::include;
         if (tag::get_content(tag) == tag::content::raw) tokens_.read_raw_text(tokens_.tag_name());
     }

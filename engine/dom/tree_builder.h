@@ -27,8 +27,8 @@ private:
     bool read_start_tag();
     // The page had it from somebody else when it was saved.
     bool was_given() const { return is_of_page_ && writer_ != writer::page; }
-    uint8_t form_of(int attribute) const;
-    bool read_attributes(attribute_bag*, bool& is_empty);
+    uint8_t form_of(int tag, int attribute) const;
+    bool read_attributes(int tag, attribute_bag*, bool& is_empty);
     void read_raw_text();
 
     void start_element(int tag, attribute_bag);

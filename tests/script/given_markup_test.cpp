@@ -114,6 +114,43 @@ TEST(GivenMarkup, RunsNothingOnceItsPageWasSaved) {
     std::filesystem::remove(sheet);
 }
 
+// Where a page places a component, braces in its own markup hold scripts. What scripts fill in is anybody's text.
+TEST(GivenMarkup, FillsComponentsWithTexts) {
+    constexpr const char* cards =
+        "<body><template><reactor type=Card size={1+1}>{1+2}</reactor></template><div></div><script>"
+        "const ran = [], note = () => { ran.push(1) }, div = document.$('div'), text = '{note()}';"
+        "const template = document.$('template').content, copy = () => template.cloneNode(true).firstChild;"
+        "function Card({title, size}, kids) { return <p>{title}|{size}|{kids}</p> }</script>";
+    const struct {
+        const char *way, *shown;
+    } rows[] = {
+        {"div.append(copy())", "|2|3"},
+        {"div.append(<reactor type='Card' title={text}>{text}</reactor>)", "{note()}||{note()}"},
+        {"const card = copy(); card.setAttribute('title', text); card.textContent = text; div.append(card)",
+         "{note()}|2|{note()}"},
+        {"div.append(<reactor type='Card' {...{'{...note()}': 1}}><b>{text}</b></reactor>)", "||{note()}"},
+        {"div.append(<reactor type='Card title={note()}'/>)", ""},
+    };
+    for (const auto& row : rows) {
+        tests::script_page p(cards);
+        p.settle(20);
+        p.eval((std::string("{ ") + row.way + " }").c_str());
+        p.settle(20);
+        p.expect({{"ran.length + div.textContent", (std::string("0") + row.shown).c_str()}});
+    }
+    for (const char* way :
+         {"template.firstChild.setAttribute('title', text)", "template.firstChild.textContent = text"}) {
+        tests::script_page p(cards);
+        p.settle(20);
+        p.eval(way);
+        tests::script_page saved(tool::utf8::from_wchars(markup_to_save(*p.view->root())).view());
+        saved.settle(20);
+        saved.eval("div.append(copy())");
+        saved.settle(20);
+        saved.expect({{"ran.length", "0"}});
+    }
+}
+
 // What the page itself says in a sheet counts, also in a copy of it, until somebody writes there.
 TEST(GivenMarkup, NamesNoScriptsInASheetOfThePage) {
     for (const char* sheet : {"<style id=s>p { aspect: note }</style>",

@@ -8,9 +8,12 @@
 #include "dom/markup.h"
 #include "foundation/json_writer.h"
 #include "foundation/text_convert.h"
+#include "foundation/unicode_case.h"
 #include "script/components/element_building.h"
 #include "script/document_context.h"
+#include "script/dom/wrapper_cache.h"
 #include "script/module_loading.h"
+#include "script/scalar_conversion.h"
 #include "view/events/behavior.h"
 #include "view/view.h"
 
@@ -22,28 +25,43 @@ using namespace qjs;
 
 constexpr int mount_code = 241;  // posted to itself: the page is being laid out now
 
+// As markup in a script can have it, of a component or an attribute.
+bool is_name(const tool::ustring& text) {
+    const std::u16string_view name = text.view();
+    return !name.empty() && !tool::uchar::is_digit(name[0]) && name[0] != u'-' &&
+           std::ranges::all_of(name, [](char16_t c) {
+               return tool::uchar::is_letter_or_digit(c) || c == u'_' || c == u'$' || c == u'-';
+           });
+}
+
 // Its attributes are read already, and become texts of a script or expressions in braces; its content is as it was
 // written.
 tool::ustring source_of(const element& e, const tool::ustring& tag_name) {
     tool::ustring head = u"<" + tag_name;
     for (const attribute_item& a : e.attributes().items()) {
-        if (a.id == attr::type) continue;
-        head += u" " + tool::utf8::to_wide_string(attr::name_of_id(a.id));
-        const std::u16string_view value = a.value.view();
-        const bool is_expression = value.size() > 1 && value.front() == u'{' && value.back() == u'}';
-        if (!value.empty())
-            head += u"=" + (is_expression ? a.value : tool::xjson::to_string(a.value, tool::xjson::dialect::strict));
+        const tool::ustring name = tool::utf8::to_wide_string(attr::name_of_id(a.id));
+        if (a.id == attr::type || !is_name(name)) continue;
+        head += u" " + name;
+        if (!a.value.is_empty())
+            head +=
+                u"=" + (is_script_of_page(a) ? a.value : tool::xjson::to_string(a.value, tool::xjson::dialect::strict));
     }
-    const tool::ustring content = inner_markup(e);
+    const tool::ustring content = has_text_of_others(e) ? tool::ustring() : inner_markup(e);
     return content.is_empty() ? head + u"/>" : head + u">" + content + u"</" + tag_name + u">";
+}
+
+// What scripts have put there is no script, whatever it says.
+virtual_node with_content_of(const xcontext& c, const element& e, const virtual_node& made) {
+    if (!has_text_of_others(e)) return made;
+    std::vector<hvalue> content;
+    for (const tool::handle<node>& child : e.children())
+        content.emplace_back(child->is_text() ? make_string(c, child->chars()) : wrap_node(c, child.get()));
+    return virtual_node::make(c, made.tag, made.attributes, new_list(c, content));
 }
 
 // Its attributes are scripts. Markup that may be anybody's can give this behavior to any element by a style, and is
 // known only of those that are made for it.
-bool may_run(const element& e) {
-    const bool is_made_for_it = e.tag == tag::reactor || e.tag == tag::component;
-    return is_made_for_it && !is_given_as_text(e) && !is_edited_markup(e);
-}
+bool may_run(const element& e) { return is_written_as_script(e.tag) && !is_given_as_text(e) && !is_edited_markup(e); }
 
 class reactor_ctl final : public ctl {
 public:
@@ -75,14 +93,15 @@ private:
             if (!e.is_attached()) throw om::type_error("reactor: element destroyed");
             if (!exports.is_defined()) throw om::type_error("reactor: module '" + address + "' not found");
         }
-        const tool::ustring type = e.get_attribute(attr::type);
-        const tool::ustring source = source_of(e, type.is_empty() ? u"content" : type);
-        const hvalue node = c.eval(tool::utf8::from_wchars(source), address);
+        const tool::ustring given = e.get_attribute(attr::type), type = given.is_empty() ? u"content" : given;
+        if (!is_name(type))
+            throw om::type_error("reactor: '" + tool::utf8::from_wchars(type) + "' is no name of a component");
+        const hvalue node = c.eval(tool::utf8::from_wchars(source_of(e, type)), address);
         const tool::handle<element> parent = e.is_attached() ? e.parent() : nullptr;
         if (!parent || !virtual_node::is_one(c, node.get())) return;
 
         node_list made;
-        build(c, node.get(), parent.get(), made);
+        build(c, with_content_of(c, e, virtual_node(c, node.get())).object.get(), parent.get(), made);
         if (made.is_empty() || e.parent() != parent.get()) return;
         const int place = e.index();
         e.remove(true, e.view());
