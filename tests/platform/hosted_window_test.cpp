@@ -95,4 +95,15 @@ TEST_F(WindowedElement, IsPaintedAndPressedInAWindowOfItsOwn) {
     EXPECT_TRUE(run_until([&] { return wing::all_windows().size() == 1 && color_at(110, 110) == white; }));
 }
 
+// It would lie above all that the program shows there.
+TEST_F(WindowedElement, IsNoneOfStrangers) {
+    constexpr unsigned red = 0xFF0000;
+    const std::string his = "<div style='behavior: windowed; height: 60px; background: #F00'></div>";
+    const tool::handle<page_view> page =
+        open("<body style='margin: 0'><iframe sandbox style='display: block; border: none; height: 60px' srcdoc=\"" +
+             his + "\"></iframe><htmlarea style='height: 60px'>" + his + "</htmlarea>");
+    EXPECT_TRUE(run_until([&] { return color_at(150, 130) == red && color_at(150, 190) == red; }));
+    EXPECT_EQ(wing::all_windows().size(), 1);
+}
+
 }  // namespace
