@@ -11,6 +11,7 @@
 #include "tests/script/script_page.h"
 #include "view/input/key_codes.h"
 #include "view/input/mouse.h"
+#include "view/popups/context_menu.h"
 #include "view/strangers_work.h"
 
 #include <sys/time.h>
@@ -471,6 +472,50 @@ TEST(Strangers, TakeNoKeysFromThePageAround) {
     for (const char* key : {"ShiftLeft", "F2", "Enter"}) p.view->on_key(event_key::down, key_code_of_name(key), 0);
     p.view->on_key(event_key::down, key_code_of_name("KeyE"), key_modifier::ctrl);
     p.expect({{"document.$('#own').state.focus + heard", "true"}});
+}
+
+// Whatever a letter does to the field that people type in, their next key presses no button of the program.
+TEST(Strangers, KeepTheKeysThatAreMeantForThem) {
+    using namespace html;
+    for (const char* act : {"field.remove()", "field.state.focus = false", "document.$('body').remove()",
+                            "document.$('html').attributes.tabindex = -1; document.$('html').style.display = 'none'"}) {
+        tests::script_page p(R"(<button role=default-button>Delete</button><iframe sandbox srcdoc="<input><script>
+            const field = document.$('input')</script>"></iframe><script>let pressed = 0;
+            document.on("click", "button", () => { ++pressed })</script>)");
+        p.settle(10);
+        p.view->set_focus(tests::find_in_frames(*p.view->root(), u"input"));
+        p.eval((std::string("document.$('iframe').frame.document.globalThis.eval(`") + act + "`)").c_str());
+        p.settle(10);
+        p.view->on_key(event_key::down, key::enter, 0);
+        p.settle(10);
+        p.expect({{"pressed + Window.this.focus.tag", "0iframe"}});
+        p.eval("Window.this.focus = null");
+        p.view->on_key(event_key::down, key::enter, 0);
+        p.settle(10);
+        EXPECT_EQ(p.eval("pressed"), "1") << act;
+    }
+}
+
+// Also when they open over a letter, or a field in it has the focus: what people choose is for the program.
+TEST(Strangers, HearNothingOfTheProgramsMenus) {
+    using namespace html;
+    tests::script_page p(
+        R"(<body style="margin: 0"><iframe sandbox srcdoc="<body style='margin: 0'><p>x</p><input><script>
+        let heard = ''; for (const name of ['~check:*', 'exec:*', '~click', '~keydown'])
+        document.on(name, e => { heard += e.type; return true })</script>"></iframe>
+        <menu id=menu class=popup><li command="mail:delete">Delete</li></menu><script>
+        let done = ""; document.on("check:mail:*", () => true);
+        document.on("exec:mail:*", e => { done += e.type; return true });
+        Window.this.on("contextmenu", e => { e.source = document.$("#menu"); return true })</script>)");
+    p.settle(10);
+    p.view->set_focus(tests::find_in_frames(*p.view->root(), u"input"));
+    element& text = *tests::find_in_frames(*p.view->root(), u"p");
+    const gool::point at = text.get_border_box(*p.view, origin::view).origin() + gool::point{2, 2};
+    p.view->on_mouse(mouse_code::move, 0, 0, at);
+    ASSERT_TRUE(open_context_menu(*p.view, at));
+    for (const int key : {key::down, key::enter}) p.view->on_key(event_key::down, key, 0);
+    p.settle(10);
+    p.expect({{"done", "exec:mail:delete"}, {"document.$('iframe').frame.document.globalThis.eval('heard')", ""}});
 }
 
 // A letter may show somebody's bank, and nothing of what people read and write there is for it.

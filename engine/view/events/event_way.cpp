@@ -2,6 +2,7 @@
 
 #include "dom/document.h"
 #include "foundation/plain_copy.h"
+#include "foundation/scope.h"
 #include "layout/layout_record.h"
 #include "layout/paint/transform_painting.h"
 #include "layout/positioned_elements.h"
@@ -77,6 +78,14 @@ bool is_of_people(const event& e) {
 bool is_input(const event& e) {
     constexpr unsigned input = event_group::mouse | event_group::key | event_group::gesture | event_group::exchange;
     return e.group() & input || (e.group() == event_group::behavior && is_of_people(e));
+}
+
+// A stranger may frame the page of another one, and hears nothing of what people type or choose there. What they choose
+// from the program's menus is for the field that they are in, and not for the scripts around that.
+bool is_kept_from(const element& hearing, const event& e, bool is_around) {
+    if (e.group() != event_group::command) return is_around && is_input(e) && !is_trusted(hearing.get_document());
+    const document *page = hearing.get_document(), *menu = e.source() ? e.source()->get_document() : nullptr;
+    return page && menu && !may_see(*page, *menu);
 }
 
 }  // namespace
@@ -191,8 +200,7 @@ bool has_bars(const element& e) {
 // Few elements ask where they are hit: those with behaviors, scroll bars or listeners.
 void event_way::give(event& e, element& to, element* frame, bool is_around, step* known) {
     const data_from_stranger data(is_around ? &to : nullptr, e, plain_data);
-    // A stranger may frame the page of another one, and hears nothing of what people type or choose there.
-    if (is_around && is_input(e) && !is_trusted(to.get_document())) e.skips_scripts = true;
+    const tool::auto_state skips(e.skips_scripts, e.skips_scripts || is_kept_from(to, e, is_around));
     const bool has_place = e.group() & (event_group::mouse | event_group::gesture | event_group::exchange);
     const bool listens = to.behaviors() || is_for_scripts(view_, e) || (has_place && has_bars(to));
     // A move alone changes nothing of an element that it only passes.

@@ -117,6 +117,8 @@ void view_focus::set(element* wanted, int cause, bool forced) {
     if (!in_page(view_, get())) now_.reset();
     const tool::handle<element> before = now_.lock();
     const in_page from(view_, before.get());
+    // People are typing in a stranger's page: when he gives up the focus, the next key is still meant for it.
+    if (!asked && from && is_strangers_doing()) asked = from->get_document();
 
     if (asked && !ask(asked, from, cause, forced)) return;
     const bool is_wanted = bool(asked);
@@ -244,7 +246,10 @@ void view_focus::element_leaving(element& e) {
     const bool had_focus = now && is_inside_in_view(*now, e);
     if (had_focus || (lost && is_inside_in_view(*lost, e))) lost_ = {e.parent(), std::max(e.index(), 0)};
     if (!had_focus) return;
-    now_.reset();
+    // Who types in a frame goes on in its page, and presses nothing of the one around it.
+    const element* around = event_parent(e);
+    document* page = around ? around->get_document() : nullptr;
+    now_ = page && page->parent() ? page : nullptr;
     constexpr uint64_t states = element_state::focus | element_state::tab_focus | element_state::owns_focus;
     for (element* at = now.get(); at != event_parent(e); at = event_parent(*at)) at->set_stored_state(states, false);
 }

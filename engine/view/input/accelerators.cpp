@@ -13,6 +13,7 @@
 #include "view/popups/context_menu.h"
 #include "view/popups/popups.h"
 #include "view/scrolling/scroll_commands.h"
+#include "view/strangers_work.h"
 #include "view/view.h"
 
 namespace html {
@@ -43,7 +44,9 @@ tool::handle<element> find_to_press(view& v, bool leads_out, Test&& test) {
     element* top = v.modal_root() ? v.modal_root() : v.root();
     if (!top) return nullptr;
     auto can_press = [&](element& e) { return test(e) && is_within_reach(v, e) && !is_in_editor(e); };
-    document* page = v.focus_element() ? v.focus_element()->get_document() : nullptr;
+    const element* focus = v.focus_element();
+    document* page = focus ? focus->get_document() : nullptr;
+    if (!leads_out && focus && find_stranger_in(*focus)) return nullptr;  // his page doesn't want the focus
     for (element* host = page; page && is_inside_in_view(*page, *top); page = host ? host->get_document() : nullptr) {
         if (element* found = find_below(*page, can_press)) return found;
         if (!leads_out && is_search_border(*page)) return nullptr;

@@ -144,7 +144,8 @@ bool open_context_menu(view& v, std::optional<gool::point> at) {
     }
     if (!target.ask(v, request) || !request.from || !target) return false;
     const in_page menu(v, request.from.get()), handler(v, request.handler.get());
-    const auto owner = [&] { return handler ? handler.get() : target.get(); };
+    // Of a menu that the window has, strangers hear nothing.
+    const auto owner = [&] { return handler ? handler.get() : outside_of_strangers(target.get()); };
     v.popups().close_outside(*owner());
 
     request.target = target.get();
