@@ -56,6 +56,19 @@ void Shape(benchmark::State& state) {
 }
 BENCHMARK(Shape)->Arg(7000)->Arg(30'000)->Name("Text/shape")->Unit(benchmark::kMillisecond);
 
+// As quick in a font that lacks the letters as when the style names one that has them.
+void ShapeHebrew(benchmark::State& state) {
+    const std::string fonts = state.range(0) ? "DejaVu Sans, Arial" : "Arial";
+    std::string markup = "<html><body><p style='font-family: " + fonts + "'>";
+    for (int i = 0; i < 5000; ++i) markup += "אבגד ";
+    paragraph p(markup);
+    for (auto _ : state) {
+        html::ensure_text(*p.view, *p.block)->paragraph.reset();
+        html::ensure_text(*p.view, *p.block);
+    }
+}
+BENCHMARK(ShapeHebrew)->ArgName("names_the_font")->Arg(0)->Arg(1)->Name("Text/shape_hebrew");
+
 void BreakLines(benchmark::State& state) {
     paragraph p(state.range(0));
     int width = 500;

@@ -4,6 +4,7 @@
 #include "graphics/skia/paragraph_fonts.h"
 #include "layout/baselines.h"
 #include "layout/text/endless_letters.h"
+#include "layout/text/letter_fonts.h"
 #include "layout/text/line_breaks.h"
 #include "layout/text/paragraph_access.h"
 #include "layout/text/plain_glyphs.h"
@@ -51,15 +52,19 @@ size_t text_symbol_at(std::u16string_view text, size_t at) {
 // Collects what the library makes a paragraph of.
 class paragraph_source {
 public:
-    void add_text(std::u16string_view written, const TextStyle& style) {
+    // The first font has all letters of plain text.
+    void add_text(std::u16string_view written, const TextStyle& style, bool is_plain) {
         const std::u16string_view units = letters_.cut(written);
         for (size_t at = 0, end; at < units.size(); at = end) {
             const size_t symbol = text_symbol_at(units, at);
             end = at + std::max<size_t>(symbol, 1);
             while (!symbol && end < units.size() && !text_symbol_at(units, end)) ++end;
-            const size_t start = text_.size();
-            text_.append(SkUnicode::convertUtf16ToUtf8(units.data() + at, int(end - at)));
-            blocks_.emplace_back(start, text_.size(), style);
+            const std::u16string_view part = units.substr(at, end - at);
+            if (!symbol && !is_plain) {
+                add_letters(part, style);
+                continue;
+            }
+            add_block(part, style);
             if (symbol) blocks_.back().fStyle.setLocale(SkString(xskia::text_symbols));
         }
     }
@@ -83,6 +88,18 @@ public:
     }
 
 private:
+    void add_block(std::u16string_view text, const TextStyle& style) {
+        const size_t start = text_.size();
+        text_.append(SkUnicode::convertUtf16ToUtf8(text.data(), int(text.size())));
+        blocks_.emplace_back(start, text_.size(), style);
+    }
+    void add_letters(std::u16string_view text, const TextStyle& style) {
+        letter_fonts fonts(style);
+        for (size_t at = 0, end; at < text.size(); at = end) {
+            end = fonts.find_end(text, at);
+            add_block(text.substr(at, end - at), fonts.style());
+        }
+    }
     TextRange text_since_object() const {
         return {placeholders_.empty() ? 0 : placeholders_.back().fRange.end, text_.size()};
     }
@@ -128,7 +145,7 @@ glyph_lines::glyph_lines(view& v, element& block, const text_flow& flow, const t
             style.setDecoration(TextDecoration::kNoDecoration);  // lines go under text only
             source.add_object(*object++, style);
         } else {
-            source.add_text(text.substr(size_t(look.start), size_t(look.end - look.start)), style);
+            source.add_text(text.substr(size_t(look.start), size_t(look.end - look.start)), style, measured);
         }
     });
     paragraph_ = source.make(begins_at_right(block));
