@@ -14,6 +14,7 @@
 #include "script/script_files.h"
 #include "script/script_runtime.h"
 #include "view/request_rights.h"
+#include "view/strangers_work.h"
 #include "view/view.h"
 
 namespace qjs {
@@ -168,8 +169,8 @@ bool is_settled(const xcontext& c, JSValueConst promise) { return JS_PromiseStat
 // Lets everything else of the view go on meanwhile. Ends early when nothing is left that might settle the promise.
 // Programs may wait as long as they like: they have no user yet.
 void wait_until_settled(const xcontext& c, JSValueConst promise) {
-    const int longest_wait = c.page().is_bootstrap() ? INT32_MAX : 60'000;
-    const int64_t deadline = tool::async::clock_ms() + longest_wait;
+    const html::patient_wait patience(!c.page().is_trusted());
+    const int64_t deadline = c.page().is_bootstrap() ? INT64_MAX : patience.deadline();
     const tool::handle<html::view> v = c.view();
     const tool::auto_state awaited(c.runtime().awaited_promise, JS_VALUE_GET_PTR(promise));
     while (!is_settled(c, promise)) {

@@ -8,6 +8,7 @@
 #include "view/host_callback.h"
 #include "view/page_rights.h"
 #include "view/request_rights.h"
+#include "view/strangers_work.h"
 #include "view/view.h"
 #include "view/view_parts.h"
 
@@ -41,27 +42,9 @@ void offer(view& v, element* asked_by, request& r) {
     r.is_offered = false;
 }
 
-// Strangers could have the program wait for their servers again and again. They share a few seconds in each minute.
-class wait_for_stranger {
-public:
-    explicit wait_for_stranger(const request& r) : is_one_(r.asked_by && !r.asked_by->is_trusted) {
-        if (is_one_ && begin_ - minute_ > 60'000) minute_ = begin_, waited_ = 0;
-    }
-    ~wait_for_stranger() {
-        if (is_one_) waited_ += tool::async::clock_ms() - begin_;
-    }
-    int64_t deadline() const { return begin_ + (is_one_ ? std::max<int64_t>(0, 3000 - waited_) : 60'000); }
-
-private:
-    static thread_local int64_t minute_, waited_;
-    const bool is_one_;
-    const int64_t begin_ = tool::async::clock_ms();
-};
-thread_local int64_t wait_for_stranger::minute_ = 0, wait_for_stranger::waited_ = 0;
-
 // On the request's own loop: nothing else of the view goes on meanwhile.
 void wait_for(request& r) {
-    const wait_for_stranger patience(r);
+    const patient_wait patience(r.asked_by && !r.asked_by->is_trusted);
     const int64_t deadline = patience.deadline();
     while (r.get_progress() == request::progress::pending) {
         const int64_t left = deadline - tool::async::clock_ms();

@@ -107,4 +107,22 @@ void work_on_pages::count() {
     if (element* frame = frame_of_stranger(*page)) long_work::of(*frame).add_layout(*page, more, began_);
 }
 
+// ---- Waiting
+
+thread_local int64_t patient_wait::minute_ = 0, patient_wait::waited_ = 0;
+
+patient_wait::patient_wait(bool is_strangers) : is_strangers_(is_strangers), begin_(tool::async::clock_ms()) {
+    constexpr int minute = 60'000;
+    if (is_strangers_ && begin_ - minute_ > minute) minute_ = begin_, waited_ = 0;
+}
+
+patient_wait::~patient_wait() {
+    if (is_strangers_) waited_ += tool::async::clock_ms() - begin_;
+}
+
+int64_t patient_wait::deadline() const {
+    constexpr int longest = 60'000;
+    return begin_ + (is_strangers_ ? std::max<int64_t>(0, longest_wait_of_strangers - waited_) : longest);
+}
+
 }  // namespace html

@@ -1,5 +1,5 @@
 // The time that strangers in a frame have the program work for them: while their scripts run, and while their pages get
-// styles and boxes. It is forgotten by and by, and not by another page that comes there.
+// styles and boxes. It is forgotten by and by, and not by another page that comes there. And how long it waits for them.
 #pragma once
 
 #include "foundation/resource.h"
@@ -39,6 +39,22 @@ private:
     const document* page_ = nullptr;  // of the last element; only compared
     tool::handle<document> stranger_;
     int64_t began_ = 0, worked_ = 0;
+};
+
+// While a script is held up until something has come, for a minute at most. Strangers could have the program wait for them
+// again and again: they share a few seconds in each minute.
+inline int longest_wait_of_strangers = 3000;
+class patient_wait {
+public:
+    explicit patient_wait(bool is_strangers);
+    ~patient_wait();
+    patient_wait(const patient_wait&) = delete;
+    int64_t deadline() const;  // as tool::async::clock_ms() has it
+
+private:
+    static thread_local int64_t minute_, waited_;
+    const bool is_strangers_;
+    const int64_t begin_;
 };
 
 }  // namespace html

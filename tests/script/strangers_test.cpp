@@ -259,6 +259,32 @@ TEST(Strangers, DontHoldABusyProgramUpEither) {
                "InternalError: ended, as it took too much"}});
 }
 
+TEST(Strangers, DontHaveTheProgramWait) {
+    const tool::auto_state soon(html::longest_work_of_strangers, 100), at_once(html::longest_wait_of_strangers, 50);
+    tests::script_page p("<iframe sandbox srcdoc='<script>1</script>'></iframe>");
+    p.settle(10);
+    p.expect({{"document.$('iframe').frame.document.globalThis.eval('for (;;) evalModule(`await new Promise(done => "
+               "setTimeout(done, 1000))`)')",
+               "InternalError: ended, as it took too much"}});
+}
+
+// A listener of the program that fails in their page says so at home: the text may tell of anything.
+TEST(Strangers, HearNothingOfTheProgramsErrors) {
+    tests::script_page p(R"(<iframe sandbox srcdoc="<h1>x</h1><script>const told = [];
+        console.reportException = console.error = e => { told.push(String(e)); return false }</script>"></iframe>)");
+    p.settle(10);
+    p.eval(R"(const his = document.$("iframe").frame.document, h1 = his.$("h1");
+        h1.on("click", () => { throw new Error("secret") });
+        h1.timer(1, () => { throw new (class Broken extends Error {})("secret") });
+        his.globalThis.eval(`document.$('h1').on('click', () => { throw new Error('own') })`);
+        h1.click())");
+    p.settle(20);
+    p.expect({{"his.globalThis.eval('told.join()')", "Error: own"}});
+    const std::string said = p.take_messages();
+    EXPECT_NE(said.find("secret"), said.npos);
+    EXPECT_EQ(said.find("own"), said.npos) << said;
+}
+
 // Nobody could end these in the middle. The program draws whatever it wants.
 TEST(Strangers, DrawNothingThatTakesEndlessly) {
     tests::script_page p("<iframe sandbox srcdoc='<script>1</script>'></iframe>");

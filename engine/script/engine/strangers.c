@@ -94,6 +94,17 @@ static int script_is_trusted_function(const JSObject *p) {
     return realm && !realm->script_is_stranger;
 }
 
+JSContext *script_maker_of(JSContext *ctx, JSValueConst object) {
+    const JSObject *p = JS_VALUE_GET_TAG(object) == JS_TAG_OBJECT ? JS_VALUE_GET_OBJ(object) : NULL;
+    for (; p; p = p->shape->proto) {
+        const JSValue maker = script_own_value(ctx, JS_MKPTR(JS_TAG_OBJECT, (void *)p), JS_ATOM_constructor);
+        JSContext *realm = JS_IsFunction(ctx, maker) ? JS_GetFunctionRealm(ctx, maker) : NULL;
+        JS_FreeValue(ctx, maker);
+        if (realm) return realm;
+    }
+    return NULL;
+}
+
 /* Classes and prototypes reach everybody in their page, and so would a stranger's change of them. */
 static int script_refuses_change(JSContext *ctx, JSObject *p) {
     if (p->class_id == JS_CLASS_ARRAY && p->shape->prop_count == 1) return 0; /* its length: a list, and no prototype */
