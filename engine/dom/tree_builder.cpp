@@ -182,13 +182,12 @@ void tree_builder::start_element(int tag, attribute_bag attributes) {
     if (tag == tag::html && (!target_.is_document() || is_in_other_page()))
         return;  // a whole page as a part of this one
     if (target_.is_document() && tag == target_.tag && (starts_page || tag == tag::html)) {
-        attributes.merge(target_.attributes());
-        target_.init_attributes(std::move(attributes));
+        add_attributes(target_, std::move(attributes));
         target_.set_flag(element::synthetic, false);
         return;
     }
     if (tag == tag::meta && !apply_meta(attributes)) return;
-    if (tag == tag::base && !was_given()) apply_base(attributes);
+    if (tag == tag::base && may_describe_page()) apply_base(attributes);
     if (tag == tag::head && end_conflicting(tag, {tag::html}, {tag})) return;
     if (tag == tag::body && add_to_body(attributes)) return;
     make_room(tag);
@@ -197,6 +196,20 @@ void tree_builder::start_element(int tag, attribute_bag attributes) {
     if (selection_ && tokens_.selection_start.is_set) selection_->start = fresh.start_position();
     if (selection_ && tokens_.selection_end.is_set) selection_->end = fresh.start_position();
     tokens_.selection_start = tokens_.selection_end = {};
+}
+
+// Where the page is, how it was encoded and what it looks like. A text that somebody puts into it knows nothing of
+// that, even if it becomes all of its content.
+bool tree_builder::may_describe_page() const {
+    const bool is_whole_page = target_.is_document() && index_ < 0;
+    return is_whole_page && !was_given();
+}
+
+// What the element has already counts.
+void tree_builder::add_attributes(element& of_page, attribute_bag attributes) {
+    if (!may_describe_page()) attributes.remove(attr::styleset);
+    attributes.merge(of_page.attributes());
+    of_page.init_attributes(std::move(attributes));
 }
 
 // </br> is a break, too, but not the second one of <br></br>.
@@ -220,9 +233,7 @@ bool tree_builder::add_to_body(attribute_bag& attributes) {
     for (const open_element& one : open_) {
         if (one.node->tag != tag::body) continue;
         report_misplaced(tag::body);
-        if (writer_ != writer::page) attributes.remove(attr::styleset);  // the page would name it
-        attributes.merge(one.node->attributes());
-        one.node->init_attributes(std::move(attributes));
+        add_attributes(*one.node, std::move(attributes));
         return true;
     }
     return false;
@@ -511,8 +522,7 @@ bool tree_builder::apply_meta(const attribute_bag& attributes) {
         }
         return true;
     }
-    // Markup for an element comes from a script or the host, in an encoding that is known.
-    if (!target_.is_document() || was_given()) return false;
+    if (!may_describe_page()) return false;
     const tool::string name = tool::utf8::from_wchars(encoding);
     in_.set_charset(name);
     request* const page = document_ ? document_->document_request.get() : nullptr;
@@ -523,7 +533,7 @@ bool tree_builder::apply_meta(const attribute_bag& attributes) {
 // The first one that has an address says what the page's relative addresses refer to.
 void tree_builder::apply_base(const attribute_bag& attributes) {
     const tool::ustring& address = attributes.get(attr::href);
-    if (!target_.is_document() || address.is_empty()) return;
+    if (address.is_empty()) return;
     if (&document_->resolution_url() != &document_->url()) return;
     document_->set_base_url(document_->resolve_url(tool::utf8::from_wchars(address)));
 }

@@ -25,8 +25,10 @@ private:
 
     element& current() const { return *open_.back().node; }
     bool read_start_tag();
-    // The page had it from somebody else when it was saved.
+    // Of a page that was saved: it had this from somebody else.
     bool was_given() const { return is_of_page_ && writer_ != writer::page; }
+    bool may_describe_page() const;
+    void add_attributes(element& of_page, attribute_bag);
     uint8_t form_of(int tag, int attribute) const;
     bool read_attributes(int tag, attribute_bag*, bool& is_empty);
     void read_raw_text();

@@ -54,6 +54,27 @@ TEST(GivenMarkup, BringsNoHandlerOfThePage) {
     p.expect({{"ran.length + document.body.textContent", "0x"}});
 }
 
+// It may be the whole of a letter, and become the whole content of the page.
+TEST(GivenMarkup, DoesNotSayWhereItsPageIs) {
+    const std::string sheet = testing::TempDir() + "letter.css";
+    std::ofstream(sheet) << "@set s { :root { aspect: note } p { aspect: note } }";
+    for (const char* way :
+         {"document.append(letter)", "document.innerHTML = letter", "document.$('div').outerHTML = letter"}) {
+        tests::script_page p(page);
+        p.settle(50);
+        p.eval(("const letter = `<html lang=de styleset='file://" + sheet +
+                "#s'><meta charset=iso-8859-1><base href='elsewhere/'><p>für Ann`; ran.length = 0")
+                   .c_str());
+        p.eval(way);
+        p.settle(50);
+        p.expect({{"ran.length + document.textContent.match(/f.r Ann/)[0]", "0für Ann"},
+                  {"const img = document.createElement('img'); img.src = 'x.png'; document.append(img); "
+                   "img.src.endsWith('site/x.png')",
+                   "true"}});
+    }
+    std::filesystem::remove(sheet);
+}
+
 TEST(GivenMarkup, IsStillStyled) {
     tests::script_page p(page);
     p.settle();
