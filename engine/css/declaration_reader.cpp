@@ -123,7 +123,7 @@ bool parse_style_declarations(style_prop_list& list, document* page, const tool:
     declaration_reader(lexer, base_url, page ? &page->styles() : nullptr).read_block(list);
     if (is_of_page || !leave_out_foreign_programs(list)) return true;
     for_each_declaration(text, [&](int property, bool important, tool::wchars value) {
-        if (!is_program_property(property)) list.keep_text(property, value, important);
+        if (!is_program_text(property, value)) list.keep_text(property, value, important);
     });
     return false;
 }

@@ -1,16 +1,22 @@
 #include "css/program_declarations.h"
 
+#include "css/css_parser.h"
 #include "view/events/behavior.h"
 
 namespace html {
 
 using id = css_property_id;
 
-bool is_program_property(int p) { return p == int(id::prototype) || p == int(id::aspect) || p == int(id::behavior); }
-
 namespace {
 
+bool is_program_property(int p) { return p == int(id::prototype) || p == int(id::aspect) || p == int(id::behavior); }
 bool is_program(const declaration& d) { return is_program_property(d.property); }
+
+bool leave_out_frame_settings(style_prop_list& list) {
+    static const int content_style = attr::id_of_name("content-style");
+    const bool had_sheet = list.custom_properties.remove(content_style);
+    return list.custom_properties.remove(attr::sandbox) || had_sheet;
+}
 
 // "none" and "initial" give nothing. One behavior makes a sheet of the element's text, which could name all others.
 bool is_harmless(const declaration& d, const tool::value& name) {
@@ -34,15 +40,22 @@ void leave_out_foreign(tool::array<declaration>& all) {
 
 }  // namespace
 
+bool is_program_text(int property, tool::wchars text) {
+    if (property >= 0) return is_program_property(property);
+    const auto read = tool::make_handle<style_prop_list>();
+    return parse_style_declarations(*read, nullptr, {}, text, true) && leave_out_frame_settings(*read);
+}
+
 void leave_out_programs(tool::array<declaration>& all) { all.remove_if(is_program); }
 
 void leave_out_programs(style_prop_list& list) {
     leave_out_programs(list.declarations);
     leave_out_programs(list.important_declarations);
+    leave_out_frame_settings(list);
 }
 
 bool leave_out_foreign_programs(style_prop_list& list) {
-    bool is_changed = false;
+    bool is_changed = leave_out_frame_settings(list);
     for (tool::array<declaration>* all : {&list.declarations, &list.important_declarations}) {
         if (std::none_of(all->begin(), all->end(), is_program)) continue;
         const tool::array<declaration> before = *all;

@@ -1,11 +1,13 @@
-// Declarations that give programs to elements: classes, functions and behaviors.
+// Declarations that give programs to elements: classes, functions and behaviors. So may the sheet that a frame has for
+// its pages, and its sandbox keeps theirs away from the program.
 #pragma once
 
 #include "style/declared_properties.h"
 
 namespace html {
 
-bool is_program_property(int);
+// As keep_text() has it: variables and settings have no property of their own, and stand in the text with their names.
+bool is_program_text(int property, tool::wchars text);
 // Takes them out of a text that isn't the page's own.
 void leave_out_programs(tool::array<declaration>&);
 void leave_out_programs(style_prop_list&);

@@ -7,8 +7,8 @@
 
 namespace html {
 
-// The form of an attribute in the page's own markup that names scripts or is one, and that of a link or handler which
-// stands elsewhere.
+// The form of an attribute in the page's own markup that names scripts or is one, and that of an address or handler
+// which stands elsewhere.
 inline constexpr uint8_t written_in_page = 6, written_by_anybody = 7;
 
 // What strangers have made is anybody's markup in a page that is trusted, however it has come there. So are copies that
@@ -24,6 +24,11 @@ inline bool is_given_as_text(const element& e) {
     const attribute_item* link = e.attributes().find(attr::href);
     return (e.extras_if_any() && e.extras_if_any()->is_given_as_text) || (link && link->form == written_by_anybody) ||
            is_taken_from_stranger(e);
+}
+// The attribute alone, also where a script has said since what the element shows.
+inline bool is_given(const element& e, int attribute) {
+    const attribute_item* item = e.attributes().find(attribute);
+    return (item && item->form == written_by_anybody) || is_taken_from_stranger(e);
 }
 inline void set_given_as_text(element& e, bool on) {
     if (on || e.extras_if_any()) e.extras().is_given_as_text = on;

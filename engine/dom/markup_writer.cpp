@@ -154,7 +154,6 @@ const document* page_to_save_with(const element& frame) {
 }
 
 void write_attributes_to_save(ostream& out, const element& e) {
-    static const int onload = attr::id_of_name("onload");
     const document* shown = page_to_save_with(e);
     const bool is_in_sandbox = e.has_attribute(attr::sandbox) && e.get_attribute(attr::sandbox).is_empty();
     const bool shows_letter = shown && !is_in_sandbox && frame_of_stranger(*shown);
@@ -165,8 +164,8 @@ void write_attributes_to_save(ostream& out, const element& e) {
     const bool is_marked = who != writer::page && (leads_on || keeps_style);
     if (is_marked) write_attribute(out, written_by, name_of_writer(who));
     for (const attribute_item& item : e.attributes().items()) {
-        // The page's own BODY may have one from a text that was put into it.
-        const bool is_others = !is_marked && item.id == onload && item.form == written_by_anybody;
+        // The page's own BODY may have one from a text that was put into it, and so may a frame that its scripts fill.
+        const bool is_others = !is_marked && item.form == written_by_anybody;
         if ((item.id != attr::style || keeps_style) && !is_others) write_attribute(out, item.id, item.value);
     }
     const tool::ustring style = keeps_style ? tool::ustring() : e.style_text_to_save();

@@ -229,7 +229,7 @@ void style_prop_map::leave_out_foreign_programs() {
     if (!html::leave_out_foreign_programs(*this)) return;
     part_text();
     whole_text_ = {};
-    texts_.remove_if([](const written_value& w) { return w.property >= 0 && is_program_property(w.property); });
+    texts_.remove_if([](const written_value& w) { return is_program_text(w.property, w.text); });
 }
 
 value style_prop_map::definition() const {

@@ -225,6 +225,50 @@ TEST(GivenMarkup, FramesStrangers) {
     p.expect({{"!!div.$('iframe').frame.document.globalThis.eval('document.parentElement')", "true"}});
 }
 
+// A program may find its frame before its own, and its sheets are for all of them.
+TEST(GivenMarkup, SaysNothingOfWhatTheProgramFrames) {
+    const std::string folder = testing::TempDir(), sheet = "file://" + folder + "letter.css";
+    std::ofstream(folder + "letter.css") << "p { aspect: note }";
+    std::ofstream(folder + "letter.htm") << "<pageframe></pageframe><i id=his></i>";
+    const std::string setting = "attr(content-style): \"" + sheet + "\"; attr(sandbox): false";
+    const std::string letters[] = {"<iframe content-style='" + sheet + "'></iframe>",
+                                   "<iframe style='" + setting + "'></iframe>",
+                                   "<style>iframe, iframe.letter { " + setting + " }</style>",
+                                   "<style>@media screen { body iframe, iframe.letter { " + setting + " } }</style>"};
+    for (const std::string& letter : letters) {
+        std::string markup =
+            "<head><style>.letter { attr(sandbox): true }</style><body><div></div><iframe></iframe>"
+            "<iframe class=letter></iframe>";
+        tests::script_page first(markup);
+        first.settle(20);
+        first.eval(("document.$('div').innerHTML = `" + letter + "`").c_str());
+        first.settle(20);
+        const std::string saved(tool::utf8::from_wchars(markup_to_save(*first.view->root())).view());
+        for (const bool is_saved : {false, true}) {
+            tests::script_page again(saved);
+            tests::script_page& p = is_saved ? again : first;
+            p.settle(20);
+            p.eval(
+                "const text = `<p>x</p><script>var ran = 0, note = () => { ran = 1 }</` + `script>`;"
+                "for (const e of document.$$('iframe')) e.frame.loadHtml(text)");
+            p.settle(50);
+            p.expect({{"document.$('iframe').frame.document.globalThis.ran", "0"},
+                      {"document.$('.letter').frame.document.globalThis.eval('document.parentElement')", "null"}});
+            if (HasFailure()) FAIL() << letter << (is_saved ? ", saved" : "");
+        }
+    }
+    tests::script_page p("<body><div></div>");
+    p.settle(20);
+    p.eval(("document.$('div').innerHTML = `<frame type=pager page-template='file://" + folder +
+            "letter.htm' content-style='" + sheet +
+            "'></frame>`; const pager = document.$('[type=pager]').pager;"
+            "pager.loadHtml(`<p>x</p><script>var ran = 0, note = () => { ran = 1 }</` + `script>`)")
+               .c_str());
+    p.settle(50);
+    p.expect({{"!pager.templateDocument.$('#his') + pager.document.globalThis.ran", "1"}});
+    for (const char* name : {"letter.css", "letter.htm"}) std::filesystem::remove(folder + name);
+}
+
 TEST(GivenMarkup, LoadsNothingWhereItStandsNowhere) {
     for (const std::string tag : {"frame type=pager", "iframe", "htmlarea"}) {
         tests::script_page p(page);

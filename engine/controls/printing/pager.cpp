@@ -21,10 +21,6 @@ int count_in(const element& e, const char* attribute) {
     return std::max(count, 1);
 }
 
-tool::string address_in(const element& e, const char* attribute) {
-    return e.get_url_attribute(attr::id_of_name(attribute));
-}
-
 }  // namespace
 
 // ---- Coming and going
@@ -75,8 +71,11 @@ void pager_ctl::on_attribute_change(view& v, element& e, int attribute) {
 // ---- The template, and the document in it
 
 bool pager_ctl::open(view& v, element& e, const tool::string& template_address) {
-    tool::string address = template_address.is_empty() ? address_in(e, "page-template") : template_address;
-    if (is_given_as_text(e) && !lies_beside(*e.get_document(), address)) address = {};
+    static const int own_template = attr::id_of_name("page-template");
+    tool::string address = template_address;
+    if (address.is_empty()) address = e.get_url_attribute(own_template);
+    if (template_address.is_empty() && is_given(e, own_template) && !lies_beside(*e.get_document(), address))
+        address = {};
     if (address.is_empty()) address = "fenlow:default-page-template.htm";
     auto fresh = std::make_unique<page_template>(v, e);
     if (!fresh->open(address)) return false;
@@ -92,8 +91,9 @@ bool pager_ctl::load(view& v, element& e, const tool::value& markup, const tool:
     page_ = 1;
     view& paper = sheets_->paper();
     frame->used_style(paper);  // brings its behavior
-    frame->set_attribute(attr::id_of_name("content-style"), tool::utf8::to_wide_string(address_in(e, "content-style")),
-                         &paper);
+    static const int sheet = attr::id_of_name("content-style");
+    frame->set_attribute(sheet, tool::utf8::to_wide_string(e.get_url_attribute(sheet)), &paper,
+                         is_given(e, sheet) ? written_by_anybody : attribute_item::plain);
     set_given_as_text(*frame, is_given_as_text(e));
     if (!markup.is_defined()) return load_into(paper, *frame, address, &e), true;
     method_call call{by_name, u"loadDocument", {markup, tool::value::make_utf8(address)}, {}};
