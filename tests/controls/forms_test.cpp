@@ -82,6 +82,10 @@ TEST(Forms, KeepTheRecordThatTheyShow) {
     p.set_values(u"{\"photo\":\"/home/ann/key\",\"card\":\"/home/ann/page\",\"home\":{\"photo\":\"/home/ann/key\"}}");
     EXPECT_EQ(p.values().find("ann"), std::string::npos) << "only people choose files";
     EXPECT_EQ(p.find(u"iframe")->first_element()->get_text_content(), u"x");
+    form_page others("<form><b name=card style='behavior: frame'>x</b><b name=home style='behavior: hyperlink'>x</b>");
+    others.set_values(u"{\"card\":\"/home/ann/page\",\"home\":\"/home/ann/page\"}");
+    EXPECT_EQ(others.values(), "");
+    EXPECT_FALSE(others.find(u"[href]"));
 }
 
 TEST(Forms, GoBackToHowTheyWere) {
@@ -189,8 +193,9 @@ TEST_P(FormSubmission, SaysWhatServersKnow) {
     server s([&](const std::string& request) {
         return request.find(" /in ") == request.npos
                    ? answer("<p>Hello")
-                   : answer("<form action='out?a=1'><input type=checkbox name=b><input type=checkbox name=c checked>"
-                            "<button name=d value=delete>Go</button></form>");
+                   : answer(
+                         "<form action='out?a=1'><input type=checkbox name=b><input type=checkbox name=c checked>"
+                         "<button name=d value=delete>Go</button></form>");
     });
     form_page p(("<iframe src='" + s.address("/in") + "'></iframe>").c_str());
     update_until(*p.view, [&] { return p.find(u"button"); });

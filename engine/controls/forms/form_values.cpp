@@ -10,14 +10,17 @@ namespace html::behavior {
 namespace {
 
 // What controls call themselves.
-enum : int { button_role = 5, box_role = 6, radio_role = 7 };
+enum : int { button_role = 5, box_role = 6, radio_role = 7, link_role = 26, frame_role = 31 };
 
 using controls = tool::array<tool::handle<element>>;
 
-// Links look for a frame by its name, and nobody fills it in: a record would say what it shows.
+// Links look for a frame by its name, and nobody fills it in: a record would say what it shows. Any element may have
+// these behaviors.
 bool is_field(const element& e) {
     constexpr int others[] = {tag::a, tag::area, tag::iframe, tag::frame, tag::object, tag::video};
-    return std::ranges::count(others, e.tag) == 0 && !e.has_attribute(attr::href);
+    const auto leads_on = [](const ctl& c) { return c.control_type() == link_role || c.control_type() == frame_role; };
+    return std::ranges::count(others, e.tag) == 0 && !e.has_attribute(attr::href) &&
+           !any_behavior(e.behaviors(), leads_on);
 }
 
 // By their names, in the order of the page. What lies in a named element belongs to that one.
@@ -28,9 +31,9 @@ tool::dictionary<tool::ustring, controls> find_named(view& v, const element& roo
     while (element* e = walk.next()) {
         const tool::ustring& own = e->get_attribute(name);
         if (e->is_document() || !own.is_empty() || e->tag == tag::htmlarea) walk.skip_content();
-        if (e->is_document() || own.is_empty() || !is_field(*e)) continue;
+        if (e->is_document() || own.is_empty()) continue;
         e->used_style(v);  // brings the behaviors
-        all[own].push(e);
+        if (is_field(*e)) all[own].push(e);
     }
     return all;
 }
