@@ -1,4 +1,5 @@
 // Markup that a script sets as a text may be anybody's: it runs nothing, whatever it names.
+#include "dom/given_markup.h"
 #include "dom/document.h"
 #include "dom/markup.h"
 #include "tests/net/served_pages.h"
@@ -223,6 +224,24 @@ TEST(GivenMarkup, FramesStrangers) {
     p.eval("div.$('iframe').frame.loadHtml('<script>1</' + 'script>')");
     p.settle();
     p.expect({{"!!div.$('iframe').frame.document.globalThis.eval('document.parentElement')", "true"}});
+}
+
+// People take a part of it into a draft, which has an address of its own.
+TEST(GivenMarkup, StaysSoOnceItWasCopied) {
+    tests::script_page p("<body><div selectable></div><htmlarea></htmlarea>");
+    p.settle(20);
+    p.eval(
+        "const div = document.$('div'), editor = document.$('htmlarea');"
+        "div.innerHTML = `<p>Dear <a href='letters/7.html'>Ann</a>, yes</p>`; editor.htmlarea.load('<p>', "
+        "'drafts/1.html')");
+    p.settle(20);
+    p.expect(
+        {{"div.focus(), div.execCommand('edit:selectall') && div.execCommand('edit:copy')", "true"},
+         {"editor.focus(), editor.execCommand('edit:paste')", "true"},
+         {"document.body.append(editor.htmlarea.document.$('a')); document.$('body > a').getAttribute('href').endsWith("
+          "'site/letters/7.html')",
+          "true"}});
+    EXPECT_TRUE(is_given_as_text(*p.view->root()->select_first(u"body > a")));
 }
 
 // A program may find its frame before its own, and its sheets are for all of them.

@@ -227,10 +227,11 @@ void take_over(element& page, const tool::string& from, const tool::string& to) 
     element_walker walk(page);
     while (element* e = walk.next()) {
         if (e->tag == tag::script || e->tag == tag::reactor || e->tag == tag::component) scripts.push(e);
-        for (const int address : {attr::href, attr::src}) {
-            if (from != to && e->has_attribute(address))
-                e->set_attribute(address, tool::utf8::to_wide_string(tool::url::combine(
-                                              from, tool::utf8::from_wchars(e->get_attribute(address)))));
+        for (const int id : {attr::href, attr::src}) {
+            const attribute_item* address = from == to ? nullptr : e->attributes().find(id);
+            if (!address) continue;
+            const tool::string whole = tool::url::combine(from, tool::utf8::from_wchars(address->value));
+            e->set_attribute(id, tool::utf8::to_wide_string(whole), nullptr, address->form);
         }
     }
     for (const tool::handle<element>& script : scripts) script->remove();
