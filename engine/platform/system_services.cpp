@@ -82,6 +82,14 @@ tool::ustring language_of(const char* locale) {
     return language;
 }
 
+tool::ustring read_system_language() {
+    for (const char* file : {"/etc/locale.conf", "/etc/default/locale"}) {
+        if (tool::ustring language = language_of(read_setting(file, "LANG").c_str()); !language.is_empty())
+            return language;
+    }
+    return u"en-US";
+}
+
 class desktop_services final : public system_services {
 public:
     gool::size screen_resolution() const override {
@@ -104,12 +112,10 @@ public:
         }
         return system_language();
     }
+    // Asked for whenever two texts are compared.
     tool::ustring system_language() const override {
-        for (const char* file : {"/etc/locale.conf", "/etc/default/locale"}) {
-            if (tool::ustring language = language_of(read_setting(file, "LANG").c_str()); !language.is_empty())
-                return language;
-        }
-        return u"en-US";
+        static const tool::ustring language = read_system_language();
+        return language;
     }
 
     double monotonic_ms() const override {
