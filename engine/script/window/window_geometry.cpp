@@ -33,10 +33,13 @@ int screen_of(xview& v) {
 
 gool::pointf scale_of(const wing::monitor& m) { return {m.content_scale.width, m.content_scale.height}; }
 
+// Rounded both ways: a window that is put where it was, again and again, stays there.
 rect in_page_pixels(const rect& r, gool::pointf scale) {
-    return {int(float(r.left) / scale.x), int(float(r.top) / scale.y), int(float(r.right) / scale.x),
-            int(float(r.bottom) / scale.y)};
+    auto count = [](int pixels, float by) { return int(std::lround(float(pixels) / by)); };
+    return rect::at({count(r.left, scale.x), count(r.top, scale.y)},
+                    {count(r.width(), scale.x), count(r.height(), scale.y)});
 }
+int to_device_pixels(double length, float scale) { return whole_pixels(std::round(length * scale)); }
 
 JSValue describe_screen(call& c, const wing::monitor* m, const tool::string& what, tool::wchars part,
                         std::optional<bool> in_device_pixels) {
@@ -90,10 +93,12 @@ bool move_to(xview& v, int index, double x, double y, std::optional<double> widt
     const wing::monitor& screen = screen_at(index) ? *screen_at(index) : wing::get_primary_monitor();
     const gool::pointf scale = scale_of(screen);
     const bool has_size = width && height && std::isfinite(*width) && std::isfinite(*height);
-    const size s =
-        has_size ? size{whole_pixels(*width * scale.x), whole_pixels(*height * scale.y)} : current_size(v, is_client);
-    const point at = screen.rectangle.origin() + point{whole_pixels(x * scale.x), whole_pixels(y * scale.y)};
-    const rect place = fitted(rect::at(at, s), screen.work_area);
+    const size s = has_size ? size{to_device_pixels(*width, scale.x), to_device_pixels(*height, scale.y)}
+                            : current_size(v, is_client);
+    const point at = screen.rectangle.origin() + point{to_device_pixels(x, scale.x), to_device_pixels(y, scale.y)};
+    const wing::window* w = native_window(v);
+    const gool::insets frame = w && is_client ? w->frame_insets() : gool::insets();
+    const rect place = fitted(rect::at(at, s), screen.work_area.deflated(frame));
     host->move(place.origin(), has_size ? std::optional(place.size()) : std::nullopt, is_client);
     return screen_at(index);
 }
@@ -143,14 +148,14 @@ void limits_changed(xview& v) {
     if (xwing::window_host* host = xwing::window_host::of(v)) host->apply_limits();
 }
 
-template <std::optional<size> html::iwindow::* Limit>
+template <std::optional<size> html::iwindow::*Limit>
 std::optional<std::vector<int>> limit(xview& v) {
     const std::optional<size>& s = v.*Limit;
     if (!s) return {};
     return std::vector{s->width, s->height};
 }
 // Null takes it back.
-template <std::optional<size> html::iwindow::* Limit>
+template <std::optional<size> html::iwindow::*Limit>
 void set_limit(call& c, xview& v, JSValueConst wanted) {
     v.*Limit = {};
     if (!is_undefined(wanted) && !JS_IsNull(wanted)) {
