@@ -81,7 +81,9 @@ bool may_see(const document& page, const document& other) {
     const bool is_its_text = other.document_request && other.document_request->is_markup_given;
     if (may_see_all(page) || (is_its_text && page_around(other) == &page)) return true;
     const bool is_its_own = !is_in_sandbox(&page) || is_or_holds(page, &other);
-    return is_its_own && origin_of(page).server == origin_of(other).server;
+    const page_origin own = origin_of(page), its = origin_of(other);
+    // What a stranger's page leads to on the program's server may have been sent there by anybody.
+    return is_its_own && own.server == its.server && (own.is_trusted || !its.is_trusted);
 }
 
 bool is_own_place(const document& page, const tool::string& address) {

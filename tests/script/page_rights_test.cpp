@@ -1,4 +1,5 @@
 // What pages of strangers may do in an application, whatever address they have.
+#include "view/page_rights.h"
 #include "foundation/scope.h"
 #include "platform/engine_options.h"
 #include "platform/exchange/clipboard_items.h"
@@ -7,7 +8,6 @@
 #include "tests/script/script_page.h"
 #include "view/input/key_codes.h"
 #include "view/input/mouse.h"
-#include "view/page_rights.h"
 #include "view/popups/context_menu.h"
 #include "view/popups/popups.h"
 
@@ -333,7 +333,8 @@ TEST(PageRights, LendNothingToWhatTheySay) {
 
 TEST(PageRights, TellNothingOfThePlaceOfAFile) {
     tests::script_page p(
-        "<iframe sandbox srcdoc=\"<p></p><script>document.on('chosen', e => { globalThis.name = e.data })</script>\"></iframe>");
+        "<iframe sandbox srcdoc=\"<p></p><script>document.on('chosen', e => { globalThis.name = e.data "
+        "})</script>\"></iframe>");
     p.settle(50);
     html::element& letter = *p.view->root()->select_first(u"iframe")->first_element()->select_first(u"p");
     html::event_behavior chosen(&letter, &letter, html::behavior_code::named);
@@ -344,12 +345,14 @@ TEST(PageRights, TellNothingOfThePlaceOfAFile) {
 }
 
 TEST(PageRights, ChangeNothingOfWhatPeopleDo) {
-    tests::script_page p(R"(<body style="margin: 0"><iframe sandbox style="display: block; border: none" srcdoc="<p>x<script>
+    tests::script_page p(
+        R"(<body style="margin: 0"><iframe sandbox style="display: block; border: none" srcdoc="<p>x<script>
         document.on('contextmenu', e => { e.data = {x: 1} })</script>"></iframe>)");
     p.settle(50);
-    p.eval("var heard = []; document.on('contextmenu', e => { heard.push(e.data.x) });"
-           "for (const on of [document.$('iframe'), document]) on.on('contextmenu', e => {"
-           "heard.push(e.data.x); e.data = {x: e.data.x + 1} })");
+    p.eval(
+        "var heard = []; document.on('contextmenu', e => { heard.push(e.data.x) });"
+        "for (const on of [document.$('iframe'), document]) on.on('contextmenu', e => {"
+        "heard.push(e.data.x); e.data = {x: e.data.x + 1} })");
     const gool::point at{20, 20};
     p.view->on_mouse(html::mouse_code::move, 0, 0, at);
     html::open_context_menu(*p.view, at);
@@ -505,7 +508,9 @@ TEST(PageRights, ArentThoseOfTheServerThatTheProgramComesFrom) {
 // Texts and pictures may have come from anybody, and so may addresses that another server leads to.
 TEST(PageRights, ArentThoseOfWhatLiesAtTheProgramsServer) {
     std::string own_address;
-    tests::server other([&](const std::string&) {
+    tests::server other([&](const std::string& r) {
+        if (r.starts_with("GET /page"))
+            return tests::answer("<iframe src='" + own_address + "upload'></iframe>", "Content-Type: text/html\r\n");
         return "HTTP/1.1 302 x\r\nContent-Length: 0\r\nLocation: " + own_address + "upload\r\n\r\n";
     });
     const std::string script = "<script>globalThis.ran = true</script>";
@@ -530,8 +535,20 @@ TEST(PageRights, ArentThoseOfWhatLiesAtTheProgramsServer) {
         }
         return all + p.eval("document.$$('iframe').map(f => !!f.frame.document?.globalThis?.ran).join()");
     };
-    tests::update_until(*p.view, [&] { return tells() == "trusted trusted strange strange strange true,false,false,false,false"; });
+    tests::update_until(
+        *p.view, [&] { return tells() == "trusted trusted strange strange strange true,false,false,false,false"; });
     EXPECT_EQ(tells(), "trusted trusted strange strange strange true,false,false,false,false");
+
+    // Nor do frames of strangers lend it any.
+    p.eval(("document.$('iframe').src = '" + other.address("/page") + "'").c_str());
+    const auto find_upload = [&] {
+        const html::element* frame = p.view->root()->select_first(u"iframe")->first_element()->select_first(u"iframe");
+        const html::element* page = frame ? frame->first_element() : nullptr;
+        return page && page->select_first(u"script") ? page->get_document() : nullptr;
+    };
+    tests::update_until(*p.view, find_upload);
+    ASSERT_TRUE(find_upload());
+    EXPECT_FALSE(html::may_see(*find_upload(), *p.view->root()));
 }
 
 // Other servers say whom they answer, and are asked before anything comes that no form could send.
