@@ -40,7 +40,8 @@ bool is_at_hand(const tool::string& address) {
            from.scheme == "fenlow";
 }
 
-bool early_files::ask(const tool::string& address, request::data_type type, std::function<void(request&)> arrived) {
+bool early_files::ask(element& named_by, const tool::string& address, request::data_type type,
+                      std::function<void(request&)> arrived) {
     view* const v = page_.view();
     // Answers whether the page still waits.
     const auto tell = [page = tool::weak_handle<document>(&page_), arrived = std::move(arrived)](request& r) {
@@ -59,6 +60,7 @@ bool early_files::ask(const tool::string& address, request::data_type type, std:
     if (!v || is_at_hand(address)) return false;
     const tool::handle<request> load = new request(address, type);
     load->initiator = &page_;
+    if (&named_by != &page_) load->cause = &named_by;
     load->quiet = true;
     load->set_consumed();
     load->add_callback([page = tool::weak_handle<document>(&page_), tell](request& r) {
@@ -78,13 +80,14 @@ void early_files::ask_for_module(const tool::string& imported_by, const tool::st
     if (name.is_empty() || name[0] == '@') return;
     const auto ask_for = [this](const tool::string& address) {
         if (is_at_hand(address)) return look_into(address);
-        ask(address, request::data_type::script, [this, address](request& r) { ask_for_imports(text_of(r), address); });
+        ask(page_, address, request::data_type::script,
+            [this, address](request& r) { ask_for_imports(text_of(r), address); });
     };
     if (has_path(name)) return ask_for(find_module(imported_by, name));
     const tool::string folder = page_.resolve_url(package_folder(name)), description = folder + "package.json";
     const auto described = [=](request& r) { ask_for(first_module_of_package(folder, text_of(r))); };
     if (!is_at_hand(folder))
-        ask(description, request::data_type::script, described);
+        ask(page_, description, request::data_type::script, described);
     else if (page_.view())
         described(*read_now(page_, description));
 }
@@ -116,7 +119,7 @@ void early_files::ask_for_included(tool::bytes markup, const markup_source& sour
         if (attr::find_id(tokens.attribute_name()) == written_by) tag = -1;  // it was refused before the page was saved
         if (tag < 0 || tokens.attribute_name() != "src") continue;
         const tool::string address = tool::url::combine(source.url, tool::utf8::from_wchars(tokens.text()));
-        ask(address, request::data_type::data,
+        ask(page_, address, request::data_type::data,
             [this, address](request& r) { ask_for_included(r.data_bytes(), {address, r.encoding}); });
     }
 }

@@ -23,8 +23,10 @@ class early_files {
 public:
     explicit early_files(document& page) : page_(page) {}
 
-    // Whether the file is on its way. `arrived` hears of it then, whether it could be had or not.
-    bool ask(const tool::string& address, request::data_type, std::function<void(request&)> arrived = {});
+    // Whether the file is on its way. `arrived` hears of it then, whether it could be had or not. Whoever names the
+    // address may be a part of somebody's text.
+    bool ask(element& named_by, const tool::string& address, request::data_type,
+             std::function<void(request&)> arrived = {});
     // With all that they need themselves.
     void ask_for_module(const tool::string& imported_by, const tool::string& name);
     void ask_for_imports(tool::wchars script, const tool::string& address);

@@ -5,8 +5,11 @@
 
 namespace html {
 
+// What rules have made for an element stands with it.
+static const element* element_around(const element& e) { return e.is_made_for_layout() ? e.owner() : e.parent(); }
+
 bool is_edited_markup(const element& e) {
-    for (const element* above = e.parent(); above && !above->is_document(); above = above->parent()) {
+    for (const element* above = element_around(e); above && !above->is_document(); above = element_around(*above)) {
         if (above->tag == tag::htmlarea) return true;
     }
     return false;

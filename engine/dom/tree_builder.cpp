@@ -400,7 +400,7 @@ void tree_builder::finish(element& closed) {
     if (closed.tag == tag::script && !is_given) document_->request_script(closed);
     if (closed.tag == tag::style || closed.tag == tag::link) document_->style_element_changed(closed);
     if (closed.has_attribute(attr::styleset) && !is_given)
-        document_->early().ask(closed.get_url_attribute(attr::styleset).to_slice().chop('#'),
+        document_->early().ask(closed, closed.get_url_attribute(attr::styleset).to_slice().chop('#'),
                                request::data_type::style);
 }
 

@@ -50,6 +50,7 @@ public:
     bool quiet = false;                      // no message when it fails
     bool bypass_caches = false;
     bool is_for_one_server = false;  // no other has agreed to get such a request: a redirect doesn't lead there
+    bool has_consent = false;        // and this one has
     bool is_visit = false;           // people see the page that comes in place of the last one
     bool is_of_given_text = false;   // somebody's text has named the address, which may lead on
     bool is_anonymous = false;       // somebody's text has named the address: no server hears who the user is

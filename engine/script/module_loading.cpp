@@ -13,6 +13,7 @@
 #include "script/scalar_conversion.h"
 #include "script/script_files.h"
 #include "script/script_runtime.h"
+#include "view/page_rights.h"
 #include "view/request_rights.h"
 #include "view/strangers_work.h"
 #include "view/view.h"
@@ -35,7 +36,8 @@ tool::string page_address(const xcontext& c) {
 // The frame element that shows the page may have a resolver of its own.
 hvalue resolver_of_frame(const xcontext& c) {
     html::element* host = c.document() ? c.document()->host_element() : nullptr;
-    const context* outer = host ? context::existing(*host->get_document()) : nullptr;
+    const bool is_heard = host && html::may_direct(*host->get_document(), *c.document());
+    const context* outer = is_heard ? context::existing(*host->get_document()) : nullptr;
     return outer ? c.get(hvalue(wrap_node(*outer, host)).get(), name::resolveModuleUrl) : hvalue();
 }
 

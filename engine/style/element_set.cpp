@@ -11,9 +11,16 @@ namespace html {
 
 namespace {
 
+// Its address stands in the markup of that element, or in the page's.
+element& named_by(element& e, const style_set_holder& holder) {
+    element* at = &e;
+    while (at->parent() && !(at->extras_if_any() && at->extras_if_any()->style_set == &holder)) at = at->parent();
+    return *at;
+}
+
 // Loads the sheet that defines the set on first use; null while a server still has it. A set that can't be had is
 // entered empty, so that it is asked for, and complained about, once.
-style_bag* bag_of(document& page, style_set_holder& holder) {
+style_bag* bag_of(document& page, element& e, style_set_holder& holder) {
     if (holder.bag) return holder.bag.get();
     if ((holder.bag = page.styles().get_style_set(holder.name, &page))) return holder.bag.get();
     const auto arrived = [page = tool::weak_handle<document>(&page)](request& r) {
@@ -21,7 +28,7 @@ style_bag* bag_of(document& page, style_set_holder& holder) {
         const bool has_failed = r.get_progress() != request::progress::succeeded;
         if (shown && (has_failed || shown->load_style_sheet(r.url))) shown->restyle_all();
     };
-    if (page.early().ask(holder.url, request::data_type::style, arrived)) return nullptr;
+    if (page.early().ask(named_by(e, holder), holder.url, request::data_type::style, arrived)) return nullptr;
     if (holder.url.is_empty()) {
         debug_printf(debug_subsystem::css, debug_severity::rejected, "local @set %s not found\n", holder.name);
     } else if (!page.load_style_sheet(holder.url)) {
@@ -68,7 +75,7 @@ int collect_enclosing_set_rules(document& page, element& e, style_set_holder* ho
     tool::array<scoped_set> sets;
     const element* above = e.parent();
     while (holder && above) {
-        style_bag* bag = bag_of(page, *holder);
+        style_bag* bag = bag_of(page, e, *holder);
         // An element below its set's own has the same holder; the outermost of them is the scope.
         const element* root = &e;
         for (style_set_holder* other; above; root = above, above = above->parent()) {

@@ -17,7 +17,8 @@ bool view::find_in_archives(tool::chars url, tool::bytes& data) const {
 
 void view::mount_archive_response(request& r) {
     if (r.type != request::data_type::html && r.type != request::data_type::style) return;
-    if (!tool::is_zip(r.data)) return;
+    // All pages of the window would have it, under an address that somebody has chosen for it.
+    if (r.is_markup_given || !tool::is_zip(r.data)) return;
     tool::handle<tool::cabinet> archive = new tool::cabinet;
     archive->load_zip(r.data);
 

@@ -86,6 +86,10 @@ bool may_see(const document& page, const document& other) {
     return is_its_own && own.server == its.server && (own.is_trusted || !its.is_trusted);
 }
 
+bool may_direct(const document& around, const document& framed) {
+    return is_trusted(&around) || may_see(around, framed);
+}
+
 bool is_own_place(const document& page, const tool::string& address) {
     const tool::url wanted(address);
     return !wanted.is_remote() || wanted.compose_origin() == origin_of(page).server;
@@ -105,6 +109,12 @@ static const document* program_behind(const document& page) {
     const view* above = page.view() ? page.view()->parent_view() : nullptr;
     const document* around = page_around(page);
     return around || !above ? around : above->root();
+}
+
+const document* find_program_around(const document& page) {
+    const document* at = &page;
+    while (at && !is_trusted(at)) at = program_behind(*at);
+    return at;
 }
 
 bool has_folder_of_its_own(const document& page) {

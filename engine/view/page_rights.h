@@ -31,6 +31,9 @@ bool is_or_holds(const document& page, const document* other);
 // of a server see its pages, and the letters that they put into frames.
 bool may_see_all(const document&);
 bool may_see(const document& page, const document& other);
+// What a page says of its frame counts for what that shows, as a sheet for it or where its addresses lead, and it hears
+// where people go there. Strangers say and hear nothing of the pages of others.
+bool may_direct(const document& around, const document& framed);
 // Scripts, and what leads to them, come from the page's own place: its server or, for the pages of this machine, from
 // there.
 bool is_own_place(const document&, const tool::string& address);
@@ -41,6 +44,8 @@ bool may_bring_programs(const document&, const tool::string& address);
 bool lies_beside(const document&, const tool::string& address);
 enum class folders { one, also_below };
 bool is_in_folder_of(const tool::url& wanted, const document&, folders);
+// The page itself, if it is trusted, or the one whose frame or window shows it.
+const document* find_program_around(const document&);
 // A letter that was given as a text has the address of the page around it, and others may lie beside that.
 bool has_folder_of_its_own(const document&);
 // Null unless the page may not see the one around its frame.

@@ -4,6 +4,7 @@
 #include "dom/given_markup.h"
 #include "foundation/file_names.h"
 #include "net/resource_loader.h"
+#include "view/foreign_servers.h"
 #include "view/page_rights.h"
 #include "view/view.h"
 
@@ -59,6 +60,14 @@ bool is_same_server(const tool::url& asked, const tool::url& answered) {
     return asked.host == answered.host && (is_now_safe || asked.compose_origin() == answered.compose_origin());
 }
 
+// The server that the program comes from whose frame shows the page.
+bool is_of_program_around(const request& r, const tool::string& server) {
+    const element* receiver = r.asked_by ? r.initiator.get() : nullptr;
+    const document* shown_in = receiver ? receiver->get_document() : nullptr;
+    const document* program = shown_in ? find_program_around(*shown_in) : nullptr;
+    return program && origin_of(*program).server == server;
+}
+
 }  // namespace
 
 // What a stranger's page makes itself is its own, whatever address it names. A server that hosts and pages trust
@@ -74,8 +83,10 @@ page_origin origin_of_page(const request& r) {
     const tool::string server = address.compose_origin();
     const bool is_own = r.asked_by && r.asked_by->is_trusted && r.asked_by->server == server;
     const bool is_asked = is_same_server(tool::url(r.url), address);
-    // Another server has led there, or its own to what somebody's text couldn't have named.
-    if (is_own && (!is_asked || (r.is_of_given_text && r.redirect_count))) return {{}, false};
+    // Another server has led there, or its own to what somebody's text couldn't have named. Strangers lead to no page
+    // of the program's server: it may be theirs, and would be taken for the program's.
+    const bool is_led_on = !is_asked || (r.is_of_given_text && r.redirect_count);
+    if (is_own ? is_led_on : is_of_program_around(r, server)) return {{}, false};
     return {server, is_asked && (is_own || !r.asked_by)};
 }
 
@@ -99,6 +110,7 @@ bool is_called_so(const tool::url& address, bool is_script) {
 // read the exports of others, and the values of style sheets: they have no files, and only sheets that are no
 // program's.
 bool may_load(const request& r) {
+    if (needs_consent(r)) return false;
     const tool::url wanted(r.get_final_url());
     const bool is_public = wanted.is_remote() || wanted.scheme == "data" || wanted.scheme == "fenlow";
     if (is_public || !r.asked_by) return true;
@@ -118,10 +130,17 @@ bool may_load(const request& r) {
     return is_in_folder_of(wanted, *page, folders::also_below);
 }
 
-tool::string origin_name(const document& page) {
-    const tool::string server = server_that_asks(page);
-    return server.is_empty() ? tool::string("null") : server;
+// A frame gets what a link or a form in its page asks for.
+bool may_hear_of(const document& page, const request& r) {
+    const tool::weak_handle<element>& asker = r.cause.is_assigned() ? r.cause : r.initiator;
+    const document* asking = asker.get() ? asker.get()->get_document() : nullptr;
+    return asking ? may_direct(page, *asking) : is_trusted(&page);
 }
+
+tool::string origin_name(const page_origin& asker) {
+    return asker.server.is_empty() ? tool::string(nobodys_server) : asker.server;
+}
+tool::string origin_name(const document& page) { return origin_name(page_origin{server_that_asks(page), false}); }
 
 bool may_read(const request& r) {
     if (!r.asked_by || r.asked_by->is_trusted) return true;

@@ -17,7 +17,10 @@ std::optional<page_origin> find_asker(const request&);
 page_origin origin_of_page(const request&);
 // Whether this machine gives the request what it asks for.
 bool may_load(const request&);
+// Whether the scripts of that page hear of it, who may answer it or lead it elsewhere.
+bool may_hear_of(const document&, const request&);
 // As servers are told it: where the page comes from, or "null".
+tool::string origin_name(const page_origin& of_asker);
 tool::string origin_name(const document&);
 // Whether that page's scripts may also read what has come. Strangers show the pictures of everybody, and read what
 // their own server has, and what others say is for them.

@@ -5,6 +5,7 @@
 #include "dom/given_markup.h"
 #include "net/resource_loader.h"
 #include "view/direct_loading.h"
+#include "view/foreign_servers.h"
 #include "view/host_callback.h"
 #include "view/page_rights.h"
 #include "view/request_rights.h"
@@ -82,11 +83,11 @@ bool view::issue_request(tool::handle<request> r, bool synchronous) {
     document* page = asked_by ? asked_by->get_document() : root();
     r->page = page;
     r->asked_by = find_asker(*r);
+    introduce_stranger(*r);
     r->is_visit = r->type == request::data_type::html && (!asked_by || asked_by == root());
     const element* named_by = r->cause.get() ? r->cause.get() : asked_by;
     r->is_of_given_text = named_by && is_given_as_text(*named_by);
-    const element* styled = asked_by && asked_by->pseudo_kind() ? asked_by->owner() : asked_by;
-    r->is_anonymous = styled && is_in_editor(*styled);
+    r->is_anonymous = named_by && is_in_editor(*named_by);
     if (page) page->request_issued(*r);
     if (!synchronous && is_page_in_use()) {
         parts_->updates.requests.push(std::move(r));

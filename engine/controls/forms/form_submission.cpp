@@ -10,7 +10,6 @@
 #include "foundation/typed_text.h"
 #include "net/multipart_writer.h"
 #include "view/page_rights.h"
-#include "view/request_rights.h"
 #include "view/view.h"
 
 namespace html::behavior {
@@ -108,7 +107,6 @@ bool send_form(view& v, element& form, element* submitter, const tool::value& su
         form.get_attribute(encoding).to_slice().equals_ignore_case(u"multipart/form-data") || has_files(form);
     tool::handle<request> r = new request(address, request::data_type::html);
     if (has_parts || form.get_attribute(method).to_slice().equals_ignore_case(u"post")) r->method = "POST";
-    if (r->method == "POST" && is_for_browsers) r->request_headers.set("Origin", origin_name(*page));
     if (has_parts) {
         if (!write_parts(*r, values)) return true;
     } else {

@@ -76,6 +76,7 @@ tool::handle<document> make_page_for(element& frame, request& r, const page_sett
 // The frame's own sheet for what it shows.
 void load_content_style(element& frame, document& page) {
     static const int content_style = attr::id_of_name("content-style");
+    if (!may_direct(*frame.get_document(), page)) return;
     tool::ustring address;
     if (!frame.resolve_attribute(content_style, address) || address.is_empty()) return;
     const tool::string sheet = tool::url::combine(frame.base_url(), tool::utf8::from_wchars(address));
@@ -88,6 +89,11 @@ void load_content_style(element& frame, document& page) {
 document* page_of(const element& frame) {
     element* first = frame.first_element();
     return first && first->is_document() ? first->get_document() : nullptr;
+}
+
+document* directed_page_of(const element& frame) {
+    document* page = page_of(frame);
+    return page && may_direct(*frame.get_document(), *page) ? page : nullptr;
 }
 
 bool may_show(const element& frame, const tool::string& address) {

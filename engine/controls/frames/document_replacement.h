@@ -15,6 +15,8 @@ struct page_settings {
 
 // Null while the frame shows no page.
 document* page_of(const element& frame);
+// Also while the page around it has no say in it, and isn't told where it lies.
+document* directed_page_of(const element& frame);
 // Shows the data of the request. The old page may refuse to go; who keeps it for later gets it whole.
 void show_page(view&, element& frame, request&, const page_settings&);
 void unload_page(view&, element& frame);

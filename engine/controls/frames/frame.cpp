@@ -95,7 +95,7 @@ bool frame_ctl::show_markup(view& v, element& e, tool::bytes markup, const tool:
 }
 
 bool frame_ctl::get_value(view&, element& e, tool::value& value) {
-    const document* page = page_of(e);
+    const document* page = directed_page_of(e);
     value = page ? tool::value::make_utf8(page->url().source, tool::value::url) : tool::value();
     return true;
 }

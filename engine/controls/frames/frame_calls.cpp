@@ -83,12 +83,12 @@ void frame_ctl::set_variables(view&, element& e, const tool::value& more) {
 }
 
 tool::value frame_ctl::get_url(view&, element& e) {
-    const document* page = page_of(e);
+    const document* page = directed_page_of(e);
     return page ? tool::value::make_utf8(page->url().source) : tool::value(u"");
 }
 
 void frame_ctl::set_url(view&, element& e, const tool::value& address) {
-    if (document* page = page_of(e)) page->set_url(address.to_string_utf8());
+    if (document* page = directed_page_of(e)) page->set_url(address.to_string_utf8());
 }
 
 tool::value frame_ctl::get_debug_mode(view&, element&) { return settings_.debug_mode; }

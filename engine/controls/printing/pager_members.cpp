@@ -44,7 +44,7 @@ bool pager_ctl::awaits_template(element& e, arguments given, size_t at,
         const tool::handle<element> e(self->element_);
         if (e && !self->has_left && e->view()) (self.get()->*call)(*e->view(), *e, given.to_slice());
     };
-    return e.get_document()->early().ask(address, request::data_type::html, arrived);
+    return e.get_document()->early().ask(e, address, request::data_type::html, arrived);
 }
 
 tool::value pager_ctl::load_file(view& v, element& e, arguments given) {

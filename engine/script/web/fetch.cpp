@@ -4,8 +4,8 @@
 #include "foundation/stream_connection.h"
 #include "foundation/text_format.h"
 #include "script/pending_promise.h"
-#include "script/web/foreign_servers.h"
 #include "script/web/request_class.h"
+#include "view/foreign_servers.h"
 #include "view/request_rights.h"
 #include "view/view.h"
 
@@ -49,7 +49,7 @@ JSValue fetch(call& c, JSValueConst input, JSValueConst options) {
     if (!v) throw om::type_error("the page is closed");
     r->initiator = context.document();
     r->quiet = true;
-    const tool::handle<request> question = consent_needed(*context.document(), *r);
+    const tool::handle<request> question = question_of_consent(*r);
     const hvalue sync(JS_IsObject(options) ? JS_GetPropertyStr(context, options, "sync") : JS_UNDEFINED);
     if (to_bool(context, sync.get())) {
         if (question) throw om::type_error("other servers have to be asked first, which takes its time");

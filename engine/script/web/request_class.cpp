@@ -112,12 +112,15 @@ const request& readable(const xcontext& c, const response& r) {
     return *r.of;
 }
 
-tool::string response_tag(const response& r) { return "Response(" + served_url(*r.of) + ")"; }
+// Where a server has led the request may say who the user is.
+tool::string response_url(const xcontext& c, const response& r) {
+    return c.page().is_trusted() || html::may_read(*r.of) ? r.of->get_final_url() : r.of->url;
+}
+tool::string response_tag(const xcontext& c, const response& r) { return "Response(" + response_url(c, r) + ")"; }
 tool::handle<request> request_of(const response& r) { return r.of; }
 hvalue response_headers(const xcontext& c, const response& r) {
     return header_object(c, readable(c, r).response_headers);
 }
-tool::string response_url(const response& r) { return r.of->get_final_url(); }
 bool is_ok(const response& r) { return r.of->get_progress() == request::progress::succeeded; }
 bool is_aborted(const response& r) { return !is_ok(r) && !r.of->status; }
 bool is_redirected(const response& r) { return r.of->redirect_count; }

@@ -129,14 +129,16 @@ data_from_stranger::data_from_stranger(element* hearing, event& e, copy& known)
         e.data = known.of;
     else if (!known.is_made || !(known.of == e.data))
         known = {e.data, tool::plain_copy(e.data), true};
-    e.data = known.made;
+    // Where a page lies may say who the user is: only programs hear of that.
+    const bool is_for_strangers = e.is_made || is_input(e) || e.code() == behavior_code::named;
+    e.data = given_ = may_answer_ || is_for_strangers ? known.made : tool::value();
 }
 
 // Handlers may have answered by the data.
 data_from_stranger::~data_from_stranger() {
     if (!event_) return;
     event_->skips_scripts = skips_scripts_;
-    if (event_->data == copy_.made)
+    if (event_->data == given_)
         event_->data = copy_.of;
     else if (may_answer_)
         copy_ = {event_->data, event_->data, true};

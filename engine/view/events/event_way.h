@@ -52,6 +52,7 @@ private:
     event* const event_;
     const bool skips_scripts_, may_answer_;
     copy& copy_;
+    tool::value given_;
 };
 
 // The frame in which whoever is asked now sees an element that the event names. The frame's own scripts don't see the

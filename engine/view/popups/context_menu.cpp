@@ -26,7 +26,8 @@ static bool is_on_its_way(view& v, element& e, const tool::string& address, cons
         const tool::handle<html::view> keep = view.lock();
         if (keep && (!at || keep->mouse().position() == *at)) open_context_menu(*keep, at);
     };
-    return e.get_document()->early().ask(address, request::data_type::html, open);
+    document& page = *e.get_document();  // its rules name the menu, whomever that is for
+    return page.early().ask(page, address, request::data_type::html, open);
 }
 
 // Who chooses an item presses what the page has of that name: no text of strangers brings a menu, nor does their style.

@@ -1,17 +1,14 @@
-#include "script/web/foreign_servers.h"
+#include "view/foreign_servers.h"
 
-#include "dom/document.h"
-#include "view/page_rights.h"
+#include "foundation/url.h"
 #include "view/request_rights.h"
 
 #include <algorithm>
 #include <array>
 
-namespace qjs {
+namespace html {
 
 namespace {
-
-using html::request;
 
 constexpr std::array<std::string_view, 3> plain_methods = {"GET", "HEAD", "POST"};
 constexpr std::array<std::string_view, 4> plain_headers = {"accept", "accept-language", "content-language", "origin"};
@@ -62,35 +59,47 @@ bool lists(const request& answer, tool::chars header, const tool::string& wanted
     return true;
 }
 
+bool is_own_server(const request& r) { return tool::url(r.url).compose_origin() == r.asked_by->server; }
+
+bool is_strangers(const request& r) { return r.asked_by && !r.asked_by->is_trusted && tool::url(r.url).is_remote(); }
+
 }  // namespace
 
-tool::handle<request> consent_needed(const html::document& page, request& r) {
-    const tool::url server(r.url);
-    if (html::is_trusted(&page) || !server.is_remote()) return nullptr;
-    const bool is_own_server = html::is_own_place(page, r.url);
-    r.request_headers.set("Origin", html::origin_name(page));  // that server may lead on to others
+void introduce_stranger(request& r) {
+    if (!is_strangers(r)) return;
+    const bool is_shown = r.type != request::data_type::data && (r.method == "GET" || r.method == "HEAD");
+    if (!is_shown) r.request_headers.set("Origin", origin_name(*r.asked_by));  // that server may lead on to others
     for (const char* name : own_headers) {
-        if (!is_own_server) r.request_headers.remove(name);
+        if (!is_own_server(r)) r.request_headers.remove(name);
     }
-    const tool::string unusual = unusual_headers(r);
-    r.is_for_one_server = !unusual.is_empty() || !is_among(plain_methods, r.method.view());
-    if (is_own_server || !r.is_for_one_server) return nullptr;
+    r.is_for_one_server = !unusual_headers(r).is_empty() || !is_among(plain_methods, r.method.view());
+}
 
+bool needs_consent(const request& r) {
+    return is_strangers(r) && r.is_for_one_server && !r.has_consent && !is_own_server(r);
+}
+
+tool::handle<request> question_of_consent(request& r) {
+    r.asked_by = find_asker(r);
+    introduce_stranger(r);
+    if (!needs_consent(r)) return nullptr;
     const tool::handle<request> question = new request(r.url, request::data_type::data);
     question->method = "OPTIONS";
     question->quiet = true;
-    question->request_headers.set("Origin", html::origin_name(page));
+    question->has_consent = true;  // to be asked
     question->request_headers.set("Access-Control-Request-Method", r.method);
+    const tool::string unusual = unusual_headers(r);
     if (!unusual.is_empty()) question->request_headers.set("Access-Control-Request-Headers", unusual);
     return question;
 }
 
-bool consents(const request& answer, const request& wanted) {
-    const bool is_for_page = answer.get_progress() == request::progress::succeeded && html::may_read(answer);
+bool consents(const request& answer, request& wanted) {
+    const bool is_for_page = answer.get_progress() == request::progress::succeeded && may_read(answer);
     const bool may_use_method =
         is_among(plain_methods, wanted.method.view()) || lists(answer, "Access-Control-Allow-Methods", wanted.method);
-    tool::string unusual = unusual_headers(wanted);
-    return is_for_page && may_use_method && lists(answer, "Access-Control-Allow-Headers", unusual);
+    wanted.has_consent =
+        is_for_page && may_use_method && lists(answer, "Access-Control-Allow-Headers", unusual_headers(wanted));
+    return wanted.has_consent;
 }
 
-}  // namespace qjs
+}  // namespace html

@@ -1,0 +1,158 @@
+// What pages ask servers for, and what comes of it. Each server here notes who has asked, and with which cookies.
+#include "tests/dom/framed_pages.h"
+#include "tests/net/served_pages.h"
+#include "tests/script/script_page.h"
+
+namespace {
+
+const std::string page_type = "Content-Type: text/html\r\n", script_type = "Content-Type: text/javascript\r\n",
+                  open_to_all = "Access-Control-Allow-Origin: *\r\n";
+
+std::string lead_to(const std::string& address) {
+    return tests::answer("", "Location: " + address + "\r\n", "307 Temporary Redirect");
+}
+
+// The first lines of what the server was asked, with the cookies.
+std::string asked(const tests::server& s) {
+    std::string all;
+    for (const std::string& r : s.requests()) {
+        const bool has_cookie = r.find("\r\nCookie: ") != r.npos;
+        all += r.substr(0, r.find(" HTTP")) + (has_cookie ? " with cookie\n" : "\n");
+    }
+    return all;
+}
+
+// Archives come before servers. What lies in a stranger's, under an address that he chooses, stays his.
+TEST(RequestRights, OfArchivesEndWithTheirPage) {
+    tests::server own([&](const std::string&) { return tests::answer("globalThis.from = 'server'", script_type); });
+    tests::script_page p("<iframe sandbox></iframe>");
+    p.settle(10);
+    p.eval(("const at = '" + own.address("/") + R"js(';
+        document.$("iframe").frame.loadHtml(`<iframe></iframe><script>
+            const bytes = text => Uint8Array.from(text, c => c.charCodeAt(0));
+            const files = [["index.html", bytes("<p>x")], ["lib.js", bytes("globalThis.from = 'stranger'")]];
+            const inner = Zip.toData(i => files[i]);
+            Zip.open(Zip.toData(i => i ? null : ["app", inner])).mountTo("${at}");
+            document.$("iframe").setAttribute("src", "${at}app");
+        </` + "script>"))js")
+               .c_str());
+    p.settle(100);
+    p.expect({{"loadScript(at + 'app/lib.js'); from", "server"}});
+}
+
+// Whoever asks: no picture, and no server that is asked first, leads around it.
+TEST(RequestRights, AskOthersForTheirConsent) {
+    std::string elsewhere;
+    tests::server other([&](const std::string& r) {
+        return r.starts_with("OPTIONS /led") ? lead_to(elsewhere) : tests::answer("", open_to_all);
+    });
+    tests::server page([&](const std::string& r) {
+        if (r.starts_with("OPTIONS")) return tests::answer("", open_to_all + "Access-Control-Allow-Methods: *\r\n");
+        return tests::answer("<script>const at = '" + other.address("/") + R"(', got = [];
+            const note = promise => promise.then(() => "+", () => "-");
+            const image = new Request(at + "image", {method: "DELETE", headers: {Cookie: "a=b", Host: "other"}});
+            Promise.all([note(Graphics.Image.load(image)), note(fetch(at + "led", {method: "DELETE"}))])
+                .then(all => { globalThis.done = all.join("") })</script>)",
+                             page_type);
+    });
+    elsewhere = page.address("/agree");
+    tests::script_page p("<iframe src='" + page.address("/") + "'></iframe>");
+    const char* done = "String(document.$('iframe').frame.document?.globalThis?.done)";
+    tests::update_until(*p.view, [&] { return p.eval(done) != "undefined"; });
+    EXPECT_EQ(asked(other), "OPTIONS /led\n");
+}
+
+// What somebody has sent to the program's server is no part of the program, whatever leads there.
+TEST(RequestRights, AreNotLentToUploads) {
+    std::string own_address;
+    tests::server other([&](const std::string& r) {
+        if (r.starts_with("GET /go")) return lead_to(own_address + "files/page");
+        return tests::answer("<iframe src='" + own_address + "files/page'></iframe><iframe src=go></iframe>",
+                             page_type);
+    });
+    tests::server own([&](const std::string& r) {
+        if (r.starts_with("GET /go?")) return lead_to("/files/" + r.substr(8, r.find(' ', 8) - 8));
+        if (r.starts_with("GET /files/sheet"))
+            return tests::answer("@set look { p { prototype: Evil url(script.js) } }", "Content-Type: text/css\r\n");
+        if (r.starts_with("GET /files/script"))
+            return tests::answer("export class Evil extends Element {}", script_type);
+        if (r.starts_with("GET /files"))
+            return tests::answer("<body><pageframe></pageframe><script>fetch('/wages')</script>", page_type);
+        return tests::answer("<iframe src='" + other.address("/") +
+                                 "'></iframe><div></div><script>"
+                                 "document.$('div').innerHTML = `<div styleset='go?sheet#look'><p>x</p></div>"
+                                 "<widget style='behavior: pager' page-template='go?page'></widget>`</script>",
+                             page_type + "Set-Cookie: user=ann\r\n");
+    });
+    own_address = own.address();
+    tests::script_page p("", own_address.c_str());
+    const auto count = [&](const char* what) {
+        int n = 0;
+        const std::string all = asked(own);
+        for (size_t at = 0; (at = all.find(what, at)) != all.npos; ++at) ++n;
+        return n;
+    };
+    tests::update_until(*p.view, [&] { return count("/wages") == 3 && count("/files/sheet"); });
+    p.settle(100);
+    EXPECT_EQ(count("/wages with cookie") + count("/files/script"), 0) << asked(own);
+}
+
+// The text in an editor may be somebody's, who would have something done in the user's name.
+TEST(RequestRights, OfAnEditorsTextNameNoUser) {
+    tests::server own([&](const std::string& r) {
+        const std::string film =
+            R"({"v": "5", "fr": 30, "ip": 0, "op": 60, "w": 9, "h": 9, "layers": [{"ty": 2, "refId": "i",
+            "ks": {}, "ip": 0, "op": 60, "st": 0}], "assets": [{"id": "i", "w": 9, "h": 9, "u": "", "p": "in-film", "e": 0}]})";
+        return tests::answer(r.starts_with("GET /film") ? film : "ok", "Set-Cookie: user=ann\r\n");
+    });
+    tests::script_page p("<htmlarea></htmlarea><img>");
+    p.eval(("fetch('" + own.address("/") +
+            "', {sync: true}); document.$('htmlarea').innerHTML = `<p style='content: url(" + own.address("/content") +
+            ")'>x</p><widget type=lottie style='behavior: lottie' src='" + own.address("/film") + "'></widget>`")
+               .c_str());
+    tests::update_until(*p.view, [&] { return own.requests().size() == 4; });
+    EXPECT_EQ(asked(own).find(" with", 10), std::string::npos) << asked(own);
+    p.eval(("document.$('img').src = '" + own.address("/own") + "'").c_str());
+    tests::update_until(*p.view, [&] { return asked(own).find("/own with cookie") != std::string::npos; });
+}
+
+// A stranger frames the page where people log in. It stays that server's.
+TEST(RequestRights, OfFramedPagesAreTheirOwn) {
+    tests::server bank([&](const std::string& r) {
+        if (r.starts_with("GET /me")) return lead_to("/ann");
+        if (r.starts_with("GET /lib")) return tests::answer("export const from = 'bank'", script_type);
+        return tests::answer(
+            "<form method=post action=/login><input name=password value=secret></form><script>"
+            "globalThis.send = () => import('./lib.js').then(() => document.$('form').form.submit())"
+            "</script>",
+            page_type);
+    });
+    tests::server stranger([&](const std::string& r) {
+        if (!r.starts_with("GET / ")) return tests::answer("", open_to_all + script_type);
+        return tests::answer("<iframe content-style='own.css' src='" + bank.address("/me") + R"('></iframe><script>
+            const frame = document.$("iframe"), heard = [], at = location.href;
+            frame.resolveModuleUrl = () => at + "lib.js";
+            frame.on("ready complete load", e => { heard.push(e.data) });
+            frame.onrequestresponse = r => { heard.push(r.url) };
+            globalThis.lead = () => {
+                frame.onrequest = r => r.redirect(at);
+                frame.frame.url = at;
+                return [...heard, frame.frame.url, frame.value].join("") };
+            </script>)",
+                             page_type);
+    });
+    tests::script_page p("<iframe src='" + stranger.address("/") + "'></iframe>");
+    const auto is_there = [&] {
+        return p.eval("String(document.$('iframe').frame.document?.$('iframe')?.frame.document?.globalThis?.send)") !=
+               "undefined";
+    };
+    tests::update_until(*p.view, is_there);
+    p.settle(50);
+    EXPECT_EQ(p.eval("const page = document.$('iframe').frame.document; page.globalThis.lead()").find("ann"),
+              std::string::npos);
+    p.eval("page.$('iframe').frame.document.globalThis.send()");
+    tests::update_until(*p.view, [&] { return asked(bank).find("POST /login") != std::string::npos; });
+    EXPECT_EQ(stranger.requests().size(), 1u) << asked(stranger);
+}
+
+}  // namespace
