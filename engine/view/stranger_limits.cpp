@@ -43,8 +43,8 @@ std::optional<gool::rect> find_popup_limits(view& v, element& popup, const gool:
 // By the sizes that browsers have for this.
 tool::handle<gool::cursor> fitting_cursor(view& v, element& under_mouse, tool::handle<gool::cursor> wanted) {
     constexpr float greatest = 128, harmless = 32;  // dips
-    element* frame = outside_of_strangers(&under_mouse);
-    if (frame == &under_mouse || !wanted->image || frame->view() != &v) return wanted;
+    element* frame = v.root() ? seen_from(*v.root(), &under_mouse) : nullptr;
+    if (!frame || frame == &under_mouse || !wanted->image || frame->view() != &v) return wanted;
     const gool::size size = wanted->image->get_natural_size();
     const gool::rect place = gool::rect::at(v.mouse().position() - wanted->hot_spot, size);
     const bool is_within = place.intersect(seen_part_of(v, *frame)) == place;

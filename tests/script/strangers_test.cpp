@@ -9,6 +9,7 @@
 #include "tests/graphics/canvas.h"
 #include "tests/net/served_pages.h"
 #include "tests/script/script_page.h"
+#include "view/accessibility/navigation.h"
 #include "view/input/key_codes.h"
 #include "view/input/mouse.h"
 #include "view/popups/context_menu.h"
@@ -520,6 +521,17 @@ TEST(Strangers, KeepTheKeysThatAreMeantForThem) {
         p.settle(10);
         EXPECT_EQ(p.eval("pressed"), "1") << act;
     }
+}
+
+// Whoever works by a screen reader presses something there as others do by the mouse.
+TEST(Strangers, HaveTheFocusWhereScreenReadersPress) {
+    tests::script_page p(R"(<input><iframe sandbox srcdoc="<button>Next</button><input><script>
+        document.on('click', 'button', () => { document.$('input').focus() })</script>"></iframe>)");
+    p.settle(10);
+    p.eval("document.$('input').focus()");
+    html::accessibility::press(*p.view, *tests::find_in_frames(*p.view->root(), u"button"));
+    p.settle(10);
+    EXPECT_TRUE(tests::find_in_frames(*p.view->root(), u"iframe input:focus"));
 }
 
 // Also when they open over a letter, or a field in it has the focus: what people choose is for the program.

@@ -73,14 +73,19 @@ TEST(Strangers, ShowNoLargeCursorBesideTheirFrame) {
     const struct {
         int size;
         gool::point at;
-        bool is_shown;
-    } rows[] = {{600, {150, 120}, false}, {100, {60, 60}, true}, {100, {200, 60}, false}, {32, {249, 60}, true}};
+        bool is_shown, is_answered = false;
+    } rows[] = {{600, {150, 120}, false}, {100, {60, 60}, true},          {100, {200, 60}, false},
+                {32, {249, 60}, true},    {600, {150, 120}, false, true}, {100, {60, 60}, true, true}};
     for (const auto& row : rows) {
-        const std::string side = std::to_string(row.size);
-        program_with_stranger p(
-            framed("<style>body { margin: 0; height: 150px; cursor: url(data:image/svg+xml,"
-                   "%3Csvg%20xmlns=%27http://www.w3.org/2000/svg%27%20width=%27" +
-                   side + "%27%20height=%27" + side + "%27/%3E) }</style><body>x"));
+        const std::string side = std::to_string(row.size),
+                          style =
+                              "margin: 0; height: 150px; cursor: url(data:image/svg+xml,%3Csvg%20xmlns=%27http://"
+                              "www.w3.org/2000/svg%27%20width=%27" +
+                              side + "%27%20height=%27" + side + "%27/%3E)";
+        program_with_stranger p(row.is_answered
+                                    ? "<htmlarea style='margin: 50px; width: 200px; height: 150px'><p style='" + style +
+                                          "'>x</p></htmlarea>"
+                                    : framed("<style>body { " + style + " }</style><body>x"));
         p.view->update();
         p.mouse(mouse_code::move, {60, 130});
         p.view->update();
@@ -105,15 +110,16 @@ TEST(Strangers, GetNoFocusThatNobodyGivesThem) {
 
 TEST(Strangers, NumberTheirTabStopsAmongThemselves) {
     program_with_stranger p("<p id=a tabindex=1>a</p><p id=b tabindex=2>b</p><p id=c tabindex=0>c</p>" +
-                            framed("<b id=e tabindex=2>e</b><b id=d tabindex=1>d</b>") + "<p id=f tabindex=0>f</p>");
+                            framed("<b id=e tabindex=2>e</b><b id=d tabindex=1>d</b>") + "<p id=f tabindex=0>f</p>" +
+                            "<htmlarea id=g><p id=h tabindex=1>h</p></htmlarea>");
     p.view->on_activate(true);
     p.view->set_focus(p.find(u"#a"));
     std::u16string order;
-    for (int i = 0; i < 7; ++i) {  // their page is a stop itself
+    for (int i = 0; i < 8; ++i) {  // their page is a stop itself
         order += p.view->focus_element()->get_attribute(attr::id).view();
         p.key(key::tab);
     }
-    EXPECT_EQ(order, u"abcdef");
+    EXPECT_EQ(order, u"abcdefg");
 }
 
 }  // namespace

@@ -6,6 +6,7 @@
 #include "view/accessibility/roles.h"
 #include "view/events/behavior.h"
 #include "view/events/event_way.h"
+#include "view/focus/focus.h"
 #include "view/in_page.h"
 #include "view/input/mouse.h"
 #include "view/input/mouse_buttons.h"
@@ -133,12 +134,21 @@ bool press_by_mouse(view& v, element& pressed) {
     return is_handled;
 }
 
+// As by the mouse: a stranger's page gets what it may only have where people are.
+void come_to(view& v, element& e) {
+    v.focus().note_press(e, true);
+    const element* now = v.focus_element() ? v.focus_element() : v.root();
+    if (now && now->get_document() != e.get_document()) v.set_focus(&e, focus_cause::mouse);
+}
+
 }  // namespace
 
 bool press(view& v, element& e) {
     if (e.is_disabled()) return false;
     const tool::handle<view> keep(&v);
     const in_page pressed(v, &e);
+    come_to(v, e);
+    if (!pressed) return true;
     event_behavior wish(&e, &e, behavior_code::access_key);
     if (v.send_event(wish) || !pressed) return true;
     method_call click;

@@ -56,6 +56,7 @@ int order_of(const element& e) {
 }
 
 // What a stranger shows has one place for his whole page, that of its frame: his numbers only count among themselves.
+// So do those in the text of an editor.
 std::vector<tab_stop> find_tab_stops(view& v, element& scope) {
     std::vector<tab_stop> stops;
     size_t place = 0;
@@ -66,14 +67,14 @@ std::vector<tab_stop> find_tab_stops(view& v, element& scope) {
             walk.skip_content();
             continue;
         }
-        if (element* frame = e->is_document() ? frame_of_stranger(*e->get_document()) : nullptr) {
-            for (tab_stop& inner : find_tab_stops(v, *e)) stops.push_back({inner.at, order_of(*frame), ++place});
-            walk.skip_content();
-            continue;
-        }
-        const int index = e->tab_index();
+        const element* frame = e->is_document() ? frame_of_stranger(*e->get_document()) : nullptr;
+        const int index = frame ? gool::unset_int : e->tab_index();
         if (gool::is_set(index) && index >= 0 && e->is_focusable(v) && groups.add(*e, stops))
             stops.push_back({e, order_of(*e), ++place});
+        if (!frame && e->tag != tag::htmlarea) continue;
+        for (tab_stop& inner : find_tab_stops(v, *e))
+            stops.push_back({inner.at, order_of(frame ? *frame : *e), ++place});
+        walk.skip_content();
     }
     std::sort(stops.begin(), stops.end(), [](const tab_stop& a, const tab_stop& b) {
         return a.index != b.index ? a.index < b.index : a.place < b.place;
