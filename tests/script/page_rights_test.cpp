@@ -196,6 +196,9 @@ TEST(PageRights, ArentLentToStrangersThatGetAnObject) {
               {"theirs('x => { x.innerHTML = 1 }', own)", refused},
               {"theirs('x => Element.prototype.append.call(x, document.$(`p`))', own)", refused},
               {"theirs('x => document.body.append(x)', own)", refused},
+              {"theirs('x => document.body.append([x])', own)", refused},
+              {"theirs('x => document.body.append(<div>{x}</div>)', own)", refused},
+              {"theirs('x => document.body.patch(<body>{x}</body>)', own)", refused},
               {"theirs('x => x.document', Window.this)", refused},
               // What is harmless goes on.
               {"theirs('compute', [1, 2])", "2,4,6"},

@@ -93,7 +93,7 @@ void child_patch::show_list(node& owner, const node_list& there, const std::vect
 int child_patch::show(const hvalue& item, node* known) {
     if (item.is_empty()) return 0;
     if (node* given = node_in(item)) {
-        check_maker(*given, *place_);
+        check_crossing(*given, *place_);
         const node_list all = given->is_fragment() ? node_list(given->children()) : node_list{given};
         shown_.push_range(all);
         return all.size();

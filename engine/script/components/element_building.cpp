@@ -46,7 +46,7 @@ void build(const xcontext& c, JSValueConst content, html::element* container, no
         for (int i = 0, count = length_of_array(c, content); i < count; ++i)
             build(c, item_of_array(c, content, i).get(), container, out, depth + 1);
     } else if (html::node* there = find_native<html::node>(native_in(content))) {
-        if (container) check_maker(*there, *container);
+        if (container) check_crossing(*there, *container);
         if (there->is_fragment())
             out.push_range(there->children());
         else

@@ -49,19 +49,22 @@ html::element& changeable_parent_of(const xcontext& c, const html::element& e) {
     return *above;
 }
 
-void check_maker(const html::node& n, const html::element& where) {
+void check_crossing(const html::node& n, const html::element& where) {
     constexpr auto strangers = html::element::made_by::strangers;
     if (n.is_fragment()) {
-        for (const tool::handle<html::node>& child : n.children()) check_maker(*child, where);
+        for (const tool::handle<html::node>& child : n.children()) check_crossing(*child, where);
     }
     const html::element* e = n.as_element();
     if (e && e->maker == strangers && where.maker != strangers && !html::is_strangers_doing())
         throw om::type_error("what a stranger's page holds can't be moved out of it: use cloneNode()");
+    const html::document* page = n.get_document();
+    if (page && page != where.get_document() && !html::is_open_to_caller(*page))
+        throw om::type_error("the object belongs to another page");
 }
 
 void check_insertion(const html::node* n, const html::element& where) {
     if (!n || !where.can_hold(*n)) refuse();
-    check_maker(*n, where);
+    check_crossing(*n, where);
 }
 
 html::view* view_of_change(const html::element& where, const html::node* coming) {

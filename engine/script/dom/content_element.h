@@ -22,9 +22,9 @@ html::element& changeable_parent_of(const xcontext&, const html::element&);
 
 // The same for a node that can't go there.
 void check_insertion(const html::node*, const html::element& where);
-// A stranger's scripts may still listen at what they have made: it is copied into a trusted page, and not moved. Throws
-// as well.
-void check_maker(const html::node&, const html::element& where);
+// Between a trusted page and those of strangers, nodes are copied and not moved: strangers may still listen at what they
+// have made, and would read what the page has shown. Throws as well.
+void check_crossing(const html::node&, const html::element& where);
 
 // Who has to hear of a change: the view that shows the place, or the one that a node comes from. Null while a script
 // works on what nobody sees yet.

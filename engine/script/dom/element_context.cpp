@@ -23,7 +23,7 @@ element* owner(element& e) {
 
 void set_owner(element& e, element& owner) {
     if (!owner.can_own(e)) throw om::type_error("is already owned");
-    check_maker(e, owner);
+    check_crossing(e, owner);
     if (!owner.is_connected()) throw om::type_error("failure to set owner");
     e.set_owner(&owner);
 }

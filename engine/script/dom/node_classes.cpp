@@ -131,7 +131,7 @@ tool::handle<node> clone(node& n) {
 void attach(node& n, html::element* owner) {
     if (n.owner() == owner) return;
     if (owner && !owner->can_own(n)) throw om::type_error("is already owned");
-    if (owner) check_maker(n, *owner);
+    if (owner) check_crossing(n, *owner);
     n.set_owner(owner);
     html::element* e = n.as_element();
     html::view* v = owner ? owner->view() : nullptr;
