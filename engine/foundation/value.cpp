@@ -2,6 +2,7 @@
 
 #include "foundation/native_function.h"
 #include "foundation/outside_holds.h"
+#include "foundation/patience.h"
 #include "foundation/text_convert.h"
 
 #include <cmath>
@@ -349,9 +350,9 @@ void value::each_item(const std::function<void(const value&)>& visit) const {
 }
 
 void value::isolate() {
-    bool is_endless = false;  // objects that hold themselves
+    bool is_endless = false;  // objects that hold themselves, or others twice, which hold others twice
     auto walk = [&](auto&& self, value& v, int depth) -> void {
-        is_endless |= depth > max_depth;
+        is_endless |= depth > max_depth || patience::is_over();
         if (is_endless) return;
         if (auto* proxy = v.get_script_object()) v = proxy->isolate();
         if (auto* list = v.get_array()) {
@@ -361,6 +362,7 @@ void value::isolate() {
         }
     };
     walk(walk, *this, 0);
+    if (patience::is_over()) clear();  // half of it is of no use to anybody
 }
 
 value value::resolve_symbols(const dictionary<ustring, value>& names) const {

@@ -197,13 +197,16 @@ TEST(Strangers, DontHoldTheProgramUp) {
         async function later() { await 0; hang() }
         const inPromise = () => { for (;;) new Promise(hang) };
         const endless = {length: 2 ** 53 - 1};
-    <` + `/script>`); theirs = document.$("iframe").frame.document.globalThis)");
+        let twice = {};
+        for (let i = 0; i < 30; ++i) twice = {a: twice, b: twice};
+    <` + `/script><form><input name=a></form>`); theirs = document.$("iframe").frame.document.globalThis)");
     p.settle(10);
     const char* ended = "InternalError: ended, as it took too much";
     p.expect({{"theirs.hang()", ended},
               {"theirs.eval('inPromise()')", ended},
               {"theirs.eval('Array.prototype.indexOf.call(endless, 5)')", ended},
               {"theirs.eval('Array.prototype.fill.call(endless, 5)')", ended},
+              {"theirs.eval('document.$(`form`).value = {a: twice}; String(1)')", ended},
               {"theirs.eval('/^(a|aa|a*)*$/.test(`a`.repeat(60) + `b`)')",
                "InternalError: out of memory in regexp execution"},
               {"theirs.eval('7n ** 100000000n')", "InternalError: out of memory"},
