@@ -11,6 +11,7 @@ if (caption) document.querySelector("title").textContent = caption;
 const message = document.querySelector(".content");
 if (typeof content == "string") message.textContent = content;
 else message.content(content);
+message.classList.toggle("text", typeof content == "string");
 
 const bar = document.querySelector("footer");
 bar.clear();
