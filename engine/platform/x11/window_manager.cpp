@@ -1,5 +1,7 @@
 // What windows and the window manager say to each other. Without one, the windows see to everything themselves.
 #include "foundation/dispatch.h"
+#include "foundation/system_environment.h"
+#include "foundation/text_convert.h"
 #include "platform/x11/platform.h"
 
 #include <unistd.h>
@@ -22,6 +24,9 @@ void window::introduce() {
     x().XSetClassHint(server(), id_, &program);
     connection_.set_property(id_, a.WM_PROTOCOLS, XA_ATOM, {a.WM_DELETE_WINDOW, a.NET_WM_PING});
     connection_.set_property(id_, a.NET_WM_PID, XA_CARDINAL, {(unsigned long)getpid()});
+    const tool::string machine = tool::utf8::from_wchars(tool::get_computer_name(false));  // where that process runs
+    x().XChangeProperty(server(), id_, XA_WM_CLIENT_MACHINE, XA_STRING, 8, PropModeReplace,
+                        reinterpret_cast<const unsigned char*>(machine.c_str()), machine.length());
     Atom type = a.NET_WM_WINDOW_TYPE_NORMAL;
     if (kind() == wing::window_kind::popup) type = a.NET_WM_WINDOW_TYPE_POPUP_MENU;
     if (kind() == wing::window_kind::dialog) type = a.NET_WM_WINDOW_TYPE_DIALOG;
