@@ -71,8 +71,10 @@ bool may_load_directly(view& v, element& e, const tool::string& address, request
     if (!is_same || e.view() != &v) return false;  // scripts have answered, or led it elsewhere
     const bool is_own = !asked->asked_by || (asked->asked_by->is_trusted && asked->asked_by->server.is_empty());
     if (!(is_own || is_usual) || !may_load(*asked) || ask_hosts(v, *asked)) return false;
-    if (type == request::data_type::media && !may_read(*asked))
-        keep_pixels_from(*e.get_document());  // nobody hears whom the server lets read it
+    // Nobody hears whom the server lets read it, nor where it leads the player: the film may be another one's.
+    const bool is_readable =
+        may_read(*asked) && (!wanted.is_remote() || !asked->asked_by || asked->asked_by->is_trusted);
+    if (type == request::data_type::media && !is_readable) keep_pixels_from(*e.get_document());
     return true;
 }
 

@@ -2,6 +2,8 @@
 #include "tests/dom/framed_pages.h"
 #include "tests/net/served_pages.h"
 #include "tests/script/script_page.h"
+#include "view/direct_loading.h"
+#include "view/page_rights.h"
 
 namespace {
 
@@ -153,6 +155,19 @@ TEST(RequestRights, OfFramedPagesAreTheirOwn) {
     p.eval("page.$('iframe').frame.document.globalThis.send()");
     tests::update_until(*p.view, [&] { return asked(bank).find("POST /login") != std::string::npos; });
     EXPECT_EQ(stranger.requests().size(), 1u) << asked(stranger);
+}
+
+// Players follow a server wherever it leads them, and tell nobody.
+TEST(RequestRights, ShowFilmsThatNobodyReads) {
+    tests::server page([](const std::string&) { return tests::answer("<video>", page_type); });
+    tests::script_page p("<video></video><iframe src='" + page.address("/") + "'></iframe>");
+    const auto film_of_stranger = [&] { return tests::find_in_frames(*p.view->root(), u"iframe video"); };
+    tests::update_until(*p.view, film_of_stranger);
+    for (html::element* e : {p.view->root()->select_first(u"video"), film_of_stranger()}) {
+        const tool::string address = page.address("/film").c_str();
+        EXPECT_TRUE(html::may_load_directly(*p.view, *e, address, html::request::data_type::media));
+        EXPECT_EQ(html::may_read_pixels(*e->get_document()), e->get_document() == p.view->root());
+    }
 }
 
 }  // namespace
