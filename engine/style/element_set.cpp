@@ -6,6 +6,7 @@
 #include "foundation/debug_output.h"
 #include "style/matched_rules.h"
 #include "style/style_bag.h"
+#include "view/page_rights.h"
 
 namespace html {
 
@@ -47,9 +48,15 @@ style_bag* bag_of(document& page, element& e, style_set_holder& holder) {
 
 }  // namespace
 
+// Also that of the page around, which may be another one's.
+static bool takes_sets_from_outside(const html::document& page) {
+    return !page.parent() || may_direct(*page.parent()->get_document(), page);
+}
+
 style_set_holder* element::get_style_set() const {
     for (const element* e = this; e; e = e->parent()) {
         if (e->extras_ && e->extras_->style_set && !is_taken_from_stranger(*e)) return e->extras_->style_set.get();
+        if (e->is_document() && !takes_sets_from_outside(*e->get_document())) return nullptr;
     }
     return nullptr;
 }

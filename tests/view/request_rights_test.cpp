@@ -130,8 +130,11 @@ TEST(RequestRights, OfFramedPagesAreTheirOwn) {
             page_type);
     });
     tests::server stranger([&](const std::string& r) {
+        if (r.starts_with("GET /own.css"))
+            return tests::answer("@set x { form { color: red } } form { color: red }", "Content-Type: text/css\r\n");
         if (!r.starts_with("GET / ")) return tests::answer("", open_to_all + script_type);
-        return tests::answer("<iframe content-style='own.css' src='" + bank.address("/me") + R"('></iframe><script>
+        return tests::answer(
+            "<iframe content-style='own.css' styleset='own.css#x' src='" + bank.address("/me") + R"('></iframe><script>
             const frame = document.$("iframe"), heard = [], at = location.href;
             frame.resolveModuleUrl = () => at + "lib.js";
             frame.on("ready complete load", e => { heard.push(e.data) });
@@ -141,7 +144,7 @@ TEST(RequestRights, OfFramedPagesAreTheirOwn) {
                 frame.frame.url = at;
                 return [...heard, frame.frame.url, frame.value].join("") };
             </script>)",
-                             page_type);
+            page_type);
     });
     tests::script_page p("<iframe src='" + stranger.address("/") + "'></iframe>");
     const auto is_there = [&] {
@@ -152,9 +155,10 @@ TEST(RequestRights, OfFramedPagesAreTheirOwn) {
     p.settle(50);
     EXPECT_EQ(p.eval("const page = document.$('iframe').frame.document; page.globalThis.lead()").find("ann"),
               std::string::npos);
+    p.expect({{"getComputedStyle(page.$('iframe').frame.document.$('form')).color", "windowtext"}});
     p.eval("page.$('iframe').frame.document.globalThis.send()");
     tests::update_until(*p.view, [&] { return asked(bank).find("POST /login") != std::string::npos; });
-    EXPECT_EQ(stranger.requests().size(), 1u) << asked(stranger);
+    for (const char* secret : {"POST", "/lib.js"}) EXPECT_EQ(asked(stranger).find(secret), std::string::npos) << secret;
 }
 
 // Players follow a server wherever it leads them, and tell nobody.
