@@ -91,10 +91,10 @@ bool load_into(view& view, element& receiver, const tool::string& address, eleme
 }
 
 bool load_linked(view& view, element& receiver, const tool::string& address, document& page, element* link) {
-    const bool has_left = link && !link->get_document();
+    const bool is_there = link && link->get_document();
     // Nobody knows any more whether it led to the pages beside this one.
-    if (has_left && is_given_as_text(*link) && !tool::url(address).is_remote()) return false;
-    return load_into(view, receiver, address, has_left ? &page : link);
+    if (link && !is_there && is_given_as_text(*link) && !tool::url(address).is_remote()) return false;
+    return load_into(view, receiver, address, is_there ? link : &page);  // a handler may have named nobody in its place
 }
 
 element* find_anchor(const document& page, tool::chars escaped) {

@@ -84,6 +84,19 @@ TEST(PageRights, LeaveTheirFrameOnlyAsTexts) {
     p.expect({{"ran", "0"}});
 }
 
+// A frame goes where a link in it leads: for the page that has the link, also when a script says that nobody has sent
+// it.
+TEST(PageRights, ArentThoseOfTheFrameForLinksOfNobody) {
+    tests::script_page p("<iframe></iframe>");
+    p.settle();
+    p.eval("const frame = document.$('iframe').frame; frame.loadHtml(`<a href='file://" SOURCE_FOLDER
+           "/tests/script/site/order.html'>x</a><script>for (const way of ['~navigate', 'navigate']) document.on(way, "
+           "e => { e.source = null });"
+           "document.$('a').click()<` + `/script>`, 'http://localhost/')");
+    p.settle();
+    p.expect({{"frame.document.$$('a').length", "1"}});
+}
+
 // Scripts and sheets could be read by running and applying them. A book in a folder of its own keeps its look, and a
 // frame gives its sheet to whatever it shows.
 TEST(PageRights, LetSandboxedPagesShowWhatLiesBesideThem) {
