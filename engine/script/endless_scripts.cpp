@@ -20,7 +20,8 @@ int is_endless(JSRuntime* engine, void*) {
     } last;
     JSContext* stranger = script_calling_stranger(engine);
     if (last.call != calls_from_outside) last = {calls_from_outside, false, tool::async::clock_ms(), 0, 0, 0};
-    if (!stranger) return last.is_strangers = false;
+    // What he has trusted scripts do, as listeners of his frame, is his work, too.
+    if (!stranger) return last.is_strangers &= bool(script_is_stranger_waiting(engine)), false;
     const int64_t now = html::uncounted_work();
     if (last.is_strangers) last.worked += now - last.now;
     last.is_strangers = true, last.now = now;

@@ -212,6 +212,9 @@ TEST(Strangers, DontHoldTheProgramUp) {
               {"theirs.eval('7n ** 100000000n')", "InternalError: out of memory"},
               {"theirs.eval('typeof BigFloatEnv + BigFloat.sin(1l).toString().slice(0, 6)')", "undefined0.8414"},
               {"theirs.eval('const bytes = new Uint8Array(3e7); for (;;) bytes.fill(1)')", ended},
+              {"document.$('iframe').on('note', () => { for (let i = 0; i < 3e4; ++i) continue });"
+               "theirs.eval('for (;;) document.body.dispatchEvent(new Event(`note`, {bubbles: true}))')",
+               ended},
               {"theirs.eval('var apart = document.createElement(`div`); apart.innerHTML = `<b></b>`.repeat(1e6); "
                "String(1)')",
                ended},

@@ -56,6 +56,14 @@ JSContext *script_calling_page(JSRuntime *rt) {
     return f && !js_class_has_bytecode(JS_VALUE_GET_OBJ(f->cur_func)->class_id) ? f->script_caller : NULL;
 }
 
+int script_is_stranger_waiting(JSRuntime *rt) {
+    for (const JSStackFrame *f = rt->current_stack_frame; f; f = f->prev_frame) {
+        const JSObject *p = JS_VALUE_GET_OBJ(f->cur_func);
+        if (js_class_has_bytecode(p->class_id) && p->u.func.function_bytecode->realm->script_is_stranger) return 1;
+    }
+    return 0;
+}
+
 /* What takes long in native code asks there, too. */
 int script_is_over(JSRuntime *rt) {
     JSContext *stranger = script_calling_stranger(rt);
