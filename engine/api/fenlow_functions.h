@@ -163,7 +163,8 @@ FENLOW_FUNCTION(74, fenlow_result, FenlowSetElementState,
 // The host has a reference to what it creates and clones. The text may be null.
 FENLOW_FUNCTION(75, fenlow_result, FenlowCreateElement, (const char* tag, const char16_t* text, fenlow_element** out));
 FENLOW_FUNCTION(76, fenlow_result, FenlowCloneElement, (fenlow_element* element, fenlow_element** out));
-// Before the parent's child element of this index, or at the end.
+// Before the parent's child element of this index, or at the end. What a stranger's page holds isn't moved into a trusted
+// one: clone it.
 FENLOW_FUNCTION(77, fenlow_result, FenlowInsertElement,
                 (fenlow_element* element, fenlow_element* parent, uint32_t index));
 // A detached element can come back, with its behaviors and state; a deleted one can't.

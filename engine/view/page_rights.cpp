@@ -144,6 +144,13 @@ element* outside_of_strangers(element* e, const document* asking) {
     return e;
 }
 
+bool may_move(const node& n, const element& where) {
+    constexpr auto strangers = element::made_by::strangers;
+    const element* e = n.as_element();
+    if (e && e->maker == strangers && where.maker != strangers && !is_strangers_doing()) return false;
+    return !n.is_fragment() || std::ranges::all_of(n.children(), [&](const auto& c) { return may_move(*c, where); });
+}
+
 // Behind a line break, the family's name tells which characters a file has.
 tool::ustring own_name_of_font(const document& page, tool::wchars family) {
     if (is_trusted(&page)) return tool::ustring(family);

@@ -12,6 +12,7 @@ namespace html {
 
 class document;
 class element;
+class node;
 class request;
 class view;
 
@@ -55,6 +56,9 @@ element* frame_of_stranger(const document&);
 element* outside_of_strangers(element*, const document* asking = nullptr);
 // For whoever asks in the page around it, what stands in an editor is the editor: that text may be anybody's, too.
 element* seen_from(const element& asking, element* named);
+// What a stranger's page holds is copied into a trusted one, and not moved: his scripts may still listen at it. Within
+// their pages, they move what they like.
+bool may_move(const node&, const element& where);
 // All pages share their fonts. Those of a page that nobody trusts are known by names that no other page uses.
 inline constexpr char16_t mark_of_own_font = 1;
 tool::ustring own_name_of_font(const document&, tool::wchars family);

@@ -215,6 +215,22 @@ TEST_F(HostElements, ArentThoseOfLetters) {
     FenlowWindowDetachEventHandlerImp(view, hear, &found);
 }
 
+// Their scripts would go on listening in the page.
+TEST_F(HostElements, ArentMovedOutOfLetters) {
+    show("<p>own</p><iframe sandbox srcdoc=\"<input><u>x</u>\"></iframe>");
+    view.step();
+    fenlow_element *letter = nullptr, *p = select("p").at(0), *copy = nullptr;
+    FenlowGetNthChildImp(select("iframe").at(0), 0, &letter);
+    fenlow_element *input = select("input", letter).at(0), *u = select("u", letter).at(0);
+    EXPECT_EQ(FenlowInsertElementImp(input, select("body").at(0), 0), FENLOW_FAILED);
+    EXPECT_EQ(FenlowSwapElementsImp(u, p), FENLOW_FAILED);
+    EXPECT_EQ(FenlowInsertElementImp(u, letter, 0), FENLOW_OK) << "within the letter";
+    EXPECT_EQ(FenlowCloneElementImp(u, &copy), FENLOW_OK);
+    EXPECT_EQ(FenlowInsertElementImp(copy, p, 0), FENLOW_OK);
+    Fenlow_UnuseElementImp(copy);
+    EXPECT_EQ(markup("p"), "own<u>x</u>");
+}
+
 TEST_F(HostElements, AreScrolledAndMeasured) {
     show(
         "<style>body { margin: 0 } div { width: 60px; height: 40px; overflow: auto }"

@@ -1,5 +1,6 @@
 // All nodes of a page: elements, texts and comments.
 #include "api/elements/node_call.h"
+#include "view/page_rights.h"
 
 using namespace api;
 using html::node;
@@ -131,7 +132,7 @@ fenlow_result FenlowNodeInsertImp(fenlow_node* n, uint32_t where, fenlow_node* i
         const bool is_beside = where == FENLOW_BEFORE_NODE || where == FENLOW_AFTER_NODE;
         html::element* parent = is_beside ? n->parent() : n->as_element();
         if (!parent) return is_beside ? FENLOW_NO_VIEW : FENLOW_BAD_PARAMETER;
-        if (parent->is_descendant_of(*inserted, true)) return FENLOW_FAILED;
+        if (parent->is_descendant_of(*inserted, true) || !html::may_move(*inserted, *parent)) return FENLOW_FAILED;
         const int at = is_beside                        ? n->index() + (where == FENLOW_AFTER_NODE)
                        : where == FENLOW_AS_FIRST_CHILD ? 0
                                                         : parent->child_count();

@@ -2,6 +2,7 @@
 #include "api/elements/node_call.h"
 #include "dom/fragment.h"
 #include "dom/markup.h"
+#include "view/page_rights.h"
 
 #include <algorithm>
 #include <vector>
@@ -41,7 +42,7 @@ fenlow_result FenlowCloneElementImp(fenlow_element* e, fenlow_element** out) {
 fenlow_result FenlowInsertElementImp(fenlow_element* e, fenlow_element* parent, uint32_t index) {
     if (!e || !parent) return FENLOW_NULL_HANDLE;
     auto insert = [](element* parent, element* e, uint32_t index) -> fenlow_result {
-        if (!parent->can_hold(*e)) return FENLOW_FAILED;
+        if (!parent->can_hold(*e) || !html::may_move(*e, *parent)) return FENLOW_FAILED;
         element* before = parent->element_at(int(std::min(index, uint32_t(INT32_MAX))));
         before ? parent->insert_child(before->index(), e, parent->view()) : parent->append_child(e, parent->view());
         return FENLOW_OK;
@@ -70,7 +71,9 @@ fenlow_result FenlowSwapElementsImp(fenlow_element* a, fenlow_element* b) {
     if (!a || !b) return FENLOW_NULL_HANDLE;
     if (a == b) return FENLOW_BAD_PARAMETER;
     auto swap = [](element* a, element* b) -> fenlow_result {
-        return a->swap_with(*b, a->view()) ? FENLOW_OK : FENLOW_FAILED;
+        const bool may_swap = (!a->parent() || html::may_move(*b, *a->parent())) &&
+                              (!b->parent() || html::may_move(*a, *b->parent()));
+        return may_swap && a->swap_with(*b, a->view()) ? FENLOW_OK : FENLOW_FAILED;
     };
     return call_node(lateness::allowed, swap, &own(a), &own(b));
 }

@@ -50,12 +50,7 @@ html::element& changeable_parent_of(const xcontext& c, const html::element& e) {
 }
 
 void check_crossing(const html::node& n, const html::element& where) {
-    constexpr auto strangers = html::element::made_by::strangers;
-    if (n.is_fragment()) {
-        for (const tool::handle<html::node>& child : n.children()) check_crossing(*child, where);
-    }
-    const html::element* e = n.as_element();
-    if (e && e->maker == strangers && where.maker != strangers && !html::is_strangers_doing())
+    if (!html::may_move(n, where))
         throw om::type_error("what a stranger's page holds can't be moved out of it: use cloneNode()");
     const html::document* page = n.get_document();
     if (page && page != where.get_document() && !html::is_open_to_caller(*page))
