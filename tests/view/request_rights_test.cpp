@@ -125,6 +125,7 @@ TEST(RequestRights, OfFramedPagesAreTheirOwn) {
         if (r.starts_with("GET /lib")) return tests::answer("export const from = 'bank'", script_type);
         return tests::answer(
             "<form method=post action=/login><input name=password value=secret></form><script>"
+            "setTimeout(() => document.$('form').postEvent(new Event('known', {bubbles: true, data: 'ann'})));"
             "globalThis.send = () => import('./lib.js').then(() => document.$('form').form.submit())"
             "</script>",
             page_type);
@@ -137,7 +138,7 @@ TEST(RequestRights, OfFramedPagesAreTheirOwn) {
             "<iframe content-style='own.css' styleset='own.css#x' src='" + bank.address("/me") + R"('></iframe><script>
             const frame = document.$("iframe"), heard = [], at = location.href;
             frame.resolveModuleUrl = () => at + "lib.js";
-            frame.on("ready complete load", e => { heard.push(e.data) });
+            frame.on("ready complete load known", e => { heard.push(e.data) });
             frame.onrequestresponse = r => { heard.push(r.url) };
             globalThis.lead = () => {
                 frame.onrequest = r => r.redirect(at);

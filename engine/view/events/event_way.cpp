@@ -80,12 +80,23 @@ bool is_input(const event& e) {
     return e.group() & input || (e.group() == event_group::behavior && is_of_people(e));
 }
 
-// A stranger may frame the page of another one, and hears nothing of what people type or choose there. What they choose
-// from the program's menus is for the field that they are in, and not for the scripts around that.
+// Events that pages make themselves, under names of their own.
+bool is_message(const event& e) {
+    return e.group() == event_group::behavior && (e.is_made || e.code() == behavior_code::named);
+}
+
+// A stranger may frame the page of another one, and hears nothing of what people type or choose there, nor of what its
+// scripts tell each other. What people choose from the program's menus is for the field that they are in, and not for
+// the scripts around that.
 bool is_kept_from(const element& hearing, const event& e, bool is_around) {
-    if (e.group() != event_group::command) return is_around && is_input(e) && !is_trusted(hearing.get_document());
-    const document *page = hearing.get_document(), *menu = e.source() ? e.source()->get_document() : nullptr;
-    return page && menu && !may_see(*page, *menu);
+    const document* page = hearing.get_document();
+    if (e.group() == event_group::command) {
+        const document* menu = e.source() ? e.source()->get_document() : nullptr;
+        return page && menu && !may_see(*page, *menu);
+    }
+    if (!is_around || is_trusted(page)) return false;
+    const document* told_in = e.target ? e.target->get_document() : nullptr;
+    return is_input(e) || (is_message(e) && !(told_in && may_see(*page, *told_in)));
 }
 
 }  // namespace
@@ -130,8 +141,7 @@ data_from_stranger::data_from_stranger(element* hearing, event& e, copy& known)
     else if (!known.is_made || !(known.of == e.data))
         known = {e.data, tool::plain_copy(e.data), true};
     // Where a page lies may say who the user is: only programs hear of that.
-    const bool is_for_strangers = e.is_made || is_input(e) || e.code() == behavior_code::named;
-    e.data = given_ = may_answer_ || is_for_strangers ? known.made : tool::value();
+    e.data = given_ = may_answer_ || is_message(e) || is_input(e) ? known.made : tool::value();
 }
 
 // Handlers may have answered by the data.
