@@ -176,7 +176,7 @@ element* element::load_popup_content(html::view& v, tool::chars url, tool::handl
     tool::handle<request> r = get_document()->early().find(url, request::data_type::html);
     if (!r) {
         r = new request(url, request::data_type::html);
-        r->initiator = this;
+        r->initiator = get_document();  // its rules name what is for the element, whoever has written that
         r->set_consumed();
         v.issue_request(r, true);
     }

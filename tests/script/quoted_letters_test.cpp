@@ -187,6 +187,14 @@ TEST(QuotedLetters, BringNoMenuOfTheirOwn) {
     }
 }
 
+TEST(QuotedLetters, HaveTheMenusOfThePage) {
+    tests::script_page p(
+        "<style>p { context-menu: url(menu.html) }</style><iframe sandbox srcdoc='<p tabindex=0>x'></iframe>");
+    p.settle(10);
+    p.eval("document.body.append(document.$('iframe').frame.document.$('p').cloneNode(true)); document.$('p').focus()");
+    EXPECT_TRUE(html::open_context_menu(*p.view, {}));
+}
+
 // What styles and forms of the page make of such elements is meant for its own.
 TEST(QuotedLetters, PlayNoPartInThePageAroundAnEditor) {
     tests::script_page p(
