@@ -175,4 +175,25 @@ TEST(RequestRights, ShowFilmsThatNobodyReads) {
     }
 }
 
+// The pictures beside a letter are the user's.
+TEST(RequestRights, ShowFilesThatNobodyReads) {
+    tests::script_page p("<iframe sandbox></iframe>");
+    p.settle(10);
+    p.eval("document.$('iframe').frame.loadHtml(`<p filename='" SOURCE_FOLDER
+           "' style='behavior: file-icon'></p>"
+           "<b filename=/nowhere style='behavior: file-icon'></b>"
+           "<i filename='" SOURCE_FOLDER "/tests/script/site/a.png' style='behavior: file-thumbnail'></i>`)");
+    p.settle(10);
+    const auto picture = [&](const char16_t* name) {
+        html::element& e = *tests::find_in_frames(*p.view->root(), name);
+        e.used_style(*p.view);
+        return e.behaviors()->get_image(*p.view, e);
+    };
+    EXPECT_EQ(picture(u"iframe p"), picture(u"iframe b"));
+    const html::document& letter = *tests::find_in_frames(*p.view->root(), u"iframe p")->get_document();
+    EXPECT_TRUE(html::may_read_pixels(letter));
+    picture(u"iframe i");
+    EXPECT_FALSE(html::may_read_pixels(letter));
+}
+
 }  // namespace

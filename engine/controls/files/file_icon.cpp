@@ -3,6 +3,7 @@
 #include "foundation/text_convert.h"
 #include "foundation/url.h"
 #include "platform/file_icons.h"
+#include "view/page_rights.h"
 #include "view/view.h"
 
 namespace html::behavior {
@@ -72,8 +73,10 @@ void file_icon::forget(view& v, element& e) {
     v.refresh_element(e);
 }
 
-tool::handle<gool::image> file_icon::load(view&, element&, const tool::ustring& path, int size) {
-    return platform::find_file_icon(tool::url::file_url_to_path(tool::utf8::from_wchars(path)), false, size);
+// Which files there are is nothing that strangers could find out by it.
+tool::handle<gool::image> file_icon::load(view&, element& e, const tool::ustring& path, int size) {
+    const bool by_name_alone = !is_trusted(e.get_document());
+    return platform::find_file_icon(tool::url::file_url_to_path(tool::utf8::from_wchars(path)), by_name_alone, size);
 }
 
 tool::handle<gool::image> shell_icon::load(view&, element&, const tool::ustring& path, int size) {

@@ -4,6 +4,7 @@
 #include "foundation/url.h"
 #include "net/request.h"
 #include "platform/file_thumbnails.h"
+#include "view/page_rights.h"
 #include "view/request_rights.h"
 #include "view/scrolling/scroll_commands.h"
 #include "view/view.h"
@@ -47,6 +48,7 @@ tool::handle<gool::image> file_thumbnail::load(view& v, element& e, const tool::
     wanted->asked_by = find_asker(*wanted);
     loading_ = nullptr;
     if (!may_load(*wanted)) return nullptr;
+    if (!may_read(*wanted)) keep_pixels_from(*e.get_document());
     const tool::ustring local = tool::url::file_url_to_path(tool::utf8::from_wchars(path));
     loading_ = new loading(v, *this, e, tool::utf8::from_wchars(local), size);
     // Not now, in the middle of painting.
