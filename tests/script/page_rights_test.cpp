@@ -362,8 +362,9 @@ TEST(PageRights, TellNothingOfThePlaceOfAFile) {
 
 TEST(PageRights, ChangeNothingOfWhatPeopleDo) {
     tests::script_page p(
-        R"(<body style="margin: 0"><iframe sandbox style="display: block; border: none" srcdoc="<p>x<script>
-        document.on('contextmenu', e => { e.data = {x: 1} })</script>"></iframe>)");
+        R"(<body style="margin: 0"><iframe sandbox style="display: block; border: none" srcdoc="<p tabindex=0>x<script>
+        document.on('contextmenu', e => { e.data = {x: 1}; e.source = document.$('p') });
+        document.on('wheel', e => { e.deltaY = 12000 }); document.on('keypress', e => { e.key = 'd' })</script>"></iframe>)");
     p.settle(50);
     p.eval(
         "var heard = []; document.on('contextmenu', e => { heard.push(e.data.x) });"
@@ -373,6 +374,12 @@ TEST(PageRights, ChangeNothingOfWhatPeopleDo) {
     p.view->on_mouse(html::mouse_code::move, 0, 0, at);
     html::open_context_menu(*p.view, at);
     p.expect({{"heard.join()", "20,21,22"}});
+    p.eval("var told = []; document.on('contextmenu wheel keypress', e => { told.push(e.source ?? e.deltaY ?? e.key) })");
+    html::open_context_menu(*p.view, at);
+    p.view->on_mouse(html::mouse_code::wheel, uint16_t(-120), 0, at);
+    p.view->set_focus(tests::find_in_frames(*p.view->root(), u"p"));
+    p.view->on_key(html::event_key::character, 'a', 0);
+    p.expect({{"told.join()", ",120,a"}});
 }
 
 // A trusted script that reads, converts or calls something of theirs does no more than it says.

@@ -128,6 +128,18 @@ target_behind::~target_behind() {
     if (frame_ && event_.target == frame_) event_.target = target_;
 }
 
+event_account::event_account(const event& e) {
+    if (e.group() == event_group::mouse) input = static_cast<const event_mouse&>(e).buttons;
+    if (e.group() == event_group::key) input = unsigned(static_cast<const event_key&>(e).key_code);
+    if (e.group() == event_group::behavior) from = static_cast<const event_behavior&>(e).from;
+}
+
+void event_account::give_back(event& e) const {
+    if (e.group() == event_group::mouse) static_cast<event_mouse&>(e).buttons = input;
+    if (e.group() == event_group::key) static_cast<event_key&>(e).key_code = int(input);
+    if (e.group() == event_group::behavior) static_cast<event_behavior&>(e).from = from;
+}
+
 data_from_stranger::data_from_stranger(element* hearing, event& e, copy& known)
     : event_(hearing ? &e : nullptr),
       skips_scripts_(e.skips_scripts),
@@ -137,9 +149,9 @@ data_from_stranger::data_from_stranger(element* hearing, event& e, copy& known)
     e.skips_scripts |= is_pretended(e);
     // What people do is told as it was, whatever a page on the way has made of it.
     if (known.is_made && is_input(e) && !e.is_handled())
-        e.data = known.of;
+        known.account.give_back(e), e.data = known.of;
     else if (!known.is_made || !(known.of == e.data))
-        known = {e.data, tool::plain_copy(e.data), true};
+        known = {e.data, tool::plain_copy(e.data), true, {}};
     // Where a page lies may say who the user is: only programs hear of that.
     e.data = given_ = may_answer_ || is_message(e) || is_input(e) ? known.made : tool::value();
 }
@@ -148,10 +160,11 @@ data_from_stranger::data_from_stranger(element* hearing, event& e, copy& known)
 data_from_stranger::~data_from_stranger() {
     if (!event_) return;
     event_->skips_scripts = skips_scripts_;
+    copy_.account = event_account(*event_);
     if (event_->data == given_)
         event_->data = copy_.of;
     else if (may_answer_)
-        copy_ = {event_->data, event_->data, true};
+        copy_ = {event_->data, event_->data, true, copy_.account};
 }
 
 element* seen_by_handler(const event& e, element* named) {

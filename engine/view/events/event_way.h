@@ -36,6 +36,16 @@ private:
     const tool::handle<element> frame_, target_;
 };
 
+// What scripts can say otherwise of an event: the key that was typed, the turns of the wheel, who has sent it.
+struct event_account {
+    event_account() = default;
+    explicit event_account(const event&);
+    void give_back(event&) const;
+
+    unsigned input = 0;
+    tool::handle<element> from;
+};
+
 // He and the frame's own listeners get the data as a plain copy: reading them runs no script of that page.
 class data_from_stranger {
 public:
@@ -43,6 +53,7 @@ public:
     struct copy {
         tool::value of, made;
         bool is_made = false;
+        event_account account;
     };
     data_from_stranger(element* hearing, event&, copy&);  // null: he is no stranger to whoever hears it
     ~data_from_stranger();
