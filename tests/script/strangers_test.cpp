@@ -507,6 +507,28 @@ TEST(Strangers, TakeNoKeysFromThePageAround) {
     p.expect({{"document.$('#own').state.focus + heard", "true"}});
 }
 
+// What they send from elements that stand nowhere has nobody around it, and yet a window.
+TEST(Strangers, TellTheProgramsWindowNothing) {
+    using namespace html;
+    tests::script_page p(
+        R"(<body style="margin: 0"><iframe sandbox srcdoc="<body style='margin: 0'><button command='mail:delete'>Read
+        </button><script>const made = document.createElement('b'), told = () => new Event('trayiconclick', {bubbles: true});
+        made.post(told()); made.dispatchEvent(told(), true);
+        document.body.append(made); made.postEvent(told()); made.remove();
+        document.on('click', e => { e.source = made })</script>"></iframe><script>var heard = "";
+        for (const name of ["trayiconclick", "check:mail:*", "exec:mail:*"]) Window.this.on(name, e => { heard += e.type;
+        return true })</script>)");
+    p.settle(10);
+    const gool::point at{5, 5};
+    p.view->on_mouse(mouse_code::move, 0, 0, at);
+    for (const int step : {mouse_code::down, mouse_code::up}) p.view->on_mouse(step, 1, 0, at);
+    p.settle(10);
+    p.expect({{"heard", ""},
+              {"document.createElement('b').postEvent(new Event('trayiconclick', {bubbles: true}))", "false"}});
+    p.settle(10);
+    EXPECT_EQ(p.eval("heard"), "trayiconclick") << "its own may";
+}
+
 // Whatever a letter does to the field that people type in, their next key presses no button of the program.
 TEST(Strangers, KeepTheKeysThatAreMeantForThem) {
     using namespace html;

@@ -91,7 +91,7 @@ bool deliver(view& v, tool::handle<element> target, event& e, element* earlier =
 bool view::dispatch_event(event& e) {
     tool::handle<view> keep(this);
     const tool::handle<element> last = last_to_hear(e);
-    e.ends_in_frame = bool(last);
+    e.ends_in_frame = last || is_loose_of_stranger(e);
     if (last) return deliver(*this, e.target, e, nullptr, last.get());
     constexpr unsigned input = pointer_groups | event_group::key | event_group::focus | event_group::behavior;
     const tool::handle<element> modal = e.target && e.group() & input && e.bubbles() ? modal_root() : nullptr;

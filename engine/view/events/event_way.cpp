@@ -101,6 +101,13 @@ bool is_kept_from(const element& hearing, const event& e, bool is_around) {
 
 }  // namespace
 
+bool is_loose_of_stranger(const event& e) {
+    const element* target = e.target.get();
+    if (!target || target->is_connected()) return false;
+    const document* page = target->get_document();
+    return page ? !is_trusted(page) : target->maker == element::made_by::strangers;
+}
+
 element* last_to_hear(const event& e) {
     const document* page = e.target ? e.target->get_document() : nullptr;
     // A page answers for itself whether it may go: those around it stay.

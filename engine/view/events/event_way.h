@@ -19,6 +19,9 @@ bool is_in_popup_of(const element&, const element* target);                // th
 // null for all other events. What people do in it goes on.
 element* last_to_hear(const event&);
 
+// Its target belongs to a stranger, and stands nowhere: there is nobody around it, and the window isn't his.
+bool is_loose_of_stranger(const event&);
+
 // A stranger's script says that people have done something. The frame does what that means, and nobody else around the
 // page hears of it.
 bool is_pretended(const event&);
