@@ -173,7 +173,7 @@ TEST(PageRights, AreNeverThoseOfSavedLetters) {
 
 // Each object leads to the functions and classes of the page that has made it.
 TEST(PageRights, ArentLentToStrangersThatGetAnObject) {
-    tests::script_page p("<p id=own>own</p><iframe sandbox></iframe>");
+    tests::script_page p("<p id=own>own</p><input id=field><iframe sandbox></iframe>");
     p.settle();
     p.eval(R"(var secret = 'secret'; document.$('iframe').frame.loadHtml(`<p id=p>theirs</p><script>
         const compile = x => x.constructor.constructor("return typeof secret")();
@@ -183,7 +183,7 @@ TEST(PageRights, ArentLentToStrangersThatGetAnObject) {
     </` + `script>`))");
     p.settle();
     p.eval(
-        "var own = document.$('#own'), page = document.$('iframe').frame.document;"
+        "var own = document.$('#own'), field = document.$('#field'), page = document.$('iframe').frame.document;"
         "var theirs = (name, ...all) => page.globalThis.eval(name)(...all);"
         "var settle, promise = theirs('later', new Promise(done => settle = done)); promise.then(x => promise = x)");
     p.eval("settle()");
@@ -209,6 +209,7 @@ TEST(PageRights, ArentLentToStrangersThatGetAnObject) {
               {"theirs('x => { x.innerHTML = 1 }', own)", refused},
               {"theirs('x => Element.prototype.append.call(x, document.$(`p`))', own)", refused},
               {"theirs('x => document.body.append(x)', own)", refused},
+              {"[theirs('x => x.edit', field), theirs('x => x.id', own.attributes)].join()", ","},
               {"theirs('x => document.body.append([x])', own)", refused},
               {"theirs('x => document.body.append(<div>{x}</div>)', own)", refused},
               {"theirs('x => document.body.patch(<body>{x}</body>)', own)", refused},

@@ -238,6 +238,11 @@ EDITS = {
              '                        desc->getter = script_value_for_stranger(ctx, JS_MKPTR(JS_TAG_OBJECT, pr->u.getset.getter));\n'),
         edit('                        desc->setter = JS_DupValue(ctx, JS_MKPTR(JS_TAG_OBJECT, pr->u.getset.setter));\n', INSTEAD,
              '                        desc->setter = script_value_for_stranger(ctx, JS_MKPTR(JS_TAG_OBJECT, pr->u.getset.setter));\n'),
+        edit('                        ret = em->get_own_property(ctx, &desc, obj1, prop);\n', INSTEAD,
+             '                        ret = script_ask_hook(ctx, em, &desc, obj1, prop);\n'),
+        edit('                return em->get_own_property(ctx, desc,\n'
+             '                                            JS_MKPTR(JS_TAG_OBJECT, p), prop);\n', INSTEAD,
+             '                return script_ask_hook(ctx, em, desc, JS_MKPTR(JS_TAG_OBJECT, p), prop);\n'),
         # Nor do they learn from errors where the program lies whose script has called them.
         edit('        func_name_str = get_func_name(ctx, sf->cur_func);\n', BEFORE,
              '        if (unlikely(ctx->script_is_stranger) && script_is_trusted_function(JS_VALUE_GET_OBJ(sf->cur_func)))\n'

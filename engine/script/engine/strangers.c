@@ -95,6 +95,13 @@ static JSContext *script_realm_for_stranger(JSContext *ctx, JSContext *own, JSVa
     return own->script_is_stranger ? own : ctx;
 }
 
+/* The classes' own hooks know what no function is called for: the behaviors of an element, and its attributes. */
+static int script_ask_hook(JSContext *ctx, const JSClassExoticMethods *hooks, JSPropertyDescriptor *out,
+                           JSValueConst object, JSAtom name) {
+    if (unlikely(ctx->script_is_stranger) && script_is_hidden(ctx, object)) return 0;
+    return hooks->get_own_property(ctx, out, object, name);
+}
+
 static int script_is_trusted_function(const JSObject *p) {
     const JSContext *realm = p->class_id == JS_CLASS_C_FUNCTION       ? p->u.cfunc.realm
                              : js_class_has_bytecode(p->class_id) ? p->u.func.function_bytecode->realm
