@@ -201,6 +201,9 @@ TEST(PageRights, ArentLentToStrangersThatGetAnObject) {
               {"theirs('x => Array.prototype.push.call(Object.getPrototypeOf(x), 1)', [])", refused},
               {"theirs('x => { Object.getPrototypeOf(x)[0] = 1 }', [])", refused},
               {"theirs('x => Object.freeze(Object.getPrototypeOf(x))', {})", refused},
+              {"theirs('x => { Object.getPrototypeOf(x).next = () => ({value: 1}) }', [].values())", refused},
+              {"theirs('x => { Object.getPrototypeOf(x.prototype).next = () => ({value: 1}) }', function* () {})",
+               refused},
               {"theirs('x => { const all = Object.getPrototypeOf(x), get = x.constructor.defineProperty; return "
                "Object.create(new Proxy(all, {get}), {value: {value: 1}}) }', {}).stolen",
                refused},

@@ -120,15 +120,29 @@ JSContext *script_maker_of(JSContext *ctx, JSValueConst object) {
     return NULL;
 }
 
+/* A prototype of a trusted page leads to its class. Those of iterators have none, but what loops call. */
+static int script_is_trusted_prototype(JSObject *p) {
+    static const JSAtom members[] = {JS_ATOM_constructor, JS_ATOM_next, JS_ATOM_Symbol_iterator,
+                                     JS_ATOM_Symbol_asyncIterator};
+    for (size_t i = 0; i < countof(members); i++) {
+        JSProperty *member;
+        const JSShapeProperty *found = find_own_property(&member, p, members[i]);
+        const int kind = found ? found->flags & JS_PROP_TMASK : JS_PROP_GETSET;
+        if (kind == JS_PROP_AUTOINIT && !js_autoinit_get_realm(member)->script_is_stranger) return 1;
+        if (kind != JS_PROP_NORMAL || JS_VALUE_GET_TAG(member->u.value) != JS_TAG_OBJECT) continue;
+        const JSObject *function = JS_VALUE_GET_OBJ(member->u.value);
+        const int is_class = members[i] == JS_ATOM_constructor;
+        if ((is_class || function->class_id == JS_CLASS_C_FUNCTION) && script_is_trusted_function(function)) return 1;
+    }
+    return 0;
+}
+
 /* Classes and prototypes reach everybody in their page, and so would a stranger's change of them. */
 static int script_refuses_change(JSContext *ctx, JSObject *p) {
     if (p->class_id == JS_CLASS_ARRAY && p->shape->prop_count == 1) return 0; /* its length: a list, and no prototype */
-    JSProperty *maker;
-    const JSShapeProperty *found = find_own_property(&maker, p, JS_ATOM_constructor);
-    const int is_prototype = found && (found->flags & JS_PROP_TMASK) == JS_PROP_NORMAL &&
-                             JS_VALUE_GET_TAG(maker->u.value) == JS_TAG_OBJECT &&
-                             script_is_trusted_function(JS_VALUE_GET_OBJ(maker->u.value));
-    if (!is_prototype && !script_is_trusted_function(p) && !script_is_hidden(ctx, JS_MKPTR(JS_TAG_OBJECT, p))) return 0;
+    if (!script_is_trusted_prototype(p) && !script_is_trusted_function(p) &&
+        !script_is_hidden(ctx, JS_MKPTR(JS_TAG_OBJECT, p)))
+        return 0;
     JS_ThrowTypeError(ctx, "the object belongs to another page");
     return 1;
 }
