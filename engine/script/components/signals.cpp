@@ -37,8 +37,10 @@ private:
 signal::signal(kind k, hvalue value, hvalue function)
     : is_strangers(html::is_strangers_doing()), kind_(k), value_(std::move(value)), function_(std::move(function)) {}
 
+// Frames have signals of the pages around them, and those of theirs.
 hvalue signal::read(const xcontext& c) {
-    const reactive_state& state = state_of(c);
+    JSContext* const reader = script_calling_page(JS_GetRuntime(c));
+    const reactive_state& state = state_of(reader ? reader : c.engine());
     if (state.frame) state.frame->signals.emplace_back(this);
     if (state.observer && state.observer != this) {
         dependents_.add(*state.observer);
@@ -71,7 +73,11 @@ bool signal::store(const xcontext& c, hvalue value) {
         else
             dependent->run(c);
     }
-    for (const tool::handle<html::element>& e : observers_.living()) request_component_update(c, *e);
+    for (const tool::handle<html::element>& e : observers_.living()) {
+        html::document* const shown_in = e->get_document();
+        const context* const own = shown_in ? context::existing(*shown_in) : nullptr;
+        request_component_update(own ? own->engine() : c.engine(), *e);
+    }
     for (const tool::handle<html::element>& e : value_elements_.living()) {
         show_value(*e, js_to_value(c, value_.get()));
     }
@@ -82,8 +88,13 @@ void signal::forget_sources() {
     for (const tool::handle<signal>& source : std::exchange(sources_, {}).living()) source->dependents_.remove(*this);
 }
 
-void signal::run(const xcontext& c) {
+// In the page of its function, whoever has changed something.
+void signal::run(const xcontext& asking) {
     if (function_.is_empty() || (kind_ == kind::computed && is_busy_)) return;
+    JSContext* const own = script_realm_of(asking, function_.get());
+    if (!own) return asking.report_exception();  // a proxy that was revoked
+    const xcontext c(own);
+    if (c.page().is_closed()) return;
     const tool::handle<signal> keep(this);
     forget_sources();
     const bool was_busy = std::exchange(is_busy_, kind_ == kind::computed);
