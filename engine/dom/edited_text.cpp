@@ -10,19 +10,19 @@ static const element* element_around(const element& e) { return e.is_made_for_la
 
 bool is_edited_markup(const element& e) {
     for (const element* above = element_around(e); above && !above->is_document(); above = element_around(*above)) {
-        if (above->tag == tag::htmlarea) return true;
+        if (is_editor(*above)) return true;
     }
     return false;
 }
 
 bool is_in_editor(const element& e) {
     const document* page = e.get_document();
-    return is_edited_markup(e) || (page && page->parent() && page->parent()->tag == tag::htmlarea);
+    return is_edited_markup(e) || (page && page->parent() && is_editor(*page->parent()));
 }
 
 const element* find_edited_part(const element& e, const element& asking) {
     for (const element* at = &e; at != &asking && at->parent() && at->parent() != &asking; at = at->parent()) {
-        if (at->parent()->tag == tag::htmlarea) return at;
+        if (is_editor(*at->parent())) return at;
     }
     return nullptr;
 }

@@ -5,12 +5,16 @@
 
 namespace html {
 
-// Below an HTMLAREA of its page: scripts, sheets and frames in there are markup that is edited, and do nothing.
+// Its text is markup: an HTMLAREA, or the WIDGET that is one.
+inline bool is_editor(const element& e) {
+    return e.tag == tag::htmlarea || (e.tag == tag::widget && e.get_attribute(attr::type) == u"htmlarea");
+}
+// Below an editor of its page: scripts, sheets and frames in there are markup that is edited, and do nothing.
 bool is_edited_markup(const element&);
 // Also in the page that an editor has loaded.
 bool is_in_editor(const element&);
 
-// The part of an HTMLAREA's text that holds the element, when somebody asks from further out. It may be anybody's text:
+// The part of an editor's text that holds the element, when somebody asks from further out. It may be anybody's text:
 // what he means by his names stands around it.
 const element* find_edited_part(const element&, const element& asking);
 

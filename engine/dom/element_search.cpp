@@ -1,3 +1,4 @@
+#include "dom/edited_text.h"
 #include "dom/element_extras.h"
 #include "dom/element_walker.h"
 #include "dom/search_border.h"
@@ -119,9 +120,9 @@ namespace {
 template <class Test>
 element* find_outwards(const element& e, const element* exclude, Test&& test) {
     if (test(e)) return const_cast<element*>(&e);
-    const bool is_editor = e.tag == tag::htmlarea, is_from_text = is_editor && exclude && exclude->parent() == &e;
+    const bool holds_text = is_editor(e), is_from_text = holds_text && exclude && exclude->parent() == &e;
     for (const tool::handle<node>& child : e.children()) {
-        if (is_editor && !is_from_text) break;
+        if (holds_text && !is_from_text) break;
         const element* below = child->as_element();
         if (!below || below == exclude || is_search_border(*below)) continue;
         // Going down, it never comes back up.

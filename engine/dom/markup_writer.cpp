@@ -2,6 +2,7 @@
 #include "dom/markup_writer.h"
 
 #include "dom/document.h"
+#include "dom/edited_text.h"
 #include "dom/fragment.h"
 #include "dom/given_markup.h"
 #include "dom/markup_tokenizer.h"
@@ -83,14 +84,14 @@ tool::ustring raw_text(const element& e) {
 void write_content(ostream& out, const element& e) {
     if (is_raw(&e) && !has_references(e.tag)) return write_raw(out, raw_text(e), e.tag);
     if (const document_fragment* apart = template_content(e)) write_content(out, *apart);
-    const bool was_edited_text = std::exchange(out.is_edited_text, out.is_edited_text || e.tag == tag::htmlarea);
+    const bool was_edited_text = std::exchange(out.is_edited_text, out.is_edited_text || is_editor(e));
     bool first = true;
     for (const tool::handle<node>& child : e.children()) {
         if (tool::patience::is_over()) break;
         // A text area ends with a line of its own.
         if (e.tag == tag::textarea && !first && e.behaviors() && child->chars() == tool::wchars(u"\n")) continue;
         // What a frame shows of strangers is theirs. An editor has it to change it.
-        const element* page = e.tag == tag::htmlarea ? nullptr : child->as_element();
+        const element* page = is_editor(e) ? nullptr : child->as_element();
         if (page && page->is_document() && (out.is_page_to_save || frame_of_stranger(*page->get_document()))) continue;
         child->emit_markup(out);
         first = false;
@@ -147,7 +148,7 @@ namespace {
 // The page that a frame loads again only if it comes with it. It can't stand in the frame: its sheets and scripts would
 // be those of the page around it. What other servers have is theirs.
 const document* page_to_save_with(const element& frame) {
-    const element* first = frame.tag == tag::htmlarea ? nullptr : frame.first_element();
+    const element* first = is_editor(frame) ? nullptr : frame.first_element();
     const document* page = first && first->is_document() ? first->get_document() : nullptr;
     if (!page || frame.has_attribute(attr::src) || frame.has_attribute(srcdoc)) return nullptr;
     return frame_of_stranger(*page) && !origin_of(*page).server.is_empty() ? nullptr : page;

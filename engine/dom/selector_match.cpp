@@ -271,7 +271,7 @@ bool has_match(const element& e, const selector_test& test, const search& s) {
             const element* below = child->as_element();
             if (!below || s.ends_at(*below)) return false;
             // Nobody is known by a letter that stands in an editor within him.
-            return matches(*below) || (!test.from && below->tag != tag::htmlarea && has_match(*below, test, s));
+            return matches(*below) || (!test.from && !is_editor(*below) && has_match(*below, test, s));
         });
     });
 }

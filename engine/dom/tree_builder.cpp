@@ -53,7 +53,7 @@ bool is_table_frame(const element& e) {
 }
 
 // What begins in there ends nothing around it.
-bool is_apart(const element& e) { return e.tag == tag::template_ || e.tag == tag::htmlarea; }
+bool is_apart(const element& e) { return e.tag == tag::template_ || is_editor(e); }
 
 bool is_cell(const element& e) { return tag::get_kind(e.tag) == kind::table_cell; }
 
@@ -228,7 +228,7 @@ bool tree_builder::is_stray_break() const {
 // What a frame or an editor showed when its page was saved.
 bool tree_builder::is_in_other_page() const {
     return std::any_of(open_.begin(), open_.end(), [](const open_element& one) {
-        return one.node->tag == tag::htmlarea || one.node->tag == tag::iframe || one.node->tag == tag::frame;
+        return is_editor(*one.node) || one.node->tag == tag::iframe || one.node->tag == tag::frame;
     });
 }
 
@@ -547,7 +547,8 @@ void tree_builder::apply_base(const attribute_bag& attributes) {
 bool tree_builder::include(const attribute_bag& attributes, bool is_empty) {
     const tool::ustring &address = attributes.get(attr::src), &media = attributes.get(attr::media);
     if (!view_ || !document_ || address.is_empty()) return is_empty;
-    const bool is_edited = target_.tag == tag::htmlarea || is_edited_markup(target_);
+    const bool is_edited =
+        is_editor(target_) || is_edited_markup(target_) || target_.has_state(element_state::content_editable);
     if (is_edited || was_given() || !document_->scripts_enabled) return false;  // it stays in the text
     if (!media.is_empty() && !media_matches(*document_, media, in_.url(), in_.line())) return is_empty;
 

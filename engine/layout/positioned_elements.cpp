@@ -1,5 +1,6 @@
 #include "layout/positioned_elements.h"
 
+#include "dom/edited_text.h"
 #include "dom/element_extras.h"
 #include "dom/vocabulary.h"
 #include "foundation/scope.h"
@@ -30,7 +31,7 @@ bool holds_fixed(const style& s) {
 }
 
 // What people answer or edit covers nothing around it.
-bool holds_fixed(view& v, element& e) { return holds_fixed(e.used_style(v)) || e.tag == tag::htmlarea; }
+bool holds_fixed(view& v, element& e) { return holds_fixed(e.used_style(v)) || is_editor(e); }
 
 bool contains_positioned(const style& s) {
     return s.is_positioned() || s.opacity.or_opaque() < 255 || holds_fixed(s) ||

@@ -1,6 +1,7 @@
 #include "script/script_startup.h"
 
 #include "css/media_condition.h"
+#include "dom/edited_text.h"
 #include "dom/element_walker.h"
 #include "dom/given_markup.h"
 #include "foundation/text_convert.h"
@@ -99,7 +100,7 @@ void run_page_scripts(html::view& v, html::document& page) {
     std::vector<tool::handle<html::element>> scripts;
     html::element_walker walk(page);
     while (html::element* e = walk.next()) {
-        if (e->is_document() || e->tag == html::tag::htmlarea)  // what people edit stays a text
+        if (e->is_document() || html::is_editor(*e))  // what people edit stays a text
             walk.skip_content();
         else if (e->tag == html::tag::script && kind_of(*e) != script_kind::none && !html::is_given_as_text(*e))
             scripts.emplace_back(e);

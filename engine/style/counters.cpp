@@ -1,6 +1,7 @@
 #include "style/counters.h"
 
 #include "dom/document.h"
+#include "dom/edited_text.h"
 #include "dom/element_extras.h"
 #include "dom/search_border.h"
 #include "style/generated_text.h"
@@ -75,7 +76,7 @@ public:
         const element* first = e.first_element();
         if (first && is_search_border(*first))
             apart.emplace(view_, counts_list_items(*first->get_document()));
-        else if (e.tag == tag::htmlarea)
+        else if (is_editor(e))
             apart.emplace(view_, counts_list_items_);
         for (int i = 0; i < e.child_count(); ++i) {
             const tool::handle<node> child = e.children()[size_t(i)];

@@ -321,13 +321,30 @@ TEST(GivenMarkup, FramesPagesOfItsOwnFolder) {
 }
 
 TEST(GivenMarkup, IncludesNoFiles) {
-    tests::script_page p("<body><div></div><htmlarea></htmlarea>");
+    tests::script_page p("<body><div></div>");
     p.settle();
     p.expect(
         {{"document.$('div').innerHTML = `<include src='file:///etc/passwd'></include>`; document.$('div').textContent",
-          ""},
-         {"document.$('htmlarea').value = `<include src='file.js'></include>`; document.$('htmlarea').value",
-          "<include src=\"file.js\"></include>"}});
+          ""}});
+    for (const std::string editor : {"htmlarea", "widget type=htmlarea", "b style='behavior: htmlarea'"}) {
+        tests::script_page edited("<body><" + editor + " id=e>");
+        edited.settle();
+        edited.expect({{"document.$('#e').value = `<include src='file.js'></include>`; document.$('#e').value",
+                        "<include src=\"file.js\"></include>"}});
+    }
+}
+
+TEST(GivenMarkup, IsATextInWhateverEditor) {
+    for (const char* editor : {"htmlarea", "widget type=htmlarea"}) {
+        tests::script_page p(std::string("<body><p>x</p><") + editor + " id=e>");
+        p.settle();
+        p.eval(
+            "const editor = document.$('#e'); editor.value = `<style>p { color: red }</style><i>tea</i><iframe "
+            "srcdoc=x></iframe>`");
+        p.settle();
+        p.expect({{"getComputedStyle(document.$('p')).color == 'red'", "false"},
+                  {"String(document.$('i')) + editor.$('i').textContent + editor.$('iframe').textContent", "nulltea"}});
+    }
 }
 
 // Who answers a letter clicks on its text, and uses the keys of the program.

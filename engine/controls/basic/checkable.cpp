@@ -1,6 +1,7 @@
 #include "controls/basic/checkable.h"
 
 #include "dom/document.h"
+#include "dom/edited_text.h"
 #include "dom/element_extras.h"
 #include "dom/element_walker.h"
 #include "style/restyle_scope.h"
@@ -148,8 +149,8 @@ bool toggle::set_value(view& v, element& e, const tool::value& value) {
 namespace {
 
 bool bounds_group(const element& e) {
-    return e.tag == tag::form || e.tag == tag::fieldset || e.tag == tag::body || e.tag == tag::htmlarea ||
-           e.is_document() || e.stored_state().has(element_state::popup);
+    return e.tag == tag::form || e.tag == tag::fieldset || e.tag == tag::body || is_editor(e) || e.is_document() ||
+           e.stored_state().has(element_state::popup);
 }
 
 // Those with a name are a group within their form, the others within their parent.
@@ -165,7 +166,7 @@ public:
         while (element* e = walk.next()) {
             const bool is_alike = name.is_empty() ? e->tag == tag_ : e->get_attribute(name_attribute()) == name;
             if (is_alike && e->find_behavior("radio")) all.push(e);
-            if (e->tag == tag::htmlarea) walk.skip_content();  // buttons in an edited text are among themselves
+            if (is_editor(*e)) walk.skip_content();  // buttons in an edited text are among themselves
         }
         return all;
     }

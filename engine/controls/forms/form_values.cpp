@@ -2,6 +2,7 @@
 
 #include "controls/basic/checkable.h"
 #include "controls/forms/form_submission.h"
+#include "dom/edited_text.h"
 #include "dom/element_walker.h"
 #include "view/view.h"
 
@@ -30,7 +31,7 @@ tool::dictionary<tool::ustring, controls> find_named(view& v, const element& roo
     element_walker walk(root);
     while (element* e = walk.next()) {
         const tool::ustring& own = e->get_attribute(name);
-        if (e->is_document() || !own.is_empty() || e->tag == tag::htmlarea) walk.skip_content();
+        if (e->is_document() || !own.is_empty() || is_editor(*e)) walk.skip_content();
         if (e->is_document() || own.is_empty()) continue;
         e->used_style(v);  // brings the behaviors
         if (is_field(*e)) all[own].push(e);

@@ -1,4 +1,5 @@
 // Members of elements that find others.
+#include "dom/edited_text.h"
 #include "dom/element_walker.h"
 #include "dom/search_border.h"
 #include "dom/selector_match.h"
@@ -50,7 +51,7 @@ elements all_below(const element& e, Test&& test) {
             walk.skip_content();
         else if (test(*below))
             found.push(below);
-        if (below->tag == html::tag::htmlarea) walk.skip_content();
+        if (html::is_editor(*below)) walk.skip_content();
     }
     return found;
 }
