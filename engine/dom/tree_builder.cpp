@@ -137,6 +137,7 @@ bool tree_builder::read_start_tag() {
 uint8_t tree_builder::form_of(int tag, int attribute) const {
     static const int others[] = {attr::href,
                                  attr::src,
+                                 attr::styleset,
                                  attr::id_of_name("srcdoc"),
                                  attr::id_of_name("onload"),
                                  attr::id_of_name("content-style"),
@@ -212,7 +213,6 @@ bool tree_builder::may_describe_page() const {
 
 // What the element has already counts.
 void tree_builder::add_attributes(element& of_page, attribute_bag attributes) {
-    if (!may_describe_page()) attributes.remove(attr::styleset);
     attributes.merge(of_page.attributes());
     of_page.init_attributes(std::move(attributes));
 }

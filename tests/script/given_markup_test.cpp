@@ -136,6 +136,32 @@ TEST(GivenMarkup, RunsNothingOnceItsPageWasSaved) {
     std::filesystem::remove(sheet);
 }
 
+// Records have their names from wherever they come, and become attributes all at once.
+TEST(GivenMarkup, NamesNoSheetsByRecords) {
+    const std::string sheet = "file://" + testing::TempDir() + "letter.css";
+    std::ofstream(sheet.substr(7)) << "@set s { :root { aspect: note } }";
+    const struct {
+        const char *way, *ran;
+    } rows[] = {
+        {"div.append(<p {...record}/>)", "0"},
+        {"div.append(document.createElement('p', record))", "0"},
+        {"const Item = all => <p {...all}/>; div.append(<ul><Item {...record} id='x'/></ul>)", "0"},
+        {"div.append(<p styleset={record.styleset}/>)", "1"},
+        {"const Item = ({title, ...others}) => <p {...others}/>; div.append(<ul><Item id='x' "
+         "styleset={record.styleset}/></ul>)",
+         "1"},
+    };
+    for (const auto& row : rows) {
+        tests::script_page p(page);
+        p.settle(20);
+        p.eval(
+            ("ran.length = 0; const record = JSON.parse('{\"styleset\": \"" + sheet + "#s\"}'); " + row.way).c_str());
+        p.settle(20);
+        EXPECT_EQ(p.eval("ran.length"), row.ran) << row.way;
+    }
+    std::filesystem::remove(sheet.substr(7));
+}
+
 // Where a page places a component, braces in its own markup hold scripts. What scripts fill in is anybody's text.
 TEST(GivenMarkup, FillsComponentsWithTexts) {
     constexpr const char* cards =

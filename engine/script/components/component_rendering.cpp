@@ -190,7 +190,8 @@ virtual_node with_attributes_of_call(const xcontext& c, const virtual_node& node
     hvalue merged;
     auto take = [&](name key, const hvalue& value) {
         if (merged.is_empty()) merged = copy_of(c, node.attributes.get());
-        JS_DefinePropertyValue(c, merged.get(), c.runtime()[key], hvalue(value).release(), JS_PROP_C_W_E);
+        JS_DefinePropertyValue(c, merged.get(), c.runtime()[key], hvalue(value).release(),
+                               JS_PROP_C_W_E | SCRIPT_NAME_IS_WRITTEN);
     };
     for (const name key : {name::id, name::name, name::type, name::key, name::var}) {
         if (const hvalue given = c.get(of_call, key); given.is_defined()) take(key, given);

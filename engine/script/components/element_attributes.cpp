@@ -7,6 +7,7 @@
 #include "script/document_context.h"
 #include "script/dom/element_stay.h"
 #include "script/dom/kept_values.h"
+#include "script/dom/new_nodes.h"
 #include "script/dom/wrapper_cache.h"
 #include "script/events/listeners.h"
 #include "script/script_runtime.h"
@@ -112,7 +113,8 @@ private:
     }
 
     void add(const tool::ustring& name, tool::ustring text) {
-        wanted_.set(html::attr::id_of_name(name), std::move(text));
+        const int id = html::attr::id_of_name(name);
+        wanted_.set(id, std::move(text), form_of_attribute(node_.attributes.get(), id));
     }
 
     void use_function(const tool::ustring& name, const hvalue& function) {
@@ -145,7 +147,7 @@ private:
         }
         for (const html::attribute_item& fresh : wanted_.items()) {
             if (before.has(fresh.id) && before.get(fresh.id) == fresh.value) continue;
-            element_.set_attribute(fresh.id, fresh.value, is_shown(fresh) ? nullptr : v);
+            element_.set_attribute(fresh.id, fresh.value, is_shown(fresh) ? nullptr : v, fresh.form);
             // Areas for writing begin with their content, and lists with their first option; once they are there, they
             // follow the attribute.
             const bool begins_alone = element_.tag == html::tag::textarea || element_.tag == html::tag::select;

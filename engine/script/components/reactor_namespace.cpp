@@ -27,10 +27,7 @@ hvalue clone_of(const xcontext& c, JSValueConst value, JSValueConst attributes, 
     hvalue merged = node.attributes;
     if (JS_IsObject(attributes)) {
         merged = copy_of(c, node.attributes.get());
-        for_each_property(c, attributes, [&](JSAtom name, const hvalue& given) {
-            if (name != c.runtime()[name::key])
-                JS_DefinePropertyValue(c, merged.get(), name, hvalue(given).release(), JS_PROP_C_W_E);
-        });
+        copy_properties(c, attributes, merged.get(), c.runtime()[name::key]);
     }
     return virtual_node::make(c, node.tag, merged, JS_IsArray(c, children) > 0 ? hvalue::hold(children) : node.children)
         .object;

@@ -133,12 +133,17 @@ hvalue new_list(JSContext* c, const std::vector<hvalue>& items) {
 }
 
 hvalue copy_of(const xcontext& c, JSValueConst object) {
-    hvalue copy(JS_NewObject(c));
-    if (!JS_IsObject(object)) return copy;
-    for_each_property(c, object, [&](JSAtom name, const hvalue& value) {
-        JS_DefinePropertyValue(c, copy.get(), name, hvalue(value).release(), JS_PROP_C_W_E);
-    });
+    hvalue copy(script_new_object(c));
+    copy_properties(c, object, copy.get());
     return copy;
+}
+
+void copy_properties(const xcontext& c, JSValueConst from, JSValueConst to, JSAtom but_for) {
+    if (!JS_IsObject(from)) return;
+    const int names = script_is_written(from) ? SCRIPT_NAME_IS_WRITTEN : 0;
+    for_each_property(c, from, [&](JSAtom name, const hvalue& value) {
+        if (name != but_for) JS_DefinePropertyValue(c, to, name, hvalue(value).release(), JS_PROP_C_W_E | names);
+    });
 }
 
 }  // namespace qjs

@@ -55,6 +55,8 @@ std::vector<content_item> flat_list(const xcontext&, JSValueConst list, uint32_t
 inline constexpr uint32_t no_place = ~0u;
 inline bool is_place_in_list(uint32_t place) { return place & 0x80000000 && place != no_place; }
 
+// Names that a script has spelled out stay so.
 hvalue copy_of(const xcontext&, JSValueConst object);
+void copy_properties(const xcontext&, JSValueConst from, JSValueConst to, JSAtom but_for = JS_ATOM_NULL);
 
 }  // namespace qjs

@@ -2,11 +2,16 @@
 #pragma once
 
 #include "dom/element.h"
+#include "script/script_value.h"
 
 namespace qjs {
 
 // A name that nobody has used yet becomes a tag. A template comes with its empty content.
 tool::handle<html::element> new_element(const tool::string& tag_name);
 tool::handle<html::element> new_element(int tag);
+
+// Of an attribute that a script gives by an object. That may be a record from anywhere, which has all of its names: it
+// doesn't say which sheet brings programs (dom/given_markup.h).
+uint8_t form_of_attribute(JSValueConst all, int attribute);
 
 }  // namespace qjs

@@ -98,6 +98,12 @@ static inline void script_note_name(JSContext *ctx, JSObject *object, int flags)
 static int script_names_of(JSValueConst object) { return script_is_written(object) ? SCRIPT_NAME_IS_WRITTEN : 0; }
 int script_is_written(JSValueConst object) { return JS_VALUE_GET_OBJ(object)->header.script_is_written; }
 
+JSValue script_new_object(JSContext *ctx) {
+    JSValue made = JS_NewObject(ctx);
+    if (!JS_IsException(made)) JS_VALUE_GET_OBJ(made)->header.script_is_written = !ctx->script_is_stranger;
+    return made;
+}
+
 ScriptShape script_shape_of(JSValueConst object) {
     const JSShape *shape = JS_VALUE_GET_OBJ(object)->shape;
     return (ScriptShape){shape, shape->is_hashed ? shape->hash : 0, shape->prop_count, shape->deleted_prop_count};
