@@ -1,5 +1,6 @@
 // Where the tab key leads.
 #include "dom/document.h"
+#include "dom/edited_text.h"
 #include "dom/element_walker.h"
 #include "view/events/behavior.h"
 #include "view/focus/focus.h"
@@ -71,7 +72,7 @@ std::vector<tab_stop> find_tab_stops(view& v, element& scope) {
         const int index = frame ? gool::unset_int : e->tab_index();
         if (gool::is_set(index) && index >= 0 && e->is_focusable(v) && groups.add(*e, stops))
             stops.push_back({e, order_of(*e), ++place});
-        if (!frame && e->tag != tag::htmlarea) continue;
+        if (!frame && !is_editor(*e)) continue;
         for (tab_stop& inner : find_tab_stops(v, *e))
             stops.push_back({inner.at, order_of(frame ? *frame : *e), ++place});
         walk.skip_content();
