@@ -247,6 +247,10 @@ TEST(GivenMarkup, FramesStrangers) {
         EXPECT_EQ(sees_window("<iframe src=x srcdoc='<p>x</p><script>1</script>'></iframe>", step.c_str()), "false")
             << change;
     }
+    // Its own address is still to be loaded when the program fills the frame.
+    EXPECT_EQ(sees_window("<iframe src='file://" SOURCE_FOLDER "/tests/debugger/page.html'></iframe>",
+                          "div.$('iframe').frame.loadHtml('<p>own</p>')"),
+              "false");
     p.eval("div.$('iframe').frame.loadHtml('<script>1</' + 'script>')");
     p.settle();
     p.expect({{"!!div.$('iframe').frame.document.globalThis.eval('document.parentElement')", "true"}});
