@@ -67,7 +67,7 @@ fenlow_value_result ValueStringDataSetImp(fenlow_value* value, const char16_t* t
     return FENLOW_VALUE_OK;
 }
 
-// Objects give their own address.
+// Objects give their own address, but those with bytes: they may be empty.
 fenlow_value_result ValueBinaryDataImp(const fenlow_value* value, const uint8_t** bytes, uint32_t* size) {
     if (!value || !bytes || !size) return FENLOW_VALUE_BAD_PARAMETER;
     const tool::value& v = own(value);
@@ -76,7 +76,8 @@ fenlow_value_result ValueBinaryDataImp(const fenlow_value* value, const uint8_t*
     const void* object = v.is(kind::resource)        ? v.get_resource()
                          : v.is(kind::script_object) ? v.get_script_object()
                                                      : nullptr;
-    const bool is_object = content.is_empty() && object;
+    constexpr uint32_t with_bytes = 6;
+    const bool is_object = object && !(v.is(kind::script_object) && v.units() == with_bytes);
     *bytes = is_object ? static_cast<const uint8_t*>(object) : content.data();
     *size = uint32_t(is_object ? sizeof object : content.size());
     return FENLOW_VALUE_OK;

@@ -215,6 +215,18 @@ TEST_F(HostElements, ArentThoseOfLetters) {
     FenlowWindowDetachEventHandlerImp(view, hear, &found);
 }
 
+TEST_F(HostElements, GiveTheBytesThatScriptsHave) {
+    show("<script>const bytes = Uint8Array.of(1, 2, 3), none = new Uint8Array(0)</script>");
+    for (const auto& [name, expected] : {std::pair{u"bytes", 3u}, std::pair{u"none", 0u}}) {
+        host_value found;
+        const uint8_t* bytes = nullptr;
+        uint32_t size = 0;
+        FenlowEvalImp(view, name, uint32_t(tool::wchars(name).length()), &found);
+        EXPECT_EQ(ValueBinaryDataImp(&found, &bytes, &size), FENLOW_VALUE_OK);
+        EXPECT_EQ(size, expected);
+    }
+}
+
 // Their scripts would go on listening in the page.
 TEST_F(HostElements, ArentMovedOutOfLetters) {
     show("<p>own</p><iframe sandbox srcdoc=\"<input><u>x</u>\"></iframe>");
