@@ -11,20 +11,25 @@ namespace {
 
 thread_local unsigned calls_from_outside;
 
-// The engine asks each time that some thousand steps are done.
+// The engine asks each time that some thousand steps are done, be they a stranger's or anybody's. His work is also what he
+// has trusted scripts do, as listeners of his frame, and what he has a good part in: they may go through a list of his that
+// never ends.
 int is_endless(JSRuntime* engine, void*) {
     static thread_local struct {
         unsigned call;
-        bool is_strangers;
-        int64_t began, now, worked, counted;
+        int64_t began, now, worked, counted, steps, his_steps;
     } last;
+    constexpr int good_part = 8;
     JSContext* stranger = script_calling_stranger(engine);
-    if (last.call != calls_from_outside) last = {calls_from_outside, false, tool::async::clock_ms(), 0, 0, 0};
-    // What he has trusted scripts do, as listeners of his frame, is his work, too.
-    if (!stranger) return last.is_strangers &= bool(script_is_stranger_waiting(engine)), false;
+    if (last.call != calls_from_outside) last = {calls_from_outside, tool::async::clock_ms(), 0, 0, 0, 0, 0};
+    const bool is_first = !last.his_steps;
+    if (is_first && !stranger) return false;
     const int64_t now = html::uncounted_work();
-    if (last.is_strangers) last.worked += now - last.now;
-    last.is_strangers = true, last.now = now;
+    ++last.steps, last.his_steps += stranger != nullptr;
+    const bool is_his = stranger || last.his_steps > last.steps / good_part || script_is_stranger_waiting(engine);
+    if (is_his && !is_first) last.worked += now - last.now;
+    last.now = now;
+    if (!stranger) return false;
     html::document* page = context::of(stranger).document();
     if (page && html::is_at_its_end(*page)) return true;
     constexpr int shortest_ms = 10;

@@ -196,6 +196,7 @@ TEST(Strangers, DontHoldTheProgramUp) {
         function hang() { try { for (;;); } catch { for (;;); } finally { for (;;); } }
         async function later() { await 0; hang() }
         const inPromise = () => { for (;;) new Promise(hang) };
+        function few(x) { return x }
         const endless = {length: 2 ** 53 - 1};
         let twice = {};
         for (let i = 0; i < 30; ++i) twice = {a: twice, b: twice};
@@ -221,7 +222,13 @@ TEST(Strangers, DontHoldTheProgramUp) {
               {"theirs.apart.childNodes.length < 1e6", "true"},
               {"String(theirs.eval('document.createElement(`canvas`).getContext(`webgl`)'))", "null"},
               {"(7n ** 1000000n).toString().length", "845099"},
-              {"var own = 0; for (const end = Date.now() + 100; Date.now() < end;) ++own; own > 1000", "true"}});
+              {"var own = 0; for (const end = Date.now() + 100; Date.now() < end;) ++own; own > 1000", "true"},
+              {"for (const end = Date.now() + 500; Date.now() < end; theirs.few()) for (let i = 0; i < 3e4; ++i) "
+               "continue; theirs.few(own) == own",
+               "true"},
+              {"theirs.eval('Array.prototype[Symbol.iterator] = () => ({next: () => ({value: 1})}); 1');"
+               "for (const e of theirs.document.$$('form')) continue",
+               ended}});
     p.take_messages();
     p.eval(R"(theirs.eval(`const d = document.body, twice = () => { setTimeout(twice, 0); setTimeout(twice, 0) };
         const again = () => { requestAnimationFrame(() => again()); requestAnimationFrame(() => again()) };

@@ -138,7 +138,8 @@ EDITS = {
         edit('        /* currently no debugger, so just skip the keyword */\n', INSTEAD, '        script_emit_stop(s);\n'),
         edit('    sf->js_mode = b->js_mode;\n    arg_buf = argv;\n', BEFORE, '    sf->script_this = this_obj;\n'),
         edit('            if (s->throw_flag)\n                goto exception;\n', BEFORE,
-             '            sf->script_this = s->this_val;\n'),
+             '            sf->script_this = s->this_val;\n'
+             '            if (unlikely(ctx->script_is_stranger) && js_poll_interrupts(ctx))\n                goto exception;\n'),
         edit('    sf->cur_func = (JSValue)func_obj;\n    sf->arg_count = argc;\n    arg_buf = argv;\n', BEFORE,
              '    sf->script_this = this_obj;\n'),
 
@@ -276,6 +277,9 @@ EDITS = {
              '                                         JS_PROP_C_W_E | script_names_of(source));\n'),
 
         # ---- A stranger's script that goes on for too long ends, whatever it would catch. Nobody else is ended by that.
+        # Each of his functions asks for itself: a trusted script may go through a list of his that has no end.
+        edit('    ctx = b->realm; /* set the current realm */\n', AFTER,
+             '    if (unlikely(ctx->script_is_stranger) && js_poll_interrupts(ctx))\n        goto exception;\n'),
         edit('        if (rt->interrupt_handler(rt, rt->interrupt_opaque)) {\n', INSTEAD,
              '        if (script_takes_too_much(rt, 0) || rt->interrupt_handler(rt, rt->interrupt_opaque)) {\n'),
         edit('    return rt->mf.js_malloc(&rt->malloc_state, size);\n', INSTEAD,
