@@ -9,6 +9,7 @@
 #include "view/events/event_way.h"
 #include "view/in_page.h"
 #include "view/input/mouse.h"
+#include "view/page_rights.h"
 #include "view/view.h"
 
 namespace html {
@@ -121,7 +122,7 @@ bool drag_and_drop::start(gool::image& picture, clipboard::data& data, int& effe
 
 bool drag_and_drop::run(drag_request& request, element& source, int& effects) {
     const tool::handle<view> keep(&view_);
-    if (is_dragging_) return false;
+    if (is_dragging_ || !may_drag(view_)) return false;
     tool::auto_state dragging(is_dragging_, true);
     tool::auto_state from(source_, tool::weak_handle<element>(&source));
     tool::auto_state offered(offered_, effects);

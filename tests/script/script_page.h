@@ -15,7 +15,9 @@ namespace tests {
 class script_page final : html::debug_output {
 public:
     // Without markup, it is that of the file. Addresses are relative to tests/script/site.
-    explicit script_page(std::string_view markup = "<body>", const char* address = "page.html") {
+    explicit script_page(std::string_view markup = "<body>", const char* address = "page.html",
+                         tool::handle<qjs::xview> shown_in = new qjs::xview)
+        : view(std::move(shown_in)) {
         html::set_process_debug_output(this);
         view->on_size({300, 200});
         const tool::string url = tool::url::combine(site, address);
@@ -57,7 +59,7 @@ public:
         return std::exchange(said_, {});
     }
 
-    const tool::handle<qjs::xview> view = new qjs::xview;
+    const tool::handle<qjs::xview> view;
 
 private:
     static constexpr char site[] = "file://" SOURCE_FOLDER "/tests/script/site/";

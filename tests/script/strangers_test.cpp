@@ -536,6 +536,43 @@ TEST(Strangers, TellTheProgramsWindowNothing) {
     EXPECT_EQ(p.eval("heard"), "trayiconclick") << "its own may";
 }
 
+// Their fields take a press that a script has made for that of the mouse. Nobody has begun anything there.
+TEST(Strangers, DragNothingAndAskForNoFilesByThemselves) {
+    using namespace html;
+    class asked_view final : public qjs::xview {
+    public:
+        tool::array<tool::ustring> file_dialog(const file_question&) override {
+            return ++questions, tool::array<tool::ustring>();
+        }
+        int questions = 0;
+    };
+    const tool::handle<asked_view> v = new asked_view;
+    tests::script_page p(
+        R"(<body style="margin: 0"><input style="display: block; height: 20px"><iframe sandbox style="display: block; border: none"
+        srcdoc="<body style='margin: 0'><input value=text style='display: block; height: 20px'><input type=file style='display: block'><script>
+        const press = (field, ...steps) => { for (const step of steps) document.$(field).dispatchEvent(
+        new Event(step, {buttons: 1, clientX: 10, clientY: 10, bubbles: true})) };
+        const act = () => { document.$('input').execCommand('edit:selectall'); press('input', 'mousedown', 'mousedragrequest');
+        press('input + input', 'mousedown', 'mouseup', 'click') }</script>"></iframe>)",
+        "page.html", v);
+    int drags = 0;
+    v->mouse().drags.run_in_window = [&](drag_request&) { return ++drags > 0; };
+    p.settle(10);
+    const gool::point own{10, 10};
+    v->on_mouse(mouse_code::move, 0, 0, own);
+    v->on_mouse(mouse_code::down, 1, 0, own);
+    p.eval("document.$('iframe').frame.document.globalThis.eval('act()')");
+    p.settle(10);
+    EXPECT_EQ(drags + v->questions, 0);
+    v->on_mouse(mouse_code::up, 1, 0, own);
+    element& field = *tests::find_in_frames(*v->root(), u"iframe input + input");
+    const gool::point there = field.position_in_view(*v) + gool::point{5, 5};
+    v->on_mouse(mouse_code::move, 0, 0, there);
+    for (const int code : {mouse_code::down, mouse_code::up}) v->on_mouse(code, 1, 0, there);
+    p.settle(10);
+    EXPECT_EQ(v->questions, 1) << "people may";
+}
+
 // Whatever a letter does to the field that people type in, their next key presses no button of the program.
 TEST(Strangers, KeepTheKeysThatAreMeantForThem) {
     using namespace html;

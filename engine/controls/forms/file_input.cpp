@@ -2,6 +2,7 @@
 
 #include "foundation/mime_types.h"
 #include "foundation/text_convert.h"
+#include "view/page_rights.h"
 #include "view/view.h"
 
 namespace html::behavior {
@@ -26,9 +27,9 @@ tool::ustring make_filter(const element& e) {
 
 }  // namespace
 
-// Scripts can't press it: a page would open dialogs by itself.
+// Scripts can't press it, nor strangers by events that they make: a page would open dialogs by itself.
 void file_input_ctl::do_click(view& v, element& e, int reason) {
-    if (reason == by_code) return;
+    if (reason == by_code || is_strangers_doing()) return;
     const tool::handle<ctl> keep(this);
     const tool::handle<element> keep_element(&e);
     file_question question;
