@@ -251,7 +251,12 @@ TEST(GivenMarkup, FramesStrangers) {
     EXPECT_EQ(sees_window("<iframe src='file://" SOURCE_FOLDER "/tests/debugger/page.html'></iframe>",
                           "div.$('iframe').frame.loadHtml('<p>own</p>')"),
               "false");
-    p.eval("div.$('iframe').frame.loadHtml('<script>1</' + 'script>')");
+    p.eval("div.innerHTML = `<frame type=pager src='file://" SOURCE_FOLDER
+           "/tests/debugger/page.html'></frame>`;"
+           "const pager = div.$('frame').pager; pager.loadFile(null)");
+    p.settle();
+    p.expect({{"!!pager.document.globalThis.eval('document.parentElement')", "false"}});
+    p.eval("div.innerHTML = '<iframe>'; div.$('iframe').frame.loadHtml('<script>1</' + 'script>')");
     p.settle();
     p.expect({{"!!div.$('iframe').frame.document.globalThis.eval('document.parentElement')", "true"}});
 }

@@ -45,9 +45,8 @@ bool pager_ctl::attached(view& v, element& e) {
 
 tool::value pager_ctl::begin(view& v, element& e, arguments) {
     if (awaits_template(e, {}, 0, &pager_ctl::begin)) return true;
-    const tool::string source = e.get_url_attribute(attr::src);
     // A script may have loaded something else already.
-    if (!sheets_ && open(v, e, {}) && !source.is_empty()) load(v, e, {}, source);
+    if (!sheets_ && open(v, e, {}) && !e.get_attribute(attr::src).is_empty()) load_source(v, e);
     if (!sheets_) return false;
     event_behavior ready(&e, &e, behavior_code::named);
     ready.custom_name = u"paginationready";
@@ -64,7 +63,7 @@ void pager_ctl::detached(view* v, element& e) {
 
 void pager_ctl::on_attribute_change(view& v, element& e, int attribute) {
     static const int size = attr::id_of_name("page-size");
-    if (attribute == attr::src && sheets_) load(v, e, {}, e.get_url_attribute(attr::src));
+    if (attribute == attr::src && sheets_) load_source(v, e);
     if (const auto paper = attribute == size ? parse_page_size(e.get_attribute(size)) : std::nullopt) set_paper(*paper);
 }
 
@@ -82,6 +81,11 @@ bool pager_ctl::open(view& v, element& e, const tool::string& template_address) 
     sheets_ = std::move(fresh);
     sheets_->set_size(sheets_->to_pixels(paper_.width, paper_.height));
     return true;
+}
+
+void pager_ctl::load_source(view& v, element& e) {
+    set_given_as_text(e, is_given(e, attr::src));
+    load(v, e, {}, e.get_url_attribute(attr::src));
 }
 
 // From the address, or markup with this address.

@@ -26,6 +26,7 @@ private:
     using arguments = tool::slice<tool::value>;
     tool::value begin(view&, element&, arguments = {});
     bool open(view&, element&, const tool::string& template_address);
+    void load_source(view&, element&);
     bool load(view&, element&, const tool::value& source, const tool::string& address);
     void set_paper(const paper_size&);
     void cut_if_due(view&);
