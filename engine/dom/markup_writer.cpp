@@ -102,8 +102,9 @@ void write_content(ostream& out, const element& e) {
 }  // namespace
 
 void ostream::write_escaped(tool::wchars text) {
-    constexpr std::u16string_view special = u"\"&<>\u00A0\r";
-    constexpr std::string_view references[] = {"&quot;", "&amp;", "&lt;", "&gt;", "&nbsp;", "&#13;"};
+    // Readers pass by the marks of a selection, and what these divide would become one word.
+    constexpr std::u16string_view special = u"\"&<>\u00A0\r\u0086\u0087";
+    constexpr std::string_view references[] = {"&quot;", "&amp;", "&lt;", "&gt;", "&nbsp;", "&#13;", "&#134;", "&#135;"};
     while (!text.is_empty()) {
         size_t length = std::min(text.view().find_first_of(special), text.length());
         if (length) write({text.data(), length});

@@ -93,6 +93,11 @@ TEST(GivenMarkup, IsStillStyled) {
                    .c_str());
         p.settle();
         p.expect({{"ran.join() + getComputedStyle(document.$('#own')).color", "blue"}});
+        // What the reader of the saved page would leave out isn't left out now.
+        p.eval((std::string("{ const text = 'as\\u0086pect: note', own = document.$('#own'); ") + way + " }").c_str());
+        tests::script_page saved(tool::utf8::from_wchars(markup_to_save(*p.view->root())).view());
+        saved.settle();
+        saved.expect({{"ran.join()", ""}});
     }
 }
 
