@@ -49,7 +49,8 @@ bool is_in_folder_of(const tool::url& wanted, const document& page, folders whic
     const tool::ustring own = path_of(page.url()), path = path_of(wanted);
     const std::u16string_view folder = own.view().substr(0, own.view().rfind(u'/') + 1);
     const bool leads_out = !is_file && path.view().find(u"..") != std::u16string_view::npos;
-    const bool is_below = path.view().find(u'/', folder.size()) != std::u16string_view::npos;
+    // Servers on Windows take either.
+    const bool is_below = path.view().find_first_of(u"/\\", folder.size()) != std::u16string_view::npos;
     return page.url().is_local_file() == is_file && !folder.empty() && path.view().starts_with(folder) && !leads_out &&
            (which == folders::also_below || !is_below);
 }

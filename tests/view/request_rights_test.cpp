@@ -83,7 +83,8 @@ TEST(RequestRights, AreNotLentToUploads) {
         return tests::answer("<iframe src='" + other.address("/") +
                                  "'></iframe><div></div><script>"
                                  "document.$('div').innerHTML = `<div styleset='go?sheet#look'><p>x</p></div>"
-                                 "<widget style='behavior: pager' page-template='go?page'></widget>`</script>",
+                                 "<widget style='behavior: pager' page-template='go?page'></widget>"
+                                 "<iframe src='files%5Cpage'></iframe>`</script>",
                              page_type + "Set-Cookie: user=ann\r\n");
     });
     own_address = own.address();
@@ -94,7 +95,7 @@ TEST(RequestRights, AreNotLentToUploads) {
         for (size_t at = 0; (at = all.find(what, at)) != all.npos; ++at) ++n;
         return n;
     };
-    tests::update_until(*p.view, [&] { return count("/wages") == 3 && count("/files/sheet"); });
+    tests::update_until(*p.view, [&] { return count("/wages") == 4 && count("/files/sheet"); });
     p.settle(100);
     EXPECT_EQ(count("/wages with cookie") + count("/files/script"), 0) << asked(own);
 }
