@@ -60,6 +60,18 @@ bool is_same_server(const tool::url& asked, const tool::url& answered) {
     return asked.host == answered.host && (is_now_safe || asked.compose_origin() == answered.compose_origin());
 }
 
+// So servers say of what somebody has sent them that it is none of their own pages.
+bool is_disowned(const request& r) {
+    const tool::string* policy = r.response_headers.find("Content-Security-Policy");
+    if (!policy) return false;
+    tool::tokens<char> rules(*policy, ";");
+    for (tool::chars rule; rules.next(rule);) {
+        rule = rule.trim();
+        if (rule.chop(' ').equals_ignore_case("sandbox")) return rule.index_of("allow-same-origin") < 0;
+    }
+    return false;
+}
+
 // The server that the program comes from whose frame shows the page.
 bool is_of_program_around(const request& r, const tool::string& server) {
     const element* receiver = r.asked_by ? r.initiator.get() : nullptr;
@@ -75,7 +87,7 @@ bool is_of_program_around(const request& r, const tool::string& server) {
 page_origin origin_of_page(const request& r) {
     const tool::url address(r.get_final_url());
     // Whoever names such an address may have it from somebody's letter. It has no part in the rights of his page.
-    const bool is_nobodys = r.asked_by && r.asked_by->server == nobodys_server;
+    const bool is_nobodys = (r.asked_by && r.asked_by->server == nobodys_server) || is_disowned(r);
     if (!r.is_markup_given && ((address.scheme == "data" && r.asked_by) || is_nobodys)) return {{}, false};
     const bool is_made_by_stranger =
         r.is_markup_given && r.asked_by && (!r.asked_by->server.is_empty() || !r.asked_by->is_trusted);

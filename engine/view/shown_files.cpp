@@ -24,11 +24,19 @@ tool::chars type_of(const request& r) {
 
 bool names(tool::chars type, std::string_view kind) { return type.view().find(kind) != std::string_view::npos; }
 
+// What the server has to be saved, and not to be opened.
+bool is_attachment(const request& r) {
+    const tool::string* meant = r.response_headers.find("Content-Disposition");
+    return meant && meant->to_slice().chop(';').trim().equals_ignore_case("attachment");
+}
+
 }  // namespace
 
 bool is_page(const request& r) {
+    if (r.is_markup_given) return true;
     const tool::chars type = type_of(r);
-    return r.is_markup_given || (type.is_empty() && !is_file(r)) || names(type, "htm") || names(type, "svg");
+    const bool is_markup = (type.is_empty() && !is_file(r)) || names(type, "htm") || names(type, "svg");
+    return is_markup && !is_attachment(r);
 }
 
 void make_page_of_file(request& r) {

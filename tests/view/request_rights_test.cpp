@@ -100,6 +100,26 @@ TEST(RequestRights, AreNotLentToUploads) {
     EXPECT_EQ(count("/wages with cookie") + count("/files/script"), 0) << asked(own);
 }
 
+// Nor to what it sends to be saved, or calls nobody's.
+TEST(RequestRights, AreNotLentToAttachments) {
+    const std::string letter = "<script>globalThis.ran = 1</script>";
+    tests::server own([&](const std::string& r) {
+        if (r.starts_with("GET /letter"))
+            return tests::answer(letter, page_type + "Content-Disposition: attachment; filename=letter.html\r\n");
+        if (r.starts_with("GET /upload"))
+            return tests::answer(letter, page_type + "Content-Security-Policy: img-src *; sandbox allow-scripts\r\n");
+        return tests::answer("<iframe src=letter></iframe><iframe src=upload>", page_type);
+    });
+    tests::script_page p("", own.address().c_str());
+    const auto text = [&] {
+        return p.view->root() ? p.eval("document.$('iframe')?.frame.document?.textContent") : std::string();
+    };
+    tests::update_until(*p.view, [&] { return text() == letter; });
+    const auto upload = [&] { return tests::find_in_frames(*p.view->root(), u"iframe script"); };
+    tests::update_until(*p.view, upload);
+    EXPECT_TRUE(html::is_in_sandbox(upload()->get_document()));
+}
+
 // The text in an editor may be somebody's, who would have something done in the user's name.
 TEST(RequestRights, OfAnEditorsTextNameNoUser) {
     tests::server own([&](const std::string& r) {
