@@ -48,17 +48,14 @@ style_bag* bag_of(document& page, element& e, style_set_holder& holder) {
 
 }  // namespace
 
-// Also that of the page around, which may be another one's.
-static bool takes_sets_from_outside(const html::document& page) {
-    return !page.parent() || may_direct(*page.parent()->get_document(), page);
-}
-
+// Also one of the page around the frame.
 style_set_holder* element::get_style_set() const {
-    for (const element* e = this; e; e = e->parent()) {
-        if (e->extras_ && e->extras_->style_set && !is_taken_from_stranger(*e)) return e->extras_->style_set.get();
-        if (e->is_document() && !takes_sets_from_outside(*e->get_document())) return nullptr;
-    }
-    return nullptr;
+    bool is_of_page = true;
+    const element* e = this;
+    for (; e && !(e->extras_ && e->extras_->style_set && !is_taken_from_stranger(*e)); e = e->parent())
+        is_of_page &= !e->is_document();
+    if (!e || (!is_of_page && !may_direct(*e->get_document(), *get_document()))) return nullptr;
+    return e->extras_->style_set.get();
 }
 
 style_set_holder* element::set_style_set(tool::string name, tool::string url, bool important) {
