@@ -307,7 +307,7 @@ void document::report_load_if_complete() {
     load_reported_ = true;
     auto tell = [&](element& whom, int code) {
         event_behavior notice(&whom, &whom, code, 1);
-        if (may_direct(*whom.get_document(), *this)) notice.data = tool::value::make_utf8(url_.source);
+        if (may_direct(whom.get_document(), *this)) notice.data = tool::value::make_utf8(url_.source);
         v->post_event(notice);
     };
     tell(*this, behavior_code::document_complete);

@@ -36,7 +36,7 @@ tool::string page_address(const xcontext& c) {
 // The frame element that shows the page may have a resolver of its own.
 hvalue resolver_of_frame(const xcontext& c) {
     html::element* host = c.document() ? c.document()->host_element() : nullptr;
-    const bool is_heard = host && html::may_direct(*host->get_document(), *c.document());
+    const bool is_heard = host && html::may_direct(host->get_document(), *c.document());
     const context* outer = is_heard ? context::existing(*host->get_document()) : nullptr;
     return outer ? c.get(hvalue(wrap_node(*outer, host)).get(), name::resolveModuleUrl) : hvalue();
 }

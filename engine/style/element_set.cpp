@@ -54,7 +54,7 @@ style_set_holder* element::get_style_set() const {
     const element* e = this;
     for (; e && !(e->extras_ && e->extras_->style_set && !is_taken_from_stranger(*e)); e = e->parent())
         is_of_page &= !e->is_document();
-    if (!e || (!is_of_page && !may_direct(*e->get_document(), *get_document()))) return nullptr;
+    if (!e || (!is_of_page && !may_direct(e->get_document(), *get_document()))) return nullptr;
     return e->extras_->style_set.get();
 }
 

@@ -87,8 +87,8 @@ bool may_see(const document& page, const document& other) {
     return is_its_own && own.server == its.server && (own.is_trusted || !its.is_trusted);
 }
 
-bool may_direct(const document& around, const document& framed) {
-    return is_trusted(&around) || may_see(around, framed);
+bool may_direct(const document* around, const document& framed) {
+    return around && (is_trusted(around) || may_see(*around, framed));
 }
 
 bool is_own_place(const document& page, const tool::string& address) {

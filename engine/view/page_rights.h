@@ -34,7 +34,7 @@ bool may_see_all(const document&);
 bool may_see(const document& page, const document& other);
 // What a page says of its frame counts for what that shows, as a sheet for it or where its addresses lead, and it hears
 // where people go there. Strangers say and hear nothing of the pages of others.
-bool may_direct(const document& around, const document& framed);
+bool may_direct(const document* around, const document& framed);  // null: the frame has left its page
 // Scripts, and what leads to them, come from the page's own place: its server or, for the pages of this machine, from
 // there.
 bool is_own_place(const document&, const tool::string& address);

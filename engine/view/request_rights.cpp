@@ -146,7 +146,7 @@ bool may_load(const request& r) {
 bool may_hear_of(const document& page, const request& r) {
     const tool::weak_handle<element>& asker = r.cause.is_assigned() ? r.cause : r.initiator;
     const document* asking = asker.get() ? asker.get()->get_document() : nullptr;
-    return asking ? may_direct(page, *asking) : is_trusted(&page);
+    return asking ? may_direct(&page, *asking) : is_trusted(&page);
 }
 
 tool::string origin_name(const page_origin& asker) {

@@ -76,7 +76,7 @@ tool::handle<document> make_page_for(element& frame, request& r, const page_sett
 // The frame's own sheet for what it shows.
 void load_content_style(element& frame, document& page) {
     static const int content_style = attr::id_of_name("content-style");
-    if (!may_direct(*frame.get_document(), page)) return;
+    if (!may_direct(frame.get_document(), page)) return;
     tool::ustring address;
     if (!frame.resolve_attribute(content_style, address) || address.is_empty()) return;
     const tool::string sheet = tool::url::combine(frame.base_url(), tool::utf8::from_wchars(address));
@@ -93,7 +93,7 @@ document* page_of(const element& frame) {
 
 document* directed_page_of(const element& frame) {
     document* page = page_of(frame);
-    return page && may_direct(*frame.get_document(), *page) ? page : nullptr;
+    return page && may_direct(frame.get_document(), *page) ? page : nullptr;
 }
 
 bool may_show(const element& frame, const tool::string& address) {
