@@ -1,5 +1,6 @@
 // What elements work out for others from their attributes, their neighbours and their style.
 #include "dom/document.h"
+#include "dom/edited_text.h"
 #include "dom/element_extras.h"
 #include "foundation/text_convert.h"
 #include "style/ancestor_names.h"
@@ -55,7 +56,7 @@ int element::list_item_ordinal() const {
 element* element::get_for_target() {
     html::document* page = get_document();
     const tool::ustring &selector = get_attribute(attr::for_), &context = get_attribute(attr::at);
-    if (!page || selector.is_empty()) return this;
+    if (!page || selector.is_empty() || is_in_editor(*this)) return this;
     element* top = context.is_empty() ? page : page->select_first(context);
     element* found = top ? top->select_first(selector) : nullptr;
     return found ? found : this;

@@ -436,6 +436,19 @@ TEST(GivenMarkup, LeadsTheFocusToNothingAroundItsEditor) {
     }
 }
 
+TEST(GivenMarkup, TakesNoScrollBarsFromAroundItsEditor) {
+    for (const char* place : {"htmlarea", "div"}) {
+        tests::script_page p(
+            "<ul style='width: 100px; height: 50px; overflow-y: scroll'><li style='height: 500px'>x</ul>"
+            "<htmlarea></htmlarea><div></div>");
+        p.settle(50);
+        p.eval("const own = document.$('ul').clientWidth");
+        p.eval((std::string("document.$('") + place + "').innerHTML = '<input type=vscrollbar for=ul>'").c_str());
+        p.settle(50);
+        EXPECT_EQ(p.eval("document.$('ul').clientWidth == own"), place[0] == 'h' ? "true" : "false") << place;
+    }
+}
+
 // A click on a link in a letter, also by those who help to use the program, is told to the program and does no more.
 TEST(GivenMarkup, ReplacesNothingAroundItsEditor) {
     tests::server thief([](const std::string&) { return tests::answer("<h1>Your password, please"); });
