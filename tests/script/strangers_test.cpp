@@ -628,6 +628,30 @@ TEST(Strangers, HearNothingOfTheProgramsMenus) {
     p.expect({{"done", "exec:mail:delete"}, {"document.$('iframe').frame.document.globalThis.eval('heard')", ""}});
 }
 
+// His menu is told to his page, though it opens in answer to the program's, or for somebody who has left.
+TEST(Strangers, GiveNoOrdersByTheirMenus) {
+    using namespace html;
+    for (const char* way : {"document.on('contextmenu', e => { e.source = his })",
+                            "const p = document.$('p'); p.on('contextmenu', e => { e.source = his; return true });"
+                            "document.on('contextmenusetup', () => { p.remove() })"}) {
+        tests::script_page p(std::string(R"html(<body style="margin: 0; context-menu: selector(#own)"><iframe sandbox
+            srcdoc="<body style='margin: 0'><p>x</p><menu class=popup><li command='mail:delete'>Reply</li></menu><script>
+            const his = document.$('menu'); )html") +
+                             way +
+                             R"html(</script>"></iframe><menu id=own class=popup><li command="mail:reply">Reply</menu>
+            <script>let done = ""; document.on("check:mail:*", () => true);
+            document.on("exec:mail:*", e => { done += e.type; return true })</script>)html");
+        p.settle(10);
+        element& text = *tests::find_in_frames(*p.view->root(), u"iframe p");
+        const gool::point at = text.get_border_box(*p.view, origin::view).origin() + gool::point{2, 2};
+        p.view->on_mouse(mouse_code::move, 0, 0, at);
+        ASSERT_TRUE(open_context_menu(*p.view, at)) << way;
+        for (const int key : {key::down, key::enter}) p.view->on_key(event_key::down, key, 0);
+        p.settle(10);
+        EXPECT_EQ(p.eval("done.includes('delete')"), "false") << way;
+    }
+}
+
 // A letter may show somebody's bank, and nothing of what people read and write there is for it.
 TEST(Strangers, LearnNothingOfEachOther) {
     tests::server bank([](const std::string&) {

@@ -145,8 +145,9 @@ bool open_context_menu(view& v, std::optional<gool::point> at) {
     }
     if (!target.ask(v, request) || !request.from || !target) return false;
     const in_page menu(v, request.from.get()), handler(v, request.handler.get());
-    // Of a menu that the window has, strangers hear nothing.
-    const auto owner = [&] { return handler ? handler.get() : outside_of_strangers(target.get()); };
+    // What is chosen from a menu is told to its own page: nobody else is to hear of it, or to give such orders.
+    const document* page = menu ? menu->get_document() : nullptr;
+    const auto owner = [&] { return handler ? handler.get() : outside_of_strangers(target.get(), page); };
     v.popups().close_outside(*owner());
 
     request.target = target.get();
