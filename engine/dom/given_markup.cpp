@@ -6,12 +6,23 @@ namespace html {
 
 const int written_by = attr::id_of_name("written-by");
 
+bool leads_on(int attribute) {
+    static const int all[] = {attr::href,
+                              attr::src,
+                              attr::styleset,
+                              attr::id_of_name("srcdoc"),
+                              attr::id_of_name("onload"),
+                              attr::id_of_name("content-style"),
+                              attr::id_of_name("page-template")};
+    return std::ranges::count(all, attribute);
+}
+
+// Links are many, and need no more than what is known of their address.
 bool may_lead_on(const element& e) {
-    static const int leading[] = {attr::src,      attr::id_of_name("srcdoc"),        attr::id_of_name("onload"),
-                                  attr::styleset, attr::id_of_name("content-style"), attr::id_of_name("page-template")};
     constexpr int programs[] = {tag::style, tag::link, tag::script, tag::component, tag::reactor, tag::meta};
+    const auto is_leading = [](const attribute_item& a) { return a.id != attr::href && leads_on(a.id); };
     return std::ranges::count(programs, e.tag) || is_given_sheet(e) ||
-           std::any_of(std::begin(leading), std::end(leading), [&](int id) { return e.has_attribute(id); });
+           std::ranges::any_of(e.attributes().items(), is_leading);
 }
 
 bool holds_texts_for_scripts(const element& e) {

@@ -26,7 +26,7 @@ inline bool is_given_as_text(const element& e) {
            is_taken_from_stranger(e);
 }
 // The attribute alone, also where a script has said since what the element shows.
-inline bool is_given(const element& e, int attribute) {
+inline bool is_attribute_given(const element& e, int attribute) {
     const attribute_item* item = e.attributes().find(attribute);
     return (item && item->form == written_by_anybody) || is_taken_from_stranger(e);
 }
@@ -51,6 +51,8 @@ inline bool is_script_of_page(const attribute_item& a) { return a.form == writte
 // Once saved, such a text would be taken for a script.
 bool holds_texts_for_scripts(const element&);
 
+// Attributes that lead to a page, a sheet or a script, or are one: it is known of each who has written it.
+bool leads_on(int attribute);
 // Sheets, scripts, components, and whatever shows a page, names a sheet or is called by one.
 bool may_lead_on(const element&);
 

@@ -162,8 +162,8 @@ void write_attributes_to_save(ostream& out, const element& e) {
     // The text of an editor stays as it is. Elsewhere, styles leave out what they may not name.
     const bool keeps_style = out.is_edited_text && e.has_attribute(attr::style);
     const writer who = std::max(writer_of(e), out.is_edited_text || shows_letter ? writer::anybody : writer::page);
-    const bool leads_on = may_lead_on(e) || shown || e.has_attribute(attr::href);
-    const bool is_marked = who != writer::page && (leads_on || keeps_style);
+    const bool is_leading = may_lead_on(e) || shown || e.has_attribute(attr::href);
+    const bool is_marked = who != writer::page && (is_leading || keeps_style);
     if (is_marked) write_attribute(out, written_by, name_of_writer(who));
     for (const attribute_item& item : e.attributes().items()) {
         // The page's own BODY may have one from a text that was put into it, and so may a frame that its scripts fill.

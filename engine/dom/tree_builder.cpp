@@ -133,18 +133,10 @@ bool tree_builder::read_start_tag() {
     return true;
 }
 
-// Who has written it: asked where the attribute leads elsewhere, names programs or is one.
 uint8_t tree_builder::form_of(int tag, int attribute) const {
-    static const int others[] = {attr::href,
-                                 attr::src,
-                                 attr::styleset,
-                                 attr::id_of_name("srcdoc"),
-                                 attr::id_of_name("onload"),
-                                 attr::id_of_name("content-style"),
-                                 attr::id_of_name("page-template")};
     const bool is_script = attribute == attr::style || is_written_as_script(tag);
     if (writer_ == writer::page) return is_script ? written_in_page : attribute_item::plain;
-    return std::ranges::count(others, attribute) ? written_by_anybody : attribute_item::plain;
+    return leads_on(attribute) ? written_by_anybody : attribute_item::plain;
 }
 
 bool tree_builder::read_attributes(int tag, attribute_bag* attributes, bool& is_empty) {

@@ -413,7 +413,7 @@ void apply_state_attributes(element& e) {
     }
     const tool::string sheet = url.to_slice().sub(0, hash);
     const document* page = e.get_document();
-    const bool is_strange = page && is_given(e, attr::styleset) && !lies_beside(*page, sheet);
+    const bool is_strange = page && is_attribute_given(e, attr::styleset) && !lies_beside(*page, sheet);
     e.set_style_set(name, is_strange ? tool::string() : sheet, important);
 }
 

@@ -26,7 +26,7 @@ void htmlarea_ctl::load_source(view& v, element& e) {
     if (e.view() != &v) return;
     const tool::string address = e.get_url_attribute(attr::src);
     const bool is_edited = is_edited_markup(e) || !e.get_document()->scripts_enabled;  // itself, in another one
-    const bool is_anybodys = is_given(e, attr::src) && !lies_beside(*e.get_document(), address);
+    const bool is_anybodys = is_attribute_given(e, attr::src) && !lies_beside(*e.get_document(), address);
     if (!address.is_empty() && !is_edited && !is_anybodys) load_into(v, e, address, nullptr);
 }
 

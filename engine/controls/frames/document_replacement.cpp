@@ -80,7 +80,7 @@ void load_content_style(element& frame, document& page) {
     tool::ustring address;
     if (!frame.resolve_attribute(content_style, address) || address.is_empty()) return;
     const tool::string sheet = tool::url::combine(frame.base_url(), tool::utf8::from_wchars(address));
-    if (!is_given(frame, content_style) || lies_beside(*frame.get_document(), sheet))
+    if (!is_attribute_given(frame, content_style) || lies_beside(*frame.get_document(), sheet))
         page.add_first_sheet(sheet, frame);
 }
 

@@ -46,7 +46,7 @@ void frame_ctl::on_attribute_change(view& v, element& e, int attribute) {
 void frame_ctl::load_source(view& v, element& e) {
     if (e.view() != &v || is_edited_markup(e) || !e.get_document()->scripts_enabled) return;
     // A script may have changed the one that doesn't count, or have said itself what the frame shows until now.
-    set_given_as_text(e, is_given(e, e.has_attribute(srcdoc) ? srcdoc : int(attr::src)));
+    set_given_as_text(e, is_attribute_given(e, e.has_attribute(srcdoc) ? srcdoc : int(attr::src)));
     if (e.has_attribute(srcdoc)) {
         std::string markup = "\xEF\xBB\xBF";  // in UTF-8
         markup += tool::utf8::from_wchars(e.get_attribute(srcdoc)).to_slice().view();

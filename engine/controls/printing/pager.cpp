@@ -73,7 +73,7 @@ bool pager_ctl::open(view& v, element& e, const tool::string& template_address) 
     static const int own_template = attr::id_of_name("page-template");
     tool::string address = template_address;
     if (address.is_empty()) address = e.get_url_attribute(own_template);
-    if (template_address.is_empty() && is_given(e, own_template) && !lies_beside(*e.get_document(), address))
+    if (template_address.is_empty() && is_attribute_given(e, own_template) && !lies_beside(*e.get_document(), address))
         address = {};
     if (address.is_empty()) address = "fenlow:default-page-template.htm";
     auto fresh = std::make_unique<page_template>(v, e);
@@ -84,7 +84,7 @@ bool pager_ctl::open(view& v, element& e, const tool::string& template_address) 
 }
 
 void pager_ctl::load_source(view& v, element& e) {
-    set_given_as_text(e, is_given(e, attr::src));
+    set_given_as_text(e, is_attribute_given(e, attr::src));
     load(v, e, {}, e.get_url_attribute(attr::src));
 }
 
@@ -97,7 +97,7 @@ bool pager_ctl::load(view& v, element& e, const tool::value& markup, const tool:
     frame->used_style(paper);  // brings its behavior
     static const int sheet = attr::id_of_name("content-style");
     frame->set_attribute(sheet, tool::utf8::to_wide_string(e.get_url_attribute(sheet)), &paper,
-                         is_given(e, sheet) ? written_by_anybody : attribute_item::plain);
+                         is_attribute_given(e, sheet) ? written_by_anybody : attribute_item::plain);
     set_given_as_text(*frame, is_given_as_text(e));
     if (!markup.is_defined()) return load_into(paper, *frame, address, &e), true;
     method_call call{by_name, u"loadDocument", {markup, tool::value::make_utf8(address)}, {}};
