@@ -372,6 +372,16 @@ TEST(TextInput, ShowsCaretAndSelection) {
     EXPECT_EQ(count(highlight), 0);
     page.write(u"{Shift+Home}");
     EXPECT_GT(count(highlight), 100);
+
+    field_page number("<input id=f type=number value=1234>");
+    number.write(u"{Ctrl+KeyA}");
+    number.view->render_to_image(*picture);
+    EXPECT_GT(std::ranges::count(picture->pixels(), highlight), 100) << "the control has the focus, not its caption";
+}
+
+TEST(TextInput, LeavesTheEndOfAKeyToThePage) {
+    for (const char* markup : {"<input id=f>", "<input id=f type=number>", "<textarea id=f></textarea>"})
+        EXPECT_FALSE(field_page(markup).view->on_key(html::event_key::up, html::key::end, 0)) << markup;
 }
 
 TEST(TextInput, LetsAnInputMethodCompose) {

@@ -90,6 +90,26 @@ TEST(TypedValues, AreWhatTheRecordHas) {
     }
 }
 
+TEST(TypedValues, ShowToWhoLeavesHowTheyWereRead) {
+    const struct {
+        const char *field, *shown;
+        const char16_t* typed;
+    } rows[] = {
+        {"type=number step=0.01", "3.50", u"3.5"},
+        {"type=number step=0.01", "3.50", u"3,5"},
+        {"type=number step=0.01", "-2.125", u"-2.125"},
+        {"type=number step=0.01", "1-2", u"1-2"},
+        {"type=number", "3.50", u"3.50"},
+    };
+    for (const auto& row : rows) {
+        tests::control_page page((std::string("<body lang=en><input id=f ") + row.field + "><input id=next>").c_str());
+        page.view->set_focus(page.find(u"#f"));
+        page.write(row.typed);
+        page.view->set_focus(page.find(u"#next"));
+        EXPECT_STREQ(tool::utf8::from_wchars(page.find(u"#f caption")->get_text_content()).c_str(), row.shown);
+    }
+}
+
 // What is pasted is taken whole, in whatever order it was written, or not at all; "undo" brings back what was there.
 TEST(TypedValues, ArePastedWholeOrNotAtAll) {
     const struct {

@@ -14,16 +14,12 @@ namespace html::behavior {
 
 // ---- Its look
 
-// A part of a larger control is the current one of it, and has the keys with it.
-bool text_input::has_focus() const {
-    const element_state state = element_->stored_state();
-    return state.has(element_state::focus) || (state.has(element_state::current) && element_->parent() &&
-                                               element_->parent()->stored_state().has(element_state::focus));
-}
+bool text_input::has_focus() const { return focus_holder(*element_).stored_state().has(element_state::focus); }
+bool text_input::has_menu() const { return focus_holder(*element_).stored_state().has(element_state::owns_popup); }
 
 // Not in a field that was left, but while its menu is open.
 int text_input::highlight() const {
-    const bool is_used = has_focus() || element_->stored_state().has(element_state::owns_popup);
+    const bool is_used = has_focus() || has_menu();
     return is_range() && is_used ? 255 : 0;
 }
 
@@ -46,7 +42,7 @@ bool text_input::handle_focus(view& v, element& e, event_focus& f) {
         keep_composition(v);
         if (!element_) return false;
         caret_.show(v, blinking_caret::state::hidden);
-        const bool goes_on = f.other && !element_->stored_state().has(element_state::owns_popup);
+        const bool goes_on = f.other && !has_menu();
         if (goes_on) show_beginning(v);
     } else if (f.code() == focus_code::got) {
         f.takes_text = uses_input_method();
@@ -118,7 +114,6 @@ bool text_input::handle_key(view& v, element&, event_key& k) {
     if (k.code_word == event_key::down || k.code_word == event_key::up) direction_keys_.follow(v, *element_, k);
     switch (k.code_word) {
         case event_key::down: return handle_key_down(v, k);
-        case event_key::up: return true;
         case event_key::composition_update:
         case event_key::composition_end: return compose(v, k);
         case event_key::character: break;

@@ -168,6 +168,12 @@ void numeric_ctl::show(view& v, element& e) {
     follow_text(v, e);
 }
 
+// Who leaves sees how the number was read: "1.234" may be a thousand. Among prices, "3.5" is "3.50".
+void numeric_ctl::show_as_read(view& v, element& e) {
+    const tool::ustring typed = typed_text(e), usual = written(e, value_);
+    if (!usual.is_empty() && (fraction_digits_ ? typed != usual : has_other_signs(typed, usual))) show(v, e);
+}
+
 void numeric_ctl::follow_text(view& v, element& e) {
     limit_length(v, e);
     validate(v, e);
@@ -285,8 +291,8 @@ bool numeric_ctl::handle_focus(view& v, element& e, event_focus& f) {
     if (f.is_sinking() || f.target != &e || !caption) return false;
     const bool gets = f.code() == focus_code::got;
     if (!gets && f.code() != focus_code::lost) return false;
-    // Who leaves sees how the number was read: "1.234" may be a thousand.
-    if (!gets && value_.is_defined() && has_other_signs(typed_text(e), written(e, value_))) show(v, e);
+    const bool goes_on = !gets && f.other && !e.stored_state().has(element_state::owns_popup);
+    if (goes_on) show_as_read(v, e);
     event_focus passed(caption, f.other, f.code(), f.cause);
     caption->handle_event(v, passed);
     f.takes_text = passed.takes_text;

@@ -60,6 +60,7 @@ private:
     tool::value read(const element&, const tool::ustring& typed) const;
     tool::value read_value(const element&, const tool::ustring& typed) const;
     void show(view&, element&);
+    void show_as_read(view&, element&);
     void follow_text(view&, element&);
     void validate(view&, element&);
     bool can_insert(const element&, tool::ustring& text) const;

@@ -83,10 +83,14 @@ void text_input::detached(view*, element&) {
 }
 
 // A control that takes the focus itself passes on what its caption needs.
-bool text_input::is_focusable(element& e) {
-    const tool::handle<element> control = e.tag == tag::caption ? e.parent() : nullptr;
-    return !control || !any_behavior(control->behaviors(), [&](ctl& c) { return c.is_focusable(*control); });
+element& text_input::focus_holder(element& e) {
+    element* control = e.tag == tag::caption ? e.parent() : nullptr;
+    const bool has_focus_for_it =
+        control && any_behavior(control->behaviors(), [&](ctl& c) { return c.is_focusable(*control); });
+    return has_focus_for_it ? *control : e;
 }
+
+bool text_input::is_focusable(element& e) { return &focus_holder(e) == &e; }
 
 void text_input::on_attribute_change(view& v, element& e, int attribute) {
     if (attribute == attr::value) set_text(v, e, e.get_attribute(attr::value));

@@ -103,8 +103,11 @@ private:
     bool select_range(view& v, int from, int to) { return select(v, place(to), place(from)); }
     bool show_selection(view&, const bookmark& to, const bookmark& from);
 
+    static element& focus_holder(element&);
+
     // caret.cpp
     bool has_focus() const;
+    bool has_menu() const;
     void show_caret(view&);
     void scroll_to_caret(view&);
     void show_beginning(view&);
