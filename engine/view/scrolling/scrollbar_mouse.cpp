@@ -47,7 +47,9 @@ bool scrollbar::handle_mouse(view& v, element& e, event_mouse& m) {
     const part under = is_inside ? part_at(m.local) : base;
     if (is_overlay() && (leaves || code == mouse_code::move))
         v.mouse().overlay_bars.mouse_moved(e, *this, is_inside || pressed_);
-    if (!is_inside && !pressed_) {
+    // What was pressed elsewhere is dragged across it, and dropped on it.
+    const bool passes_by = code != mouse_code::down && code != mouse_code::wheel && m.buttons & main_button;
+    if ((!is_inside || passes_by) && !pressed_) {
         set_hot(v, e, base, false);
         return false;
     }

@@ -188,6 +188,17 @@ TEST(Scrollbar, IsPressedAndDragged) {
     EXPECT_EQ(page.rest(), 740);
 }
 
+TEST(Scrollbar, LeavesWhatIsDraggedAcrossItToThePage) {
+    scrolled_page page;
+    const gool::rect bar = page.find(u"#box")->layout().scroll->vertical->box();
+    const gool::point on_bar{bar.left + 2, 100};
+    for (const gool::point from : {gool::point{10, 10}, on_bar}) {
+        page.mouse(mouse_code::down, from, 1);
+        EXPECT_EQ(page.mouse(mouse_code::move, on_bar, 1), from == on_bar);
+        EXPECT_EQ(page.mouse(mouse_code::up, on_bar, 1), from == on_bar);
+    }
+}
+
 TEST(Scrolling, ShowsTheFocusWithTheLeastMoves) {
     tests::input_page page(
         "<p style='height:900px;margin:0'></p><div id=box style='height:100px;overflow:auto'>"
