@@ -4,6 +4,7 @@
 #include "dom/field_states.h"
 #include "dom/vocabulary.h"
 #include "foundation/name_registry.h"
+#include "foundation/patience.h"
 #include "foundation/text_convert.h"
 #include "style/style_bag.h"
 
@@ -488,7 +489,7 @@ bool read_selectors(css_lexer& lexer, bool in_sheet, tool::array<tool::handle<st
         if (!selector) return out.clear(), false;
         out.push(std::move(selector));
         token = lexer.next_selector_token();
-    } while (token == ',');
+    } while (token == ',' && !tool::patience::is_over());
     if (token == '{') lexer.push_back();
     return true;
 }

@@ -5,6 +5,7 @@
 #include "css/program_declarations.h"
 #include "css/selector_parser.h"
 #include "dom/document.h"
+#include "foundation/patience.h"
 #include "foundation/scope.h"
 #include "foundation/text_convert.h"
 #include "style/animation/keyframes.h"
@@ -75,8 +76,9 @@ bool sheet_parser::read_statements(bool in_block) {
         return true;
     }
     ++depth_;
-    int token;
-    while ((token = lexer_.next_selector_token()) != css_token::end && (token != '}' || !in_block)) {
+    int token = css_token::end;
+    while (!tool::patience::is_over() && (token = lexer_.next_selector_token()) != css_token::end &&
+           (token != '}' || !in_block)) {
         if (token == css_token::at_name) {
             read_at_rule();
         } else if (token == '}') {

@@ -3,6 +3,7 @@
 #include "dom/document.h"
 #include "dom/given_markup.h"
 #include "dom/standstill.h"
+#include "foundation/patience.h"
 #include "foundation/text_convert.h"
 #include "layout/layout_flow.h"
 #include "style/ancestor_names.h"
@@ -14,7 +15,7 @@ namespace html {
 
 tool::array<tool::wchars> split_words(tool::wchars text) {
     tool::array<tool::wchars> words;
-    while (!(text = text.trim_left()).is_empty()) {
+    while (!(text = text.trim_left()).is_empty() && !tool::patience::is_over()) {
         size_t length = 0;
         while (length < text.length() && !tool::uchar::is_space(text[length])) ++length;
         words.push({text.data(), length});

@@ -208,6 +208,13 @@ TEST(Strangers, DontHoldTheProgramUp) {
               {"theirs.eval('Array.prototype.indexOf.call(endless, 5)')", ended},
               {"theirs.eval('Array.prototype.fill.call(endless, 5)')", ended},
               {"theirs.eval('document.$(`form`).value = {a: twice}; String(1)')", ended},
+              {"theirs.eval('const far = []; far.length = 2 ** 31 - 1; document.$(`form`).append(JSX(`p`, {}, far))')",
+               ended},
+              {"theirs.eval('document.$(`a,`.repeat(5e6) + `a`); String(1)')", ended},
+              {"theirs.eval('document.$(`form`).className = `a `.repeat(2e7); String(1)')", ended},
+              {"theirs.eval('const sheet = document.createElement(`style`); sheet.textContent = `a{b:c}`.repeat(3e6);"
+               "document.body.append(sheet); String(1)')",
+               ended},
               {"theirs.eval('/^(a|aa|a*)*$/.test(`a`.repeat(60) + `b`)')",
                "InternalError: out of memory in regexp execution"},
               {"theirs.eval('7n ** 100000000n')", "InternalError: out of memory"},

@@ -9,7 +9,11 @@ namespace qjs {
 
 namespace {
 
-hvalue item(JSContext* c, JSValueConst array, uint32_t index) { return hvalue(JS_GetPropertyUint32(c, array, index)); }
+hvalue item(JSContext* c, JSValueConst array, uint32_t index) {
+    hvalue found(JS_GetPropertyUint32(c, array, index));
+    if (JS_IsException(found.get())) throw exec_exception();
+    return found;
+}
 
 uint32_t length_of(JSContext* c, JSValueConst array) {
     const hvalue length(JS_GetProperty(c, array, runtime::of(c)[name::length]));
