@@ -40,18 +40,18 @@ static bool may_act_on(const document* page) {
 }
 
 // Hosts have their own idea of ".." where the scheme is theirs.
-bool is_in_folder_of(const tool::url& wanted, const document& page, folders which) {
+bool is_in_folder_of(const tool::url& wanted, const tool::url& page, folders which) {
     const bool is_file = wanted.is_local_file();
     const auto path_of = [&](const tool::url& u) {
         return is_file ? tool::get_full_path(tool::text_of_file_name(local_file_at(u.source)))
                        : tool::url::unescape_wide(u.source.to_slice().chop('#').chop('?'));
     };
-    const tool::ustring own = path_of(page.url()), path = path_of(wanted);
+    const tool::ustring own = path_of(page), path = path_of(wanted);
     const std::u16string_view folder = own.view().substr(0, own.view().rfind(u'/') + 1);
     const bool leads_out = !is_file && path.view().find(u"..") != std::u16string_view::npos;
     // Servers on Windows take either.
     const bool is_below = path.view().find_first_of(u"/\\", folder.size()) != std::u16string_view::npos;
-    return page.url().is_local_file() == is_file && !folder.empty() && path.view().starts_with(folder) && !leads_out &&
+    return page.is_local_file() == is_file && !folder.empty() && path.view().starts_with(folder) && !leads_out &&
            (which == folders::also_below || !is_below);
 }
 
@@ -102,7 +102,7 @@ bool may_bring_programs(const document& page, const tool::string& address) {
 
 bool lies_beside(const document& page, const tool::string& address) {
     const tool::url wanted(address);
-    return wanted.scheme != "data" && is_own_place(page, address) && is_in_folder_of(wanted, page, folders::one);
+    return wanted.scheme != "data" && is_own_place(page, address) && is_in_folder_of(wanted, page.url(), folders::one);
 }
 
 // Or that of the window which has opened its own.
@@ -120,7 +120,8 @@ const document* find_program_around(const document& page) {
 
 bool has_folder_of_its_own(const document& page) {
     const document* program = program_behind(page);
-    while (program && !is_in_folder_of(program->url(), page, folders::also_below)) program = program_behind(*program);
+    while (program && !is_in_folder_of(program->url(), page.url(), folders::also_below))
+        program = program_behind(*program);
     return !program;
 }
 

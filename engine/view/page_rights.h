@@ -44,7 +44,7 @@ bool may_bring_programs(const document&, const tool::string& address);
 // what it was sent.
 bool lies_beside(const document&, const tool::string& address);
 enum class folders { one, also_below };
-bool is_in_folder_of(const tool::url& wanted, const document&, folders);
+bool is_in_folder_of(const tool::url& wanted, const tool::url& page, folders);
 // The page itself, if it is trusted, or the one whose frame or window shows it.
 const document* find_program_around(const document&);
 // A letter that was given as a text has the address of the page around it, and others may lie beside that.

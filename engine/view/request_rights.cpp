@@ -8,6 +8,8 @@
 #include "view/page_rights.h"
 #include "view/view.h"
 
+#include <algorithm>
+
 namespace html {
 
 namespace {
@@ -139,7 +141,11 @@ bool may_load(const request& r) {
     if (!page || is_read || r.type == request::data_type::script) return false;
     const bool is_sheet = r.type == request::data_type::style;
     if (is_sheet && !(has_folder_of_its_own(*page) && is_called_so(wanted, false))) return false;
-    return is_in_folder_of(wanted, *page, folders::also_below);
+    const std::vector<tool::url>& sheets = asker->get_document()->sheets_of_frame;  // these bring their pictures
+    const bool is_of_sheet = r.type == request::data_type::image && std::ranges::any_of(sheets, [&](const auto& sheet) {
+                                 return is_in_folder_of(wanted, sheet, folders::also_below);
+                             });
+    return is_of_sheet || is_in_folder_of(wanted, page->url(), folders::also_below);
 }
 
 // A frame gets what a link or a form in its page asks for.

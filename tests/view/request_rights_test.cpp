@@ -5,6 +5,11 @@
 #include "view/direct_loading.h"
 #include "view/page_rights.h"
 
+#include <unistd.h>
+
+#include <filesystem>
+#include <fstream>
+
 namespace {
 
 const std::string page_type = "Content-Type: text/html\r\n", script_type = "Content-Type: text/javascript\r\n",
@@ -194,6 +199,23 @@ TEST(RequestRights, ShowFilmsThatNobodyReads) {
         EXPECT_TRUE(html::may_load_directly(*p.view, *e, address, html::request::data_type::media));
         EXPECT_EQ(html::may_read_pixels(*e->get_document()), e->get_document() == p.view->root());
     }
+}
+
+// A program's sheet for its letters has pictures beside it, wherever the letters lie.
+TEST(RequestRights, AreThoseOfTheSheetForALetter) {
+    const std::filesystem::path place = std::filesystem::temp_directory_path() / ("sheets" + std::to_string(getpid()));
+    for (const char* folder : {"app", "mail"}) std::filesystem::create_directories(place / folder);
+    std::ofstream(place / "app/letter.css") << "b { content: url(own.svg) } i { content: url(../mine.svg) }";
+    std::ofstream(place / "app/own.svg") << "<svg width=7 height=7></svg>";
+    std::ofstream(place / "mine.svg") << "<svg width=7 height=7></svg>";
+    std::ofstream(place / "mail/7.html") << "<b></b><i></i>";
+    const std::string at = "file://" + place.string();
+    tests::script_page p("<iframe sandbox content-style='" + at + "/app/letter.css'></iframe>");
+    p.settle(10);
+    p.eval(("const frame = document.$('iframe').frame; frame.loadFile('" + at + "/mail/7.html')").c_str());
+    p.settle(50);
+    p.expect({{"['b', 'i'].map(name => frame.document.$(name).state.box('width')).join()", "7,16"}});
+    std::filesystem::remove_all(place);
 }
 
 // The pictures beside a letter are the user's.
