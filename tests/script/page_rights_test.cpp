@@ -459,15 +459,21 @@ TEST(PageRights, GetWhatIsDropped) {
     p.settle(10);
     p.eval(R"(frame = document.$('iframe').frame; frame.loadHtml(`<body style="height: 100px"><script>const heard = [];
         for (const name of ["willacceptdrop", "drag", "drop"])
-            document.on(name, e => { heard.push(name + " " + e.data.text); return true })</` + `script>`))");
+            document.on(name, e => { heard.push(name + " " + e.data.text + e.data.file); return true })</` + `script>`))");
     p.settle(10);
-    const tool::handle<html::clipboard::data> note = new html::clipboard::data;
-    note->add_item(new html::clipboard::text_item(u"note"));
-    int effect = 0;
-    p.view->mouse().drags.on_drag_over(effect, *note, {20, 20});
-    p.view->mouse().drags.on_drop(effect, *note, {20, 20});
-    p.expect(
-        {{"[...new Set(frame.document.globalThis.eval('heard'))].join()", "willacceptdrop null,drag null,drop note"}});
+    const auto drop = [&](std::initializer_list<tool::handle<html::clipboard::item>> items) {
+        const tool::handle<html::clipboard::data> data = new html::clipboard::data;
+        for (const auto& item : items) data->add_item(item);
+        int effect = 0;
+        p.view->mouse().drags.on_drag_over(effect, *data, {20, 20});
+        p.view->mouse().drags.on_drop(effect, *data, {20, 20});
+        return p.eval("[...new Set(frame.document.globalThis.eval('heard.splice(0)'))].join()");
+    };
+    using html::clipboard::text_item, html::clipboard::file_item;
+    EXPECT_EQ(drop({new text_item(u"note"), new file_item({u"http://a.example/b"})}),
+              "willacceptdrop nullnull,drag nullnull,drop notehttp://a.example/b");
+    EXPECT_EQ(drop({new text_item(u"/home/ann/a.jpg"), new file_item({u"/home/ann/a.jpg"})}),
+              "willacceptdrop nullnull,drag nullnull,drop nulla.jpg");
 }
 
 // They may call them as the application calls its own.

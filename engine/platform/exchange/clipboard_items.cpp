@@ -6,6 +6,8 @@
 #include "graphics/decoded_image.h"
 #include "platform/exchange/html_clipboard.h"
 
+#include <algorithm>
+
 namespace html::clipboard {
 
 namespace {
@@ -85,9 +87,17 @@ file_item::file_item(tool::array<tool::ustring> all) : item(clipboard_format::fi
     }
 }
 
+// Links come in such a list, too.
+static bool is_on_this_machine(const tool::ustring& name) {
+    return name.view().starts_with(u"/") || name.view().starts_with(u"file:");
+}
+
+bool file_item::has_files() const { return std::any_of(names.begin(), names.end(), is_on_this_machine); }
+
 tool::value file_item::value() const {
     tool::value list = tool::value::make_array();
-    for (const tool::ustring& name : names) list.append(name);
+    for (const tool::ustring& name : names)
+        list.append(is_on_this_machine(name) ? tool::value(name, tool::value::file) : tool::value(name));
     return list;
 }
 

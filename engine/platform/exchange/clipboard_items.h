@@ -60,6 +60,7 @@ public:
     explicit file_item(tool::array<tool::ustring> names);
     tool::bytes bytes() const override { return utf8_; }  // with a zero byte between them
     tool::value value() const override;
+    bool has_files() const;  // of this machine
 
     const tool::array<tool::ustring> names;
 
