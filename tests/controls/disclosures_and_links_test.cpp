@@ -32,6 +32,10 @@ TEST(Links, AreFollowed) {
     constexpr unsigned num_lock = 0x8;
     page.type(key::space, num_lock);
     EXPECT_EQ(page.notices_heard(), "link1") << "a lock is no modifier";
+
+    control_page picture("<a href='x.htm'><img width=20 height=20></a>");
+    picture.click(u"img");
+    EXPECT_EQ(picture.notices_heard(), "link0") << "of what is laid out by the paragraph around it";
     page.type(key::space, 0x40);
     EXPECT_EQ(page.notices_heard(), "");
     EXPECT_FALSE(page.find(u"a[name]")->is_focusable(*page.view)) << "it leads nowhere";

@@ -13,9 +13,9 @@
 
 namespace html {
 
+// Whoever lays it out: a picture in a link is a part of that, and not only of the paragraph.
 element* event_parent(const element& e) {
-    element* owner = e.stored_state().has(element_state::popup) ? e.parent_in_view() : nullptr;
-    return owner ? owner : e.layout_parent();
+    return e.stored_state().has(element_state::popup) ? e.parent_in_view() : e.style_parent();
 }
 
 element* common_event_parent(element* a, element* b) {
