@@ -152,6 +152,20 @@ TEST(RadioButtons, AreOneStopForTheTabKey) {
     EXPECT_EQ(page.states(u"input"), "000001");
 }
 
+// Those of a field in a label are its own, whatever box the label has.
+TEST(Labels, LeaveClicksToWhatTheyHold) {
+    for (const char* start : {"<label>", "<label style='display:block'>", "<p>Name <label style='display:flex'>"}) {
+        const std::string fields = "Name <input id=a><select id=b><caption style='behavior:edit'></caption></select>";
+        control_page page((start + fields + "</label>").c_str());
+        page.listen(u"click", u"label");
+        for (const char16_t* field : {u"#a", u"#b > caption"}) {
+            page.click(field);
+            EXPECT_EQ(page.heard(), "click#") << start;
+            EXPECT_EQ(page.view->focus_element(), page.find(field)) << start;
+        }
+    }
+}
+
 TEST(Labels, ClickTheirControls) {
     const char* cases[] = {
         "<label id=l><span><input type=checkbox></span> Text</label>",

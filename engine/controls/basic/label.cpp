@@ -1,6 +1,7 @@
 #include "controls/basic/label.h"
 
 #include "dom/element_walker.h"
+#include "view/events/event_way.h"
 #include "view/focus/focus.h"
 #include "view/input/mouse_buttons.h"
 #include "view/view.h"
@@ -9,15 +10,22 @@ namespace html::behavior {
 
 namespace {
 
+bool is_control(const element& e) {
+    constexpr int label = 38;
+    const int role = e.role();
+    return role && role != ctl::no_role && role != label;
+}
+
 // The one that it names, or else the first that it holds.
 tool::handle<element> find_target(const element& e) {
     const tool::ustring& wanted = e.get_attribute(attr::for_);
-    if (!wanted.is_empty()) return e.find_nearest_by_id(wanted, true);
-    constexpr int label = 38;
-    return find_below(e, [](const element& one) {
-        const int role = one.role();
-        return role && role != ctl::no_role && role != label;
-    });
+    return wanted.is_empty() ? find_below(e, is_control) : e.find_nearest_by_id(wanted, true);
+}
+
+// What is pressed there isn't the text.
+bool is_in_control(const element* pressed, const element& e) {
+    while (pressed && pressed != &e && !is_control(*pressed)) pressed = event_parent(*pressed);
+    return pressed != &e;
 }
 
 void click(view& v, element& target) {
@@ -38,7 +46,7 @@ bool label::handle_mouse(view& v, element& e, event_mouse& m) {
             target->clear_state(&v, element_state::active);
             return false;
         case mouse_code::down:
-            if (!(m.buttons & main_button)) return false;
+            if (!(m.buttons & main_button) || is_in_control(m.target.get(), e)) return false;
             target->set_state(&v, element_state::active);
             v.set_focus(target.get(), focus_cause::mouse);
             v.focus().was_redirected = true;  // it stays there
@@ -46,6 +54,7 @@ bool label::handle_mouse(view& v, element& e, event_mouse& m) {
         case mouse_code::up:
             if (!(m.buttons & main_button) || !e.stored_state().has(element_state::pressed)) return false;
             target->clear_state(&v, element_state::active);
+            if (is_in_control(m.target.get(), e)) return false;
             if (!target->is_disabled()) click(v, *target);
             return true;
         default: return false;

@@ -171,7 +171,7 @@ void view_focus::set(element* wanted, int cause, bool forced) {
         // Nothing moves under the mouse: its button goes up where it went down.
         const bool is_led_there = is_new && cause != focus_cause::mouse;
         if (is_led_there && !to->is_document() && !to->stored_state().has(element_state::popup))
-            view_.request_into_view(*to);
+            view_.request_into_view(*control_of(*to));
     }
     if (from) tell(from, to, focus_code::lost);
     if (before && (get() != before || asked == before)) before->clear_focus_state(view_);

@@ -90,9 +90,21 @@ TEST(Focus, IsSeenByWhoWorksByKeys) {
         bool is_seen;
     } rows[] = {
         {"tab", [](auto& page) { page.key(key::tab); }, true},
-        {"mouse", [](auto& page) { page.click({5, 5}); }, false},
-        {"mouse, then a key", [](auto& page) { page.click({5, 5}), page.key('N'); }, true},
-        {"tab, then the mouse", [](auto& page) { page.key(key::tab), page.click({5, 5}); }, false},
+        {"mouse",
+         [](auto& page) {
+             page.click({5, 5});
+         },
+         false},
+        {"mouse, then a key",
+         [](auto& page) {
+             page.click({5, 5}), page.key('N');
+         },
+         true},
+        {"tab, then the mouse",
+         [](auto& page) {
+             page.key(key::tab), page.click({5, 5});
+         },
+         false},
     };
     for (const auto& row : rows) {
         tests::input_page page("<p id=a tabindex=0 style='margin:0'>a</p><p id=b tabindex=0>b</p>");
@@ -104,7 +116,8 @@ TEST(Focus, IsSeenByWhoWorksByKeys) {
         EXPECT_EQ(page.find(u"#b")->has_state(element_state::tab_focus), row.is_seen) << row.way;
         page.key('N');
         for (const bool is_active : {false, true}) v.on_activate(is_active), v.update();
-        EXPECT_EQ(page.find(u"#b")->has_state(element_state::tab_focus), row.is_seen) << row.way << ", in another window";
+        EXPECT_EQ(page.find(u"#b")->has_state(element_state::tab_focus), row.is_seen)
+            << row.way << ", in another window";
     }
 }
 
@@ -204,6 +217,15 @@ TEST(Focus, IsPassedOnByLabels) {
         "<label id=l for=field style='display:block;height:20px'>Name</label><p id=field tabindex=0>x</p>");
     page.click({5, 5});
     EXPECT_EQ(page.view->focus_element(), page.find(u"#field"));
+}
+
+TEST(Focus, GoesIntoAFieldWithSuggestions) {
+    tests::input_page page("<label for=s>Name</label><select id=s><caption style='behavior:edit'></caption></select>");
+    for (const bool by_mouse : {false, true}) {
+        by_mouse ? page.click({5, 10}) : page.view->set_focus(page.find(u"#s"));
+        EXPECT_EQ(page.view->focus_element(), page.find(u"caption"));
+        page.view->set_focus(nullptr);
+    }
 }
 
 TEST(Focus, ComesBackWithTheWindow) {
