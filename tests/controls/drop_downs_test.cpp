@@ -42,6 +42,7 @@ TEST(DropDowns, FollowTheKeys) {
         {"a", "Apple", "change1", false},
         {"PageUp PageUp", "Apple", "change1", false},
         {"Alt+Down Down", "Cherry", "", true},
+        {"Space Down Enter", "Cherry", "change1", false},
         {"Alt+Down Up Enter", "Apple", "change1", false},
         {"Alt+Down c Enter", "Cherry", "change1", false},
         {"Alt+Down Down Up Enter", "Banana", "", false},

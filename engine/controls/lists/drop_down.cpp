@@ -329,6 +329,13 @@ bool dd_select_ctl::handle_mouse(view& v, element& e, event_mouse& m) {
     }
 }
 
+// Who means a field with suggestions means its text.
+bool dd_select_ctl::handle_focus(view&, element& e, event_focus& f) {
+    if (f.is_sinking() || f.code() != focus_code::request || f.target != &e || !is_typed_in()) return false;
+    f.target = caption_;
+    return true;
+}
+
 bool dd_select_ctl::handle_key(view& v, element& e, event_key& k) {
     if (!popup_list_.get()) return false;
     if (k.is_sinking() && k.code() == event_key::down && k.key_code == key::tab) return close_list(v, e), false;
@@ -352,6 +359,7 @@ bool dd_select_ctl::press_key(view& v, element& e, event_key& k) {
         if (k.key_code != key::down) return false;
         return open_list(v, e, true), true;
     }
+    if (is_down && k.key_code == key::space && !is_typed_in()) return open_list(v, e, true), true;
     const bool navigates = k.key_code >= key::down && k.key_code <= key::end;
     if (is_down ? !navigates : is_typed_in()) return false;
     choice_begins(v, e);

@@ -15,8 +15,8 @@ void take_apart(view&, element&);
 class dd_select_ctl : public ctl, public script_answers {
 public:
     dd_select_ctl()
-        : ctl(event_group::mouse | event_group::key | event_group::behavior | event_group::command | method_calls |
-              attribute_change) {}
+        : ctl(event_group::mouse | event_group::key | event_group::focus | event_group::behavior |
+              event_group::command | method_calls | attribute_change) {}
     tool::string name() const override { return "dropdown-select"; }
     int control_type() const override { return 10; }
     bool is_focusable(element&) override { return !is_typed_in(); }
@@ -37,6 +37,7 @@ public:
     bool hears_popups() const override { return true; }
     bool handle_mouse(view&, element&, event_mouse&) override;
     bool handle_key(view&, element&, event_key&) override;
+    bool handle_focus(view&, element&, event_focus&) override;
     bool handle_behavior_event(view&, element&, event_behavior&) override;
     bool handle_command(view&, element&, event_command&) override;
     bool on_method_call(view&, element&, method_call&) override;

@@ -90,21 +90,9 @@ TEST(Focus, IsSeenByWhoWorksByKeys) {
         bool is_seen;
     } rows[] = {
         {"tab", [](auto& page) { page.key(key::tab); }, true},
-        {"mouse",
-         [](auto& page) {
-             page.click({5, 5});
-         },
-         false},
-        {"mouse, then a key",
-         [](auto& page) {
-             page.click({5, 5}), page.key('N');
-         },
-         true},
-        {"tab, then the mouse",
-         [](auto& page) {
-             page.key(key::tab), page.click({5, 5});
-         },
-         false},
+        {"mouse", [](auto& page) { page.click({5, 5}); }, false},
+        {"mouse, then a key", [](auto& page) { page.click({5, 5}), page.key('N'); }, true},
+        {"tab, then the mouse", [](auto& page) { page.key(key::tab), page.click({5, 5}); }, false},
     };
     for (const auto& row : rows) {
         tests::input_page page("<p id=a tabindex=0 style='margin:0'>a</p><p id=b tabindex=0>b</p>");
@@ -116,8 +104,7 @@ TEST(Focus, IsSeenByWhoWorksByKeys) {
         EXPECT_EQ(page.find(u"#b")->has_state(element_state::tab_focus), row.is_seen) << row.way;
         page.key('N');
         for (const bool is_active : {false, true}) v.on_activate(is_active), v.update();
-        EXPECT_EQ(page.find(u"#b")->has_state(element_state::tab_focus), row.is_seen)
-            << row.way << ", in another window";
+        EXPECT_EQ(page.find(u"#b")->has_state(element_state::tab_focus), row.is_seen) << row.way << ", in another window";
     }
 }
 
