@@ -72,10 +72,10 @@ bool view::load_document(request& r) {
     tool::handle<request> keep(&r);
     view_update_guard guard(*this);
     bool had_document = root();
+    const tool::handle<document> page = make_document(r);  // while it is known who has led there
     if (!unload_document(false) || is_closing()) return false;
 
     parts_->viewport_dependent = false;
-    const tool::handle<document> page = make_document(r);
     parts_->root = page;
     page->scripts_enabled &= !is_picture;
     page->debug_mode = is_debug();

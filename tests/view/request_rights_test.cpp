@@ -105,6 +105,22 @@ TEST(RequestRights, AreNotLentToUploads) {
     EXPECT_EQ(count("/wages with cookie") + count("/files/script"), 0) << asked(own);
 }
 
+TEST(RequestRights, AreNotLentToUploadsInOtherWindows) {
+    tests::server own([](const std::string&) { return tests::answer("<p>x", page_type); });
+    const std::string upload = own.address("/upload");
+    tests::server other([&](const std::string&) { return tests::answer("<a href='" + upload + "'>x</a>", page_type); });
+    tests::script_page p("", own.address().c_str());
+    tests::update_until(*p.view, [&] { return p.view->root(); });
+    const tool::handle<qjs::xview> window = new qjs::xview;
+    window->set_parent_view(p.view.get());
+    window->load_url(other.address().c_str(), p.view->root());
+    tests::update_until(*window, [&] { return window->root() && window->root()->select_first(u"a"); });
+    qjs::eval_text(*window->root(), "document.$('a').click()", nullptr);
+    tests::update_until(*window, [&] { return window->root()->url().source == upload.c_str(); });
+    EXPECT_TRUE(html::is_in_sandbox(window->root()));
+    window->close();
+}
+
 // Nor to what it sends to be saved, or calls nobody's.
 TEST(RequestRights, AreNotLentToAttachments) {
     const std::string letter = "<script>globalThis.ran = 1</script>";
