@@ -635,6 +635,18 @@ TEST(Strangers, HearNothingOfTheProgramsMenus) {
     p.expect({{"done", "exec:mail:delete"}, {"document.$('iframe').frame.document.globalThis.eval('heard')", ""}});
 }
 
+// Links within a letter lead no further than it scrolls itself.
+TEST(Strangers, ScrollNothingAroundThem) {
+    tests::script_page p(
+        R"(<div style="height: 1000px">x</div><iframe sandbox srcdoc="<style>html { overflow: visible }</style>
+        <a href='#far'>x</a><p id=far>y</p><script>const act = () => { document.$('a').click();
+        document.$('p').scrollIntoView() }</script>"></iframe><div style="height: 1000px">x</div>)");
+    p.settle(10);
+    p.eval("document.$('iframe').frame.document.globalThis.eval('act()')");
+    p.settle(50);
+    p.expect({{"document.scrollTop", "0"}});
+}
+
 // His menu is told to his page, though it opens in answer to the program's, or for somebody who has left.
 TEST(Strangers, GiveNoOrdersByTheirMenus) {
     using namespace html;

@@ -143,7 +143,7 @@ void view::go_to_anchor(element& e) {
     flush_updates();
     tool::handle<element> outer = e.layout_parent();
     while (outer && !(outer->has_box() && outer->layout().scroll)) outer = outer->layout_parent();
-    if (outer) {
+    if (outer && is_open_to_caller(*outer->get_document())) {
         const int way = e.get_border_box(*this, origin::view).top - get_room_for(*this, *outer, e).top;
         scroll_to(*outer, fit_scroll_position(*this, *outer, get_scroll_position(*outer) + gool::point{0, way}, false),
                   false);
