@@ -218,6 +218,10 @@ TEST(Strangers, DontHoldTheProgramUp) {
               {"theirs.eval('/^(a|aa|a*)*$/.test(`a`.repeat(60) + `b`)')",
                "InternalError: out of memory in regexp execution"},
               {"theirs.eval('7n ** 100000000n')", "InternalError: out of memory"},
+              {"theirs.eval('BigFloat.sin(BigFloat(1n << 2000000n))')", "InternalError: out of memory"},
+              {"theirs.eval('(1n << 10000000000n).toString(16)')", "InternalError: out of memory"},
+              {"theirs.eval('1.5l.toFixed(2 ** 40)')", "RangeError: invalid number of digits"},
+              {"BigFloat.parseFloat('1.5')", "1.5"},
               {"theirs.eval('typeof BigFloatEnv + BigFloat.sin(1l).toString().slice(0, 6)')", "undefined0.8414"},
               {"theirs.eval('const bytes = new Uint8Array(3e7); for (;;) bytes.fill(1)')", ended},
               {"document.$('iframe').on('note', () => { for (let i = 0; i < 3e4; ++i) continue });"

@@ -45,6 +45,27 @@ EDITS = {
         edit('            if (cc >= last_cc)\n                goto next;\n', INSTEAD,
              '            if (cc >= last_cc || out_len - starter_pos > SCRIPT_MOST_MARKS)\n                goto next;\n'),
     ],
+    # Numbers may be long, but not so long that nobody could count their digits.
+    'libbf.h': [
+        edit('#define BF_PREC_MAX (((limb_t)1 << (LIMB_BITS - 2)) - 2)\n', INSTEAD,
+             '#define BF_PREC_MAX ((limb_t)1 << 26) /* digits or bits that somebody may ask for */\n'),
+        edit('#define BF_PREC_INF (BF_PREC_MAX + 1)', INSTEAD, '#define BF_PREC_INF (((limb_t)1 << (LIMB_BITS - 2)) - 1)'),
+    ],
+    'libbf.c': [
+        # Where there is no memory, no number comes out, and none will ever be precise enough.
+        edit('            if (bf_can_round(r, prec, rnd_mode, prec1)) {\n                ret = BF_ST_INEXACT;\n', BEFORE,
+             '            if (r->len == 0)\n                return bf_is_nan(r) ? BF_ST_MEM_ERROR : ret;\n'),
+        edit('        prec1 = prec + ziv_extra_bits;\n        if (c->prec < prec1) {\n', INSTEAD,
+             '        prec1 = prec + ziv_extra_bits;\n        if (prec1 > BF_PREC_MAX) {\n            bf_set_nan(T);\n'
+             '            return BF_ST_MEM_ERROR;\n        }\n        if (c->prec < prec1) {\n'),
+        edit('        bf_set(T, &c->val);\n', AFTER,
+             '        if (T->len == 0) {\n            c->prec = 0;\n            return BF_ST_MEM_ERROR;\n        }\n'),
+        # Nobody reads these digits, but writing them takes years.
+        edit('            fmt = flags & BF_FTOA_FORMAT_MASK;\n', AFTER,
+             '            if (fmt == BF_FTOA_FORMAT_FRAC && a2->expn > (slimb_t)BF_PREC_MAX)\n                goto fail;\n'),
+        edit('            if (unlikely(expn > ((BF_RAW_EXP_MAX - 2 - 9) / 10))) {\n', AFTER,
+             '                if (a != r)\n                    bf_delete(a);\n'),
+    ],
     'quickjs.c': [
         # ---- What is called from below, and the records that grow
         edit('static JSValue JS_CallInternal(JSContext *ctx, JSValueConst func_obj,', BEFORE,
@@ -320,6 +341,23 @@ EDITS = {
              '    if (js_poll_interrupts(ctx))\n        return JS_EXCEPTION;\n'),
         edit('    JSRuntime *rt = opaque;\n    return js_realloc_rt(rt, ptr, size);\n', INSTEAD,
              '    JSRuntime *rt = opaque;\n    return script_is_long_number(rt, size) ? NULL : js_realloc_rt(rt, ptr, size);\n'),
+
+        # ---- Long numbers that find no memory, or no time
+        edit('JS_CFUNC_DEF("parseFloat", 1, js_bigfloat_parseFloat )', INSTEAD,
+             'JS_CFUNC_DEF("parseFloat", 2, js_bigfloat_parseFloat )'),
+        edit('    bf_atof(a, str, NULL, radix, fe->prec, fe->flags);\n', INSTEAD,
+             '    fe->status |= bf_atof(a, str, NULL, radix, fe->prec, fe->flags);\n'
+             '    ret = script_made_number(ctx, ret, &fe->status);\n'),
+        edit('                     BF_DIVREM_EUCLIDIAN) & BF_ST_INVALID_OP;\n', INSTEAD,
+             '                     BF_DIVREM_EUCLIDIAN) & (BF_ST_INVALID_OP | BF_ST_MEM_ERROR);\n'),
+        edit('                     BF_RNDZ) & BF_ST_INVALID_OP;\n', INSTEAD,
+             '                     BF_RNDZ) & (BF_ST_INVALID_OP | BF_ST_MEM_ERROR);\n'),
+        edit('    JS_FreeValue(ctx, op1);\n    return res;\n}', INSTEAD,
+             '    JS_FreeValue(ctx, op1);\n    return script_made_number(ctx, res, &fe->status);\n}'),
+        edit('    JS_FreeValue(ctx, op1);\n    JS_FreeValue(ctx, op2);\n    return res;\n}\n\n'
+             'static const JSCFunctionListEntry js_bigfloat_funcs[] = {\n', INSTEAD,
+             '    JS_FreeValue(ctx, op1);\n    JS_FreeValue(ctx, op2);\n    return script_made_number(ctx, res, &fe->status);\n}\n\n'
+             'static const JSCFunctionListEntry js_bigfloat_funcs[] = {\n'),
 
         # ---- A function on one line has no table of lines
         edit('    if (!b->has_debug || !b->debug.pc2line_buf) {\n', INSTEAD,

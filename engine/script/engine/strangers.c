@@ -182,12 +182,6 @@ static JSValue script_value_for_stranger(JSContext *ctx, JSValueConst value) {
     return p->is_constructor ? JS_DupValue(ctx, value) : script_made_for_stranger(ctx, value);
 }
 
-/* Nobody can end the work on numbers while it is done: strangers get two million bits. */
-static int script_is_long_number(JSRuntime *rt, size_t bytes) {
-    enum { LONGEST = 1 << 18 };
-    return unlikely(bytes > LONGEST) && script_calling_stranger(rt);
-}
-
 /* They get no more memory once the scripts of the thread have a gigabyte. */
 static int script_takes_too_much(JSRuntime *rt, size_t bytes) {
     const size_t most = (size_t)1 << 30;
