@@ -5,6 +5,7 @@
 #include "dom/vocabulary.h"
 #include "foundation/name_registry.h"
 #include "foundation/patience.h"
+#include "foundation/scope.h"
 #include "foundation/text_convert.h"
 #include "style/style_bag.h"
 
@@ -54,6 +55,7 @@ public:
 
     // Null when it makes no sense, or when there is none.
     tool::handle<style_def> read_selector() {
+        const tool::auto_state alone(parts_, parts_);  // alternatives in parentheses don't add up
         int token = lexer_.next_selector_token();
         const char16_t* start = lexer_.token_start();
         int line = lexer_.line();
@@ -117,6 +119,7 @@ private:
             token = lexer_.next_selector_token(false);
         }
         for (;; has_parts = true, token = lexer_.next_selector_token(false)) {
+            if (++parts_ > most_parts) return false;
             switch (token) {
                 case css_token::white_space:
                 case css_token::end: return has_parts;
@@ -472,10 +475,13 @@ private:
     }
 
     static constexpr int deepest = 32;
+    // Whoever matches or frees a selector goes down from part to part.
+    static constexpr int most_parts = 4000;
 
     css_lexer& lexer_;
     const bool in_sheet_;
     int nested_ = 0;  // parentheses around the place that is read
+    int parts_ = 0;   // on the way to the place that is read
 };
 
 }  // namespace

@@ -78,9 +78,11 @@ TEST(Selectors, BecomeChainsFromTheSubjectToTheLeft) {
             found += (found.empty() ? "" : " / ") + describe(*selector);
         EXPECT_EQ(found, row.expected) << tool::format("%S", row.text).c_str();
     }
-    std::u16string deep;
-    for (int i = 0; i < 100'000; ++i) deep += u":not(";
-    EXPECT_TRUE(html::parse_selector_list(deep).is_empty());
+    for (const char16_t* part : {u":not(", u"a ", u":not(a)", u"a+"}) {
+        std::u16string endless;
+        for (int i = 0; i < 100'000; ++i) endless += part;
+        EXPECT_TRUE(html::parse_selector_list(endless + u"a").is_empty()) << tool::format("%S", part).c_str();
+    }
 }
 
 }  // namespace
