@@ -123,7 +123,14 @@ tool::ustring element::get_text_content() const {
     return tool::ustring(all.to_slice());
 }
 
+// Some write all of their texts again each time that one has changed: the others stay as people see them.
+static bool holds_only(const element& e, tool::wchars characters) {
+    const node* only = e.child_count() == 1 ? e.children().front().get() : nullptr;
+    return only && only->is_text() && !only->has_marks() && only->chars() == characters;
+}
+
 void element::replace_text(tool::wchars characters, html::view* v) {
+    if (v && holds_only(*this, characters)) return v->mark_content_changed(*this, content_added | content_removed);
     const tool::handle<node> fresh = characters.is_empty() ? nullptr : new text(characters);
     clear(v);
     if (fresh) append_child(fresh, v);

@@ -251,6 +251,10 @@ TEST(View, RepaintsAFieldAloneWhereSomebodyWrites) {
     field.set_attribute(attr::size, u"40", page.view.get());
     page.view->update();
     EXPECT_EQ(page.view->dirty_area(), all) << "it has grown";
+    page.view->render_to_image(*window);
+    page.find(u"#text")->set_text(u"What moves others", page.view.get());
+    page.view->update();
+    EXPECT_TRUE(page.view->dirty_area().is_empty()) << "the same text";
 }
 
 TEST(View, PaintsNothingForWhatLiesDeepInAHiddenPanel) {
