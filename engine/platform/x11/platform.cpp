@@ -259,10 +259,13 @@ void platform::pump() {
     uncovers_since_ = 0;
     look_around();
     pointer.follow_devices();
-    // What comes while these are handled waits for the next round, so that painting gets its turn.
+    // What comes while these are handled waits for the next round, so that painting gets its turn. So does the rest of
+    // them where each takes long: a key that is held sends more in that time, and there would be more in each round.
     // Whoever handles them may pump, too.
+    constexpr int most_ms = 20;
+    const int64_t end = tool::async::clock_ms() + most_ms;
     for (int waiting = x().XEventsQueued(server->display, QueuedAfterFlush);
-         waiting > 0 && !server->is_lost && !wing::is_closing_due() &&
+         waiting > 0 && !server->is_lost && !wing::is_closing_due() && tool::async::clock_ms() <= end &&
          x().XEventsQueued(server->display, QueuedAlready);
          --waiting) {
         XEvent e;
