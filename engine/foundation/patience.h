@@ -1,4 +1,5 @@
-// Scripts of strangers have only so much time, also for what a single call does. Long work asks whether it is over.
+// Scripts of strangers have only so much time, also for what a single call does, and so have the boxes of their pages.
+// Long work asks whether it is over.
 #pragma once
 
 namespace tool {
@@ -7,14 +8,17 @@ class patience {
 public:
     // For each step of a loop that may take seconds. Whoever is told so leaves out the rest: that script ends with its
     // next step. Everybody else has all the time.
-    static bool is_over() { return (was_over_ || ++asked_ % seldom == 0) && look(); }
+    static bool is_over() { return (was_over_ || ++asked_ % seldom == 0) && is_over_by_now(); }
+    // For a step that takes long itself.
+    static bool is_over_by_now() { return was_over_ = (ask && ask()) || (ask_layout && ask_layout()); }
 
     // Of the thread's scripts; null where none run.
     inline static constinit thread_local bool (*ask)() = nullptr;
+    // While elements get their styles or boxes.
+    inline static constinit thread_local bool (*ask_layout)() = nullptr;
 
 private:
     static constexpr unsigned seldom = 1 << 10;
-    static bool look() { return was_over_ = ask && ask(); }
 
     inline static constinit thread_local unsigned asked_ = 0;
     inline static constinit thread_local bool was_over_ = false;

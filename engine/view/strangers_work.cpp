@@ -4,6 +4,7 @@
 #include "dom/element_extras.h"
 #include "foundation/debug_output.h"
 #include "foundation/dispatch.h"
+#include "foundation/patience.h"
 #include "view/page_rights.h"
 
 namespace html {
@@ -84,6 +85,21 @@ document* find_stranger_in(const element& frame) {
     const node* first = frame.has_children() ? frame.children()[0].get() : nullptr;
     document* page = first && first->is_document() ? first->get_document() : nullptr;
     return page && frame_of_stranger(*page) ? page : nullptr;
+}
+
+constinit thread_local work_on_pages* work_on_pages::now_ = nullptr;
+
+work_on_pages::work_on_pages() : around_(std::exchange(now_, this)) { tool::patience::ask_layout = is_over; }
+work_on_pages::~work_on_pages() {
+    count();
+    now_ = around_;
+    if (!now_) tool::patience::ask_layout = nullptr;
+}
+
+bool work_on_pages::is_over() {
+    if (!now_ || !now_->stranger_) return false;
+    const int64_t so_far = tool::async::work_of_thread_ms() - now_->worked_;
+    return so_far > noticed_work && (so_far > longest_work_of_strangers || now_->is_at_its_end());
 }
 
 void work_on_pages::go_on_with(const element& e) {

@@ -1,5 +1,6 @@
 // The time that strangers in a frame have the program work for them: while their scripts run, and while their pages get
-// styles and boxes. It is forgotten by and by, and not by another page that comes there. And how long it waits for them.
+// styles and boxes. It is forgotten by and by, and not by another page that comes there. And how long it waits for
+// them.
 #pragma once
 
 #include "foundation/resource.h"
@@ -26,23 +27,27 @@ document* find_stranger_in(const element& frame);
 // Open while elements get their styles or boxes, or are moved.
 class work_on_pages {
 public:
-    work_on_pages() = default;
-    explicit work_on_pages(const element& e) { go_on_with(e); }
-    ~work_on_pages() { count(); }
+    work_on_pages();
+    explicit work_on_pages(const element& e) : work_on_pages() { go_on_with(e); }
+    ~work_on_pages();
     work_on_pages(const work_on_pages&) = delete;
     void go_on_with(const element&);
     bool is_at_its_end() const { return stranger_ && html::is_at_its_end(*stranger_); }
 
 private:
     void count();
+    // What the patience of layout asks: it alone has taken all of a stranger's time, or he had none left.
+    static bool is_over();
 
+    static constinit thread_local work_on_pages* now_;
+    work_on_pages* const around_;
     const document* page_ = nullptr;  // of the last element; only compared
     tool::handle<document> stranger_;
     int64_t began_ = 0, worked_ = 0;
 };
 
-// While a script is held up until something has come, for a minute at most. Strangers could have the program wait for them
-// again and again: they share a few seconds in each minute.
+// While a script is held up until something has come, for a minute at most. Strangers could have the program wait for
+// them again and again: they share a few seconds in each minute.
 inline int longest_wait_of_strangers = 3000;
 class patient_wait {
 public:

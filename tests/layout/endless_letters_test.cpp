@@ -28,4 +28,9 @@ TEST(EndlessLetters, LoseOnlyWhatNobodyReads) {
         EXPECT_EQ(cut == text, row.ends) << &row - rows;
         EXPECT_EQ(cut.back() == u'\u2060', !row.ends) << &row - rows;
     }
+    std::u16string turns;
+    for (int i = 0; i < 100'000; ++i) turns += u"\u05D0 a";
+    const std::u16string cut(html::endless_letters().cut(turns + u'\n'));
+    EXPECT_EQ(cut.substr(0, 9999), turns.substr(0, 9999));
+    EXPECT_EQ(cut.substr(cut.size() - 3), u" \u2060\n");
 }

@@ -26,8 +26,16 @@ bool belongs_to(char32_t before, char32_t c) {
 
 }  // namespace
 
+void endless_letters::follow_direction(char32_t c) {
+    const UCharDirection own = u_charDirection(UChar32(c));
+    const bool runs_left = own == U_RIGHT_TO_LEFT || own == U_RIGHT_TO_LEFT_ARABIC;
+    if (runs_left == runs_left_ || (!runs_left && own != U_LEFT_TO_RIGHT)) return;
+    runs_left_ = runs_left;
+    ++turns_;
+}
+
 std::u16string_view endless_letters::cut(std::u16string_view text) {
-    constexpr char32_t first_mark = 0x300;
+    constexpr char32_t first_mark = 0x300, first_to_left = 0x590;
     constexpr char16_t shows_nothing = 0x2060;
     constexpr int longest = 100;
     bool is_changed = false;
@@ -37,7 +45,8 @@ std::u16string_view endless_letters::cut(std::u16string_view text) {
         U16_NEXT(text, end, text.size(), c);
         length_ = c >= first_mark && belongs_to(before_, c) ? length_ + 1 : 0;
         before_ = c;
-        if (length_ < longest) continue;
+        if (runs_left_ || c >= first_to_left) follow_direction(c);
+        if ((length_ < longest && turns_ < most_turns) || c <= ' ') continue;
         if (!is_changed) text_ = text;
         is_changed = true;
         std::fill(text_.begin() + std::ptrdiff_t(i), text_.begin() + std::ptrdiff_t(end), shows_nothing);

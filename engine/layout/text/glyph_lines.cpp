@@ -1,5 +1,6 @@
 #include "layout/text/glyph_lines.h"
 
+#include "foundation/patience.h"
 #include "graphics/skia/installed_fonts.h"
 #include "graphics/skia/paragraph_fonts.h"
 #include "layout/baselines.h"
@@ -52,6 +53,8 @@ size_t text_symbol_at(std::u16string_view text, size_t at) {
 // Collects what the library makes a paragraph of.
 class paragraph_source {
 public:
+    // Of the texts that follow.
+    void show_nothing() { letters_.end(); }
     // The first font has all letters of plain text.
     void add_text(std::u16string_view written, const TextStyle& style, bool is_plain) {
         const std::u16string_view units = letters_.cut(written);
@@ -113,6 +116,7 @@ private:
 // What its layout begins with, without lines that nobody needs.
 void shape_by_library(ParagraphImpl& p) {
     p.computeCodeUnitProperties();
+    paragraph_access::runs(p).reserve(int(paragraph_access::directions(p).size()));  // they are large to move
     auto& clusters = paragraph_access::cluster_of_byte(p);
     clusters.push_back_n(int(p.text().size()) + 1, EMPTY_INDEX);
     p.shapeTextIntoEndlessLine();
@@ -126,6 +130,7 @@ glyph_lines::glyph_lines(view& v, element& block, const text_flow& flow, const t
     : start_(start), end_(end) {
     const std::u16string_view text = flow.characters.view();
     paragraph_source source;
+    if (!measured && tool::patience::is_over_by_now()) source.show_nothing();
     const inline_object* object = std::partition_point(objects.begin(), objects.end(),
                                                        [start](const inline_object& o) { return o.position < start; });
     first_object_ = int(object - objects.begin());
