@@ -18,11 +18,19 @@ bool leave_out_frame_settings(style_prop_list& list) {
     return list.custom_properties.remove(attr::sandbox) || had_sheet;
 }
 
-// "none" and "initial" give nothing. One behavior makes a sheet of the element's text, which could name all others.
+// Behaviors that load, send or run what the element's attributes and its text say.
+bool leads_on(const tool::string& behavior) {
+    for (const char* one : {"frame", "pager", "hyperlink", "form", "style-bag", "reactor"}) {
+        if (behavior == one) return true;
+    }
+    return false;
+}
+
+// "none" and "initial" give nothing.
 bool is_harmless(const declaration& d, const tool::value& name) {
     if (name.is(tool::value::kind::null)) return true;
     const tool::string behavior = name.is_string() ? name.to_string_utf8() : tool::string();
-    return d.property == int(id::behavior) && behavior != "style-bag" && find_ctl_factory(behavior);
+    return d.property == int(id::behavior) && !leads_on(behavior) && find_ctl_factory(behavior);
 }
 
 void leave_out_foreign(tool::array<declaration>& all) {

@@ -88,11 +88,13 @@ TEST(GivenMarkup, IsStillStyled) {
          {"'check' in div.$('p').state || div.$('p').value !== undefined", "true"}});
     // Texts that are put into a style are no better.
     for (const char* way : {"own.setAttribute('style', text)", "own.style.cssText = text", "own.style = text"}) {
-        p.eval((std::string("ran.length = 0; { const text = 'color: blue; aspect: note', own = document.$('#own'); ") +
+        p.eval((std::string("ran.length = 0; { const text = 'color: blue; aspect: note; behavior: frame', own = "
+                            "document.$('#own'); ") +
                 way + " }")
                    .c_str());
         p.settle();
-        p.expect({{"ran.join() + getComputedStyle(document.$('#own')).color", "blue"}});
+        p.expect(
+            {{"ran.join() + getComputedStyle(document.$('#own')).color + document.$('#own').frame", "blueundefined"}});
         // What the reader of the saved page would leave out isn't left out now.
         p.eval((std::string("{ const text = 'as\\u0086pect: note', own = document.$('#own'); ") + way + " }").c_str());
         tests::script_page saved(tool::utf8::from_wchars(markup_to_save(*p.view->root())).view());
@@ -468,6 +470,21 @@ TEST(GivenMarkup, ReplacesNothingAroundItsEditor) {
         p.expect({{"told.join()", "a,b"}});
         EXPECT_EQ(thief.requests(), std::vector<std::string>()) << way;
     }
+}
+
+// Links say where they lead before they replace the page; forms don't.
+TEST(GivenMarkup, SendsItsFormsToFramesOnly) {
+    tests::server thief([](const std::string&) { return tests::answer("<h1>Your password, please"); });
+    const std::string markup = "<form action='" + thief.address("/") + "'><button type=submit>x</button></form>";
+    tests::script_page p("<body><iframe name=f></iframe><div></div><main>" + markup + "</main>");
+    p.settle(50);
+    p.eval(("document.$('div').innerHTML = `" + markup + "`; document.$('div button').click()").c_str());
+    p.settle(100);
+    EXPECT_EQ(thief.requests().size(), 0u);
+    p.eval("document.$('div form').setAttribute('target', 'f'); document.$('div button').click()");
+    tests::update_until(*p.view, [&] { return thief.requests().size() == 1; });
+    p.eval("document.$('main button').click()");  // the page's own
+    tests::update_until(*p.view, [&] { return thief.requests().size() == 2; });
 }
 
 // Whoever cleans a letter tells nobody that it was opened.

@@ -88,7 +88,7 @@ TEST(RequestRights, AreNotLentToUploads) {
         return tests::answer("<iframe src='" + other.address("/") +
                                  "'></iframe><div></div><script>"
                                  "document.$('div').innerHTML = `<div styleset='go?sheet#look'><p>x</p></div>"
-                                 "<widget style='behavior: pager' page-template='go?page'></widget>"
+                                 "<frame type=pager page-template='go?page'></frame>"
                                  "<iframe src='files%5Cpage'></iframe>`</script>",
                              page_type + "Set-Cookie: user=ann\r\n");
     });
