@@ -11,6 +11,7 @@ bool leads_on(int attribute) {
                               attr::src,
                               attr::styleset,
                               attr::id_of_name("srcdoc"),
+                              attr::id_of_name("action"),
                               attr::id_of_name("onload"),
                               attr::id_of_name("content-style"),
                               attr::id_of_name("page-template")};

@@ -27,8 +27,8 @@ bool is_anybodys_link(const element& e, const request& r) {
     const document* page = e.get_document();  // null for what stands nowhere
     if (!page || r.type != request::data_type::html || !is_given_as_text(e)) return false;
     const tool::url wanted(r.url);
-    // People see where a link leads. What a frame shows may have been sent to the program's server by anybody.
-    const bool is_followed = e.tag == tag::a || e.tag == tag::area;
+    // People lead there themselves. What a frame shows may have been sent to the program's server by anybody.
+    const bool is_followed = e.tag == tag::a || e.tag == tag::area || e.tag == tag::form;
     if (wanted.is_remote() && (is_followed || !is_own_place(*page, r.url))) return false;
     return is_taken_from_stranger(e) || !lies_beside(*page, r.url);
 }

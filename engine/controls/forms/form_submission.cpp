@@ -3,6 +3,7 @@
 #include "dom/document_events.h"
 #include "dom/edited_text.h"
 #include "dom/element_walker.h"
+#include "dom/given_markup.h"
 #include "foundation/date_time.h"
 #include "foundation/mapped_file.h"
 #include "foundation/mime_types.h"
@@ -99,6 +100,15 @@ bool send_form(view& v, element& form, element* submitter, const tool::value& su
     const tool::string address = wanted.is_empty() ? page->url().source : form.get_url_attribute(action);
     const tool::url server(address);
     if (server.host.is_empty() || !server.scheme.to_slice().starts_with("http")) return false;
+    element* const receiver = find_receiver(v, *page, form.get_attribute(attr::target));
+    // Unlike links, forms tell nobody where they lead.
+    const bool replaces_program = is_trusted(page) && (receiver == v.root() || receiver == page->parent());
+    if (replaces_program && is_attribute_given(form, action) && !is_own_place(*page, address)) {
+        debug_printf(debug_subsystem::markup, debug_severity::rejected,
+                     "a form in a text that a script has set doesn't lead from this page to \"%s\"\n",
+                     server.to_printable());
+        return false;
+    }
 
     const bool is_for_browsers = !is_trusted(page);
     tool::value values = is_for_browsers ? as_browsers_send(submitted, submitter) : submitted;
@@ -119,7 +129,7 @@ bool send_form(view& v, element& form, element* submitter, const tool::value& su
         r->url = tool::string(address.to_slice().chop('#').chop('?')) + "?" + r->encode_parameters();
         r->parameters.clear();
     }
-    r->initiator = find_receiver(v, *page, form.get_attribute(attr::target));
+    r->initiator = receiver;
     r->cause = submitter && submitter->get_document() == page ? submitter : &form;  // a handler may have taken it away
     v.issue_request(r);
     return true;
