@@ -258,7 +258,9 @@ string url::combine(chars base, chars relative) {
     if (target.is_complete()) {
         if (target.scheme == "file" && !relative.starts_with("file"))
             return path_to_file_url(utf8::to_wide_string(relative));
-        return relative;
+        // Whoever asks for "https:" finds it, however it was written.
+        const chars text = relative.starts_with("url:") ? relative.skip(4) : relative;
+        return target.scheme + text.skip(size_t(target.scheme.length()));
     }
     target.resolve(url(base));
     return target.compose();

@@ -18,6 +18,15 @@ bool is_line(tool::chars text) { return !text.contains('\r') && !text.contains('
 constexpr bool is_visible(unsigned char c) { return c > ' ' && c != 0x7F; }
 bool is_word(tool::chars text) { return !text.is_empty() && std::all_of(text.begin(), text.end(), is_visible); }
 
+// Says nothing that is meant for one server alone, as keys are.
+bool is_for_everybody(const header_list::item& header) {
+    constexpr const char* names[] = {"Accept",         "Accept-Encoding", "Accept-Language", "Cache-Control",
+                                     "Content-Length", "Content-Type",    "Origin",          "Pragma",
+                                     "Range",          "User-Agent"};
+    return std::any_of(std::begin(names), std::end(names),
+                       [&](const char* name) { return header.name.to_slice().equals_ignore_case(name); });
+}
+
 bool has_web_scheme(const tool::url& u) { return u.scheme == "http" || u.scheme == "https"; }
 
 }  // namespace
@@ -89,8 +98,10 @@ bool http_question::follow(const server_answer& answer) {
         headers.remove("Content-Length");
     }
     if (!is_same_server) {
-        headers.remove("Authorization");
-        headers.remove("Cookie");
+        const header_list all = std::exchange(headers, {});
+        for (const header_list::item& header : all) {
+            if (is_for_everybody(header)) headers.set(header.name, header.value);
+        }
     }
     target = std::move(next);
     has_moved_ = true;

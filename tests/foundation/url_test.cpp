@@ -55,6 +55,8 @@ TEST(Url, Resolves) {
         {"file:///x.htm", "a.css", "file:///a.css"},
         {"file:///home/me/x.htm", "../a%20b.css", "file:///home/a%20b.css"},
         {"http://h/", "data:,x", "data:,x"},
+        {"http://h/", "HTTPS://Other/X", "https://Other/X"},
+        {"http://h/", "url:http://other/x", "http://other/x"},
     };
     for (const auto& row : rows) EXPECT_EQ(text(url::combine(row.base, row.relative)), row.expected) << row.relative;
 }

@@ -135,7 +135,7 @@ TEST_P(HttpClients, FollowRedirects) {
 
     const tool::handle<request> elsewhere = make(s.address("/elsewhere"), "POST");
     elsewhere->data = tool::array<tool::byte>(bytes_of("order"));
-    elsewhere->request_headers.set("authorization", "secret");
+    for (const char* key : {"authorization", "X-Api-Key"}) elsewhere->request_headers.set(key, "secret");
     EXPECT_EQ(text_of(load(elsewhere)->data), "there");
     EXPECT_NE(s.requests().back().find("secret"), std::string::npos);
     const std::string repeated = other.requests().at(0);
