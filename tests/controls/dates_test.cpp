@@ -117,9 +117,12 @@ TEST(DateFields, AreTypedAndSteppedGroupByGroup) {
         EXPECT_EQ(page.caption(u"#d"), row.caption) << row.attributes;
         EXPECT_EQ(page.date(u"#d"), row.date) << row.attributes;
         EXPECT_EQ(page.find(u"#d")->has_state(html::element_state::invalid), !*row.date) << row.attributes;
-        if (std::string(row.keys).size() > 10) {
-            EXPECT_EQ(page.view->focus_element(), page.find(u"#next"));
-        }
+        if (std::string(row.keys).size() <= 10) continue;
+        EXPECT_EQ(page.view->focus_element(), page.find(u"#next"));
+        page.press("Tab");
+        EXPECT_EQ(page.view->focus_element(), page.find(u"#next")) << "whoever presses it by habit";
+        page.press("Tab");
+        EXPECT_NE(page.view->focus_element(), page.find(u"#next"));
     }
 }
 
@@ -152,6 +155,8 @@ TEST(DateFields, DropACalendarDown) {
     EXPECT_TRUE(page.view->popups().shown().is_empty());
     EXPECT_EQ(page.view->focus_element(), page.find(u"#d"));
     EXPECT_EQ(page.notices_heard(), "change1") << "once they have found their day";
+    page.press("Enter");
+    EXPECT_TRUE(page.view->popups().shown().is_empty()) << "the page may have a button for it";
     page.press("Enter PageDown Right Escape");
     EXPECT_EQ(page.date(u"#d"), "2024-06-11");
     EXPECT_EQ(page.notices_heard(), "");

@@ -214,7 +214,7 @@ TEST(NumberInput, IsTypedAndStepped) {
         {"<input id=f lang=en type=number value=5><input>", u"{Tab}{Tab}7", "7 !0"},
         {"<input id=f lang=en type=integer min=0>", u"452", "452 !0 !0 !0"},
         {"<input id=f lang=en type=integer max=10>", u"-452", "-452 !0 !0 !0 !0"},
-        {"<input id=f lang=en type=integer min=-50 max=5>", u"-452", "-45 !0 !0 !0"},
+        {"<input id=f lang=en type=integer min=-50 max=5>", u"-452", "-452 !0 !0 !0 !0"},
     };
     for (const auto& c : cases) {
         field_page page(c.markup);
@@ -228,13 +228,14 @@ TEST(NumberInput, IsTypedAndStepped) {
     }
 }
 
-TEST(NumberInput, TakesLongerNumbersOnceItsLimitsAre) {
+// Without its last digit it would be another number, that looks right.
+TEST(NumberInput, ShowsWhatIsTooLarge) {
     field_page page("<input id=f type=integer min=1 max=9>");
     page.write(u"45");
-    EXPECT_EQ(page.find(u"#f caption")->get_text_content(), u"4");
-    page.field->set_attribute(html::attr::max, u"100", page.view.get());
-    page.write(u"5");
     EXPECT_EQ(page.find(u"#f caption")->get_text_content(), u"45");
+    EXPECT_TRUE(page.field->has_state(html::element_state::invalid));
+    page.field->set_attribute(html::attr::max, u"100", page.view.get());
+    EXPECT_FALSE(page.field->has_state(html::element_state::invalid));
 }
 
 TEST(NumberInput, SaysWhereTheNumberWillBeWhatIsWanted) {

@@ -231,13 +231,14 @@ bool date_ctl::handle_mouse(view& v, element& e, event_mouse& m) {
 bool date_ctl::handle_key(view& v, element& e, event_key& k) {
     if (k.code_word != event_key::down) return !is_open() && grouped_field::handle_key(v, e, k);
     const bool is_enter = k.key_code == key::enter || k.key_code == key::keypad_enter;
+    if (std::exchange(has_chosen_, false) && is_enter) return false;
     if (is_open()) {
         const tool::handle<element> shown = calendar();
         if (shown && any_behavior(shown->behaviors(), [&](ctl& c) { return c.handle_key(v, *shown, k); })) return true;
         const bool is_escape = k.key_code == key::escape;
         if (!is_enter && !is_escape && k.key_code != key::tab) return false;
         if (is_escape) take_back(v, e);
-        if (is_enter) take_from_calendar(v, e, by_keyboard);
+        if (is_enter) take_from_calendar(v, e, by_keyboard), has_chosen_ = true;
         close_calendar(v);
         return k.key_code != key::tab;
     }

@@ -218,7 +218,7 @@ bool masked_edit_ctl::take_character(view& v, element& e, char16_t c) {
     if (index + 1 < mask_.groups.size())
         go_on(v, e);
     else if (!names_parts_)
-        v.focus().move(focus_step::next);
+        v.focus().lead_on();
     return true;
 }
 

@@ -114,14 +114,14 @@ bool numeric_ctl::attached(view& v, element& e) {
     value_ = read_setting(e, attr::value);
     build(v, e);
     pass_placeholder(v, e);
-    follow_text(v, e);
+    validate(v, e);
     return true;
 }
 
 void numeric_ctl::on_attribute_change(view& v, element& e, int attribute) {
     if (attribute == attr::value) set_value(v, e, e.get_attribute(attribute));
     if (attribute == attr::placeholder) pass_placeholder(v, e);
-    if (attribute == attr::min || attribute == attr::max) follow_text(v, e);
+    if (attribute == attr::min || attribute == attr::max) validate(v, e);
 }
 
 // It shows where the number will.
@@ -130,20 +130,6 @@ void numeric_ctl::pass_placeholder(view& v, const element& e) {
     const tool::ustring& hint = e.get_attribute(attr::placeholder);
     if (caption && hint != caption->get_attribute(attr::placeholder))
         caption->set_attribute(attr::placeholder, hint, &v);
-}
-
-// Between two limits no whole number is longer than the longer one, but for the signs between its thousands. With one
-// limit, it may have any length.
-void numeric_ctl::limit_length(view& v, const element& e) {
-    const tool::handle<element> caption = find_caption(e);
-    if (!caption || !is_whole().value_or(false)) return;
-    const tool::value min = read_setting(e, attr::min), max = read_setting(e, attr::max);
-    const int longest = std::max(written(e, min).length(), written(e, max).length());
-    const int signs = int(std::ranges::count_if(typed_text(e), is_sign));
-    if (min.is_defined() && max.is_defined())
-        caption->set_attribute(attr::maxlength, tool::wformat("%d", longest + signs), &v);
-    else
-        caption->remove_attribute(attr::maxlength, &v);
 }
 
 void numeric_ctl::build(view& v, element& e) {
@@ -165,18 +151,13 @@ void numeric_ctl::build(view& v, element& e) {
 
 void numeric_ctl::show(view& v, element& e) {
     if (const tool::handle<element> caption = find_caption(e)) caption->set_value(&v, written(e, value_));
-    follow_text(v, e);
+    validate(v, e);
 }
 
 // Who leaves sees how the number was read: "1.234" may be a thousand. Among prices, "3.5" is "3.50".
 void numeric_ctl::show_as_read(view& v, element& e) {
     const tool::ustring typed = typed_text(e), usual = written(e, value_);
     if (!usual.is_empty() && (fraction_digits_ ? typed != usual : has_other_signs(typed, usual))) show(v, e);
-}
-
-void numeric_ctl::follow_text(view& v, element& e) {
-    limit_length(v, e);
-    validate(v, e);
 }
 
 // An empty field is neither wrong nor right.
@@ -250,7 +231,7 @@ bool numeric_ctl::handle_behavior_event(view& v, element& e, event_behavior& wha
         }
         if (what.code() != behavior_code::change) return false;
         value_ = read_value(e, typed_text(e));
-        follow_text(v, e);
+        validate(v, e);
         event_behavior changed(&e, &e, behavior_code::change, what.cause);
         v.send_event(changed);
         return true;

@@ -54,14 +54,12 @@ private:
     bool fits(const element&) const;
     void build(view&, element&);
     void pass_placeholder(view&, const element&);
-    void limit_length(view&, const element&);
     tool::ustring typed_text(const element&) const;
     tool::ustring written(const element&, const tool::value&) const;
     tool::value read(const element&, const tool::ustring& typed) const;
     tool::value read_value(const element&, const tool::ustring& typed) const;
     void show(view&, element&);
     void show_as_read(view&, element&);
-    void follow_text(view&, element&);
     void validate(view&, element&);
     bool can_insert(const element&, tool::ustring& text) const;
     bool step(view&, element&, bool up, int reason);

@@ -188,6 +188,7 @@ void view_focus::set(element* wanted, int cause, bool forced) {
 
 void view_focus::note_press(const element& in, bool is_key) {
     is_by_keys_ = is_key;
+    is_next_press_ = std::exchange(has_led_on_, false);
     pressed_ = in.get_document();
     pressed_at_ = tool::async::clock_ms();
 }
@@ -197,6 +198,16 @@ bool view_focus::was_just_pressed(const document& page) const {
     constexpr int while_it_counts_ms = 5'000;
     const document* there = pressed_.get();
     return there && is_or_holds(page, there) && tool::async::clock_ms() - pressed_at_ < while_it_counts_ms;
+}
+
+void view_focus::lead_on() {
+    has_led_on_ = move(focus_step::next);
+    led_on_at_ = tool::async::clock_ms();
+}
+
+bool view_focus::has_just_led_on() const {
+    constexpr int while_it_is_habit_ms = 1'000;
+    return is_next_press_ && tool::async::clock_ms() - led_on_at_ < while_it_is_habit_ms;
 }
 
 void view_focus::finish_typing() {

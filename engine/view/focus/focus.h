@@ -23,6 +23,9 @@ public:
     void note_press(const element& in, bool is_key);
     void finish_typing();  // before a command, which may save what the page has heard of
     bool was_just_pressed(const document&) const;
+    // A field that is full leads on by itself. Whoever then presses the tab key, by habit, is there already.
+    void lead_on();
+    bool has_just_led_on() const;
 
     // The nearest element around the wanted one that takes the focus gets it. Handlers may refuse, or name another;
     // null takes the focus away. With `forced`, everybody hears of it though nothing changes.
@@ -68,9 +71,10 @@ private:
         int index = 0;
     } lost_;
     tool::weak_handle<document> pressed_;
-    int64_t pressed_at_ = 0;
+    int64_t pressed_at_ = 0, led_on_at_ = 0;
     bool takes_text_ = false, is_active_ = false, is_leaving_ = false, is_moving_ = false;
     bool is_by_keys_ = false;  // what people do
+    bool has_led_on_ = false, is_next_press_ = false;
 };
 
 }  // namespace html

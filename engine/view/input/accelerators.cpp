@@ -131,6 +131,7 @@ bool keyboard_input::is_shortcut(const event_key& k) const {
 bool keyboard_input::press_accelerator(int key, unsigned modifiers) {
     if (key == key::tab) {
         if (modifiers & (key_modifier::ctrl | key_modifier::left_alt)) return false;
+        if (!(modifiers & key_modifier::shift) && view_.focus().has_just_led_on()) return true;
         return view_.focus().move(modifiers & key_modifier::shift ? focus_step::previous : focus_step::next);
     }
     const bool is_enter = key == key::enter || key == key::keypad_enter;
@@ -138,8 +139,9 @@ bool keyboard_input::press_accelerator(int key, unsigned modifiers) {
     if (is_named) return press_access_key(view_, key, modifiers);
     if (is_enter || key == key::escape) {
         const tool::wchars role = is_enter ? u"default-button" : u"cancel-button";
-        const tool::handle<element> button = find_to_press(
-            view_, !is_enter, [&](const element& e) { return e.get_attribute(attr::role) == role && !e.is_disabled(); });
+        const tool::handle<element> button = find_to_press(view_, !is_enter, [&](const element& e) {
+            return e.get_attribute(attr::role) == role && !e.is_disabled();
+        });
         if (key == key::escape && view_.popups().close_above(button.get())) return true;
         if (button) return view_.focus().finish_typing(), press(view_, *button);
     }
