@@ -4,6 +4,7 @@
 #include "style/computed_style.h"
 #include "style/style_codes.h"
 #include "tests/controls/list_page.h"
+#include "view/input/mouse.h"
 #include "view/popups/context_menu.h"
 #include "view/popups/popups.h"
 
@@ -153,6 +154,9 @@ TEST(MenuBars, AreEnteredByF10) {
     page.press("Down q Enter");
     EXPECT_EQ(page.chosen(), "quit ");
     EXPECT_EQ(page.focus(), "field");
+    page.view->set_focus(nullptr);
+    for (const char* keys : {"F10", "Escape", "F10"}) page.press(keys);
+    EXPECT_EQ(page.current(), "file ") << "also where nothing had the focus before";
 }
 
 TEST(MenuBars, LeaveOutAPointerThatRests) {
@@ -169,6 +173,11 @@ TEST(MenuBars, LeaveOutAPointerThatRests) {
     open_by_key();
     page.mouse(mouse_code::enter, place);  // the window of the menu
     ASSERT_EQ(page.view->hover_element(), page.find(u"#quit"));
+    EXPECT_EQ(page.current(), "file open ");
+    page.press("Escape Escape");
+    page.view->mouse().window_moved();  // away below it
+    open_by_key();
+    page.mouse(mouse_code::enter, place + gool::point{1, 1});
     EXPECT_EQ(page.current(), "file open ");
 }
 

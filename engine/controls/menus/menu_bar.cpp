@@ -25,10 +25,9 @@ void click(view& v, element& bar, element& item, int reason) {
 
 // ---- The focus
 
-bool menu_bar_ctl::give_focus_back(view& v) {
+void menu_bar_ctl::give_focus_back(view& v) {
     const tool::handle<element> before = came_from_.take();
-    if (before) v.set_focus(before.get(), focus_cause::code, true);
-    return bool(before);
+    v.set_focus(before ? before.get() : v.root(), focus_cause::code, bool(before));
 }
 
 // ---- The current item
@@ -114,7 +113,7 @@ bool menu_bar_ctl::handle_key(view& v, element& bar, event_key& k) {
     if (!keyboard_anchor_.get()) keyboard_anchor_ = item;
     const int code = key_from_left(v, bar, k);
     switch (code) {
-        case key::escape: set_current(v, bar, nullptr, by_keyboard, true); return give_focus_back(v);
+        case key::escape: set_current(v, bar, nullptr, by_keyboard, true), give_focus_back(v); return true;
         case key::enter:
         case key::keypad_enter:
         case key::down:

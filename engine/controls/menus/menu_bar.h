@@ -25,7 +25,7 @@ private:
     void set_current(view&, element& bar, element* item, int reason, bool opens);
     void show_submenu(view&, element& item, bool by_mouse);
     void leave(view&, element& bar);
-    bool give_focus_back(view&);
+    void give_focus_back(view&);
 
     tool::weak_handle<element> keyboard_anchor_;  // the mouse at rest over it has no say
     tool::weak_handle<element> closed_by_press_;  // the item whose own press has closed its menu: it stays closed

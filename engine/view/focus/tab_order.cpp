@@ -2,6 +2,7 @@
 #include "dom/document.h"
 #include "dom/edited_text.h"
 #include "dom/element_walker.h"
+#include "view/accessibility/roles.h"
 #include "view/events/behavior.h"
 #include "view/focus/focus.h"
 #include "view/page_rights.h"
@@ -83,10 +84,13 @@ std::vector<tab_stop> find_tab_stops(view& v, element& scope) {
     return stops;
 }
 
-// Nobody has named it: a stranger would get the keys that people mean for the program.
+// Nobody has named it: a stranger would get the keys that people mean for the program, and a menu bar has keys of its
+// own.
 element* find_first(const std::vector<tab_stop>& stops, element& scope) {
-    const auto is_own = [](const tab_stop& s) { return outside_of_strangers(s.at.get()) == s.at.get(); };
-    const auto found = std::ranges::find_if(stops, is_own);
+    const auto is_meant = [](const tab_stop& s) {
+        return outside_of_strangers(s.at.get()) == s.at.get() && s.at->role() != accessibility::control_kind::menu_bar;
+    };
+    const auto found = std::ranges::find_if(stops, is_meant);
     return found == stops.end() ? &scope : found->at.get();
 }
 

@@ -35,7 +35,8 @@ element* find_scrolling(element* e) {
 bool mouse_input::take(int kind, unsigned buttons, unsigned modifiers, gool::point at) {
     const bool leaves = kind == mouse_code::leave;
     // A popup has opened below it, or has gone. Who is at the keyboard chooses nothing by that.
-    const bool rests = kind == mouse_code::enter && at == position_;
+    const bool is_at_place = std::exchange(has_window_moved_, false) || at == position_;
+    const bool rests = kind == mouse_code::enter && is_at_place;
     may_have_left_ = false;
     if (kind == mouse_code::enter || leaves) kind = mouse_code::move;
     is_inside_ = !leaves;

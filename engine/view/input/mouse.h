@@ -43,6 +43,7 @@ public:
     void refresh(bool forced);
     void follow();        // where the window knows the pointer to be by now
     void leave_window();  // maybe for another one of the same view
+    void window_moved() { has_window_moved_ = true; }
     // The page won't hear of the release, as it waits for a question: the buttons count as released outside of it.
     void let_go();
     void move_hover(element*);  // as when what it hovers over disappears
@@ -85,7 +86,7 @@ private:
 
     view& view_;
     gool::point position_, pressed_at_, released_at_;
-    bool is_inside_ = false, may_have_left_ = false;
+    bool is_inside_ = false, may_have_left_ = false, has_window_moved_ = false;
     unsigned held_buttons_ = 0;
     int last_kind_ = 0;
     tool::weak_handle<element> hover_, pressed_, capture_, modal_root_;

@@ -180,6 +180,7 @@ bool on_window_event(view& v, window_event& e, gool::point window) {
             return true;
         case event_kind::move:
             v.popups().window_moved();
+            v.mouse().window_moved();
             v.announce(u"move", 0, true);
             return true;
         case event_kind::move_size_loop:
