@@ -3,6 +3,7 @@
 #include "graphics/cursor.h"
 #include "tests/view/input/input_page.h"
 #include "view/input/key_codes.h"
+#include "view/input/mouse.h"
 #include "view/popups/context_menu.h"
 #include "view/popups/popups.h"
 
@@ -67,6 +68,18 @@ TEST(Strangers, ShowWholeMonths) {
     ASSERT_EQ(shown.size(), 1);
     EXPECT_GE(shown[0]->limits->bottom, shown[0]->root->get_border_box(*p.view, origin::view).bottom);
     EXPECT_GT(shown[0]->root->get_border_box(*p.view, origin::view).height(), 200);
+}
+
+TEST(Strangers, ShowTooltipsOfAFewLines) {
+    std::string lines;
+    for (int i = 0; i < 50; ++i) lines += "x&#x2028;";
+    program_with_stranger p(framed("<body title='" + lines + "'>x"));
+    p.view->update();
+    p.mouse(mouse_code::move, {60, 60});
+    p.view->mouse().tooltips.mouse_rests({60, 60});
+    p.view->update();
+    ASSERT_EQ(p.view->popups().shown().size(), 1);
+    EXPECT_LT(p.view->popups().shown()[0]->root->layout().height, 200);
 }
 
 TEST(Strangers, ShowNoLargeCursorBesideTheirFrame) {

@@ -36,7 +36,9 @@ found_tooltip tooltip_of_stranger(view& v, element& around, element& e, const to
     const tool::ustring whole = title.is_empty() && cuts_off_text(v, e) ? e.get_text_content() : title;
     if (whole.is_empty()) return {};
     const tool::ustring text = whole.to_slice().sub(0, std::min(longest, whole.length()));
-    return {around.get_document()->create_tooltip(v, kind::of_text, text, around), &e, &around};
+    element* const popup = around.get_document()->create_tooltip(v, kind::of_text, text, around);
+    popup->set_attribute(attr::style, u"max-height: 8em; overflow: hidden", &v);  // however tall its letters are
+    return {popup, &e, &around};
 }
 
 // Answers whether the search ends here.
