@@ -162,6 +162,19 @@ TEST(Drawing, ImagesTileFromTheirOffset) {
     for (int x = 0; x < 40; ++x) EXPECT_EQ(c.at(x, 3), c.at(x, 25)) << x;
 }
 
+TEST(Drawing, DotsCoverWholePixels) {
+    for (int length = 10; length < 14; ++length) {
+        canvas c({2, 14});
+        c->draw_dashed_vline(argb(red), {0, 0, 1, length}, 1, 2, 0);
+        int dots = 0;
+        for (int y = 0; y < length; ++y) {
+            EXPECT_TRUE(c.at(0, y) == red || c.at(0, y) == white) << length;
+            dots += c.at(0, y) == red;
+        }
+        EXPECT_NEAR(dots, length / 2, 1);
+    }
+}
+
 TEST(Drawing, NinePartImagesKeepTheirMargins) {
     tool::handle<bitmap> frame = stripes({red, green, blue}, 3);
     canvas c({30, 30});

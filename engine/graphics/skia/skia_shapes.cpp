@@ -134,17 +134,22 @@ void graphics::draw_dashed_line(gool::argb color, SkPoint from, SkPoint to, int 
     paint.setPathEffect(SkDashPathEffect::Make(intervals, phase));
     canvas_->drawLine(from, to, paint);
 }
+// How far the first dash has come. Half a pixel more, and dots of one pixel would be a grey line.
+static float dash_phase(int length, int period, int offset) {
+    return period > 0 ? float(length / period / 2 + gool::or_zero(offset)) : 0;
+}
+
 void graphics::draw_dashed_hline(gool::argb color, const gool::rect& r, int dash, int period, int offset) {
-    int thickness = std::abs(r.height());
-    float middle = float(thickness) / 2, y = float(r.top) + middle;
-    float phase = period > 0 ? float(std::abs(r.width()) / period) * 0.5f + float(gool::or_zero(offset)) : 0;
-    draw_dashed_line(color, {float(r.left) + middle, y}, {float(r.right) - middle, y}, thickness, dash, period, phase);
+    const int thickness = std::abs(r.height());
+    const float middle = float(thickness) / 2, y = float(r.top) + middle;
+    draw_dashed_line(color, {float(r.left) + middle, y}, {float(r.right) - middle, y}, thickness, dash, period,
+                     dash_phase(std::abs(r.width()), period, offset));
 }
 void graphics::draw_dashed_vline(gool::argb color, const gool::rect& r, int dash, int period, int offset) {
-    int thickness = std::abs(r.width());
-    float middle = float(thickness) / 2, x = float(r.left) + middle;
-    float phase = period > 0 ? float(std::abs(r.height()) / period) * 0.5f + float(gool::or_zero(offset)) : 0;
-    draw_dashed_line(color, {x, float(r.top) + middle}, {x, float(r.bottom) - middle}, thickness, dash, period, phase);
+    const int thickness = std::abs(r.width());
+    const float middle = float(thickness) / 2, x = float(r.left) + middle;
+    draw_dashed_line(color, {x, float(r.top) + middle}, {x, float(r.bottom) - middle}, thickness, dash, period,
+                     dash_phase(std::abs(r.height()), period, offset));
 }
 
 }  // namespace xskia
