@@ -4,6 +4,7 @@
 #include "controls/lists/options.h"
 #include "controls/shared/control_codes.h"
 #include "controls/shared/keys.h"
+#include "graphics/font.h"
 #include "layout/used_sizes.h"
 #include "style/restyle_scope.h"
 #include "view/events/event_way.h"
@@ -126,6 +127,9 @@ bool dd_select_ctl::is_empty(element&, bool& is_so) {
 bool dd_select_ctl::intrinsic_width(view& v, element& e, int& width) {
     if (!caption_ || caption_->parent() != &e) return false;  // the page has put something else in their place
     width = width_of_options(v);
+    constexpr float room_to_type = 10;  // characters, also where there are no options yet
+    if (is_typed_in())
+        width = std::max(width, int(room_to_type * v.get_font(caption_->used_style(v)).get_zero_width()));
     for (const tool::handle<element>& part : e.layout().items) {
         if (part->is_out_of_flow(v) || part.get() == popup_list_.get()) continue;
         width +=
