@@ -187,9 +187,12 @@ bool button::attached(view& v, element& e) {
     return true;
 }
 
-// Also where other blocks fill their line. What is a button by its behavior alone keeps the width of its kind.
+// Also where other blocks fill their line; any other box fits its content itself, and the room that it has. What is a
+// button by its behavior alone keeps the width of its kind.
 bool button::intrinsic_width(view& v, element& e, int& width) {
     if (e.tag != tag::button && e.tag != tag::input && e.tag != tag::widget) return false;
+    const int shown_as = e.used_style(v).display;
+    if (shown_as != display::block && shown_as != display::list_item) return false;
     width = layout::get_max_content_width(v, e) - e.layout().inner_insets().horizontal();
     return true;
 }
