@@ -18,9 +18,8 @@ class X11Drag : public tests::page_windows {
 protected:
     tool::handle<tests::page_view> open_target(gool::point at) {
         const tool::handle<tests::page_view> view = open(
-            "<body style='margin: 0'><div id=d style='height: 100px'></div><script>const heard = [], d = "
-            "document.querySelector('#d');"
-            "for (const name of ['dragenter', 'drag', 'drop', 'dragaccept']) d.on(name, e => {"
+            "<body style='margin: 0'><div id=d style='height: 100px'></div><script>const heard = [];"
+            "for (const name of ['dragenter', 'drag', 'drop', 'dragaccept']) document.on(name, '#d', e => {"
             "if (name != 'dragaccept') heard.push(name); if (name == 'drop') heard.push(JSON.stringify(e.data));"
             "return true; })</script>",
             at);

@@ -101,6 +101,7 @@ void call_named_handlers(context& page, html::element* e, html::event& what, JSV
             if (!reported(page, [&] { method = page.get(first.get(), page.runtime().atom_of(page, h.method)); }))
                 continue;
             way.call(method.get(), self, which.get(), e != nullptr);
+            if (way.has_answered() && !h.events.selector.is_empty()) what.handler = which;
             if (page.is_closed()) return;
         }
     }
@@ -129,6 +130,7 @@ bool deliver_to_element(context& c, html::element& e, html::event& what) {
             const bool goes = l.once;
             if (goes) listeners->remove(l);
             way.call(l.handler.get(), self.get(), which.get(), true, l.other_name);
+            if (way.has_answered() && !l.events.selector.is_empty()) what.handler = which;
             return !page->is_closed();
         });
     }

@@ -174,7 +174,7 @@ public:
 
     unsigned code_word;
     tool::handle<element> target, current_target;
-    tool::handle<element> handler;  // the first element that has handled it
+    tool::handle<element> handler;  // the first element that has handled it, or for which somebody above has
     tool::value data;
     unsigned key_modifiers;
     bool cancelable = true;

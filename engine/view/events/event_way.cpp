@@ -120,7 +120,7 @@ void event_way::give(event& e, element& to, element* frame, bool is_around, step
     }
     const bool was_handled = e.is_handled();
     if (to.handle_event(view_, e)) e.code_word |= event::handled;
-    if (!was_handled && e.is_handled()) e.handler = &to;
+    if (!was_handled && e.is_handled() && !e.handler) e.handler = &to;
 }
 
 gool::point event_way::place_on(step* known, element& e, gool::point in_view) {
