@@ -2,6 +2,7 @@
 #include "controls/dates/date_parts.h"
 #include "dom/document.h"
 #include "foundation/date_time.h"
+#include "style/computed_style.h"
 #include "tests/controls/list_page.h"
 #include "view/popups/popups.h"
 
@@ -124,6 +125,16 @@ TEST(DateFields, AreTypedAndSteppedGroupByGroup) {
         page.press("Tab");
         EXPECT_NE(page.view->focus_element(), page.find(u"#next"));
     }
+}
+
+TEST(DateFields, ShowNoSignsBetweenNumbersThatAreMissing) {
+    date_page page("<input id=d type=date lang=de-DE><input id=next>");
+    auto is_seen = [&] { return page.find(u"#d caption")->used_style(*page.view).color.to_color().alpha() > 0; };
+    EXPECT_FALSE(is_seen());
+    page.view->set_focus(page.find(u"#d"));
+    EXPECT_TRUE(is_seen());
+    page.write(u"1.2.80{Tab}");
+    EXPECT_TRUE(is_seen());
 }
 
 // Who saves a field that is left finds in it what was typed. Its parts and its calendar are no other place.

@@ -78,12 +78,12 @@ date_parts date_ctl::read_groups(const tool::value& groups) const {
 
 void date_ctl::show(view& v, element& e) {
     set_groups(v, date_.is_valid() ? write_groups(date_) : tool::value());
-    mark_as_invalid(v, e, !date_.is_valid());
+    follow_groups(v, e, !date_.is_valid());
 }
 
 void date_ctl::read(view& v, element& e) {
     date_ = read_groups(get_groups(v));
-    mark_as_invalid(v, e, !date_.is_valid());
+    follow_groups(v, e, !date_.is_valid());
 }
 
 bool date_ctl::has_news() {

@@ -5,6 +5,7 @@
 #include "controls/text_input/masked_input.h"
 #include "platform/exchange/system_clipboard.h"
 #include "platform/system_services.h"
+#include "style/restyle_scope.h"
 #include "view/input/key_codes.h"
 #include "view/view.h"
 
@@ -85,7 +86,9 @@ void grouped_field::set_groups(view& v, const tool::value& groups) {
     if (caption_) caption_->set_value(&v, groups);
 }
 
-void grouped_field::mark_as_invalid(view& v, element& e, bool is_invalid) const {
+void grouped_field::follow_groups(view& v, element& e, bool is_invalid) {
+    const bool is_empty = e.is_empty();
+    if (std::exchange(was_empty_, is_empty) != is_empty) restyle_scope::content_changed(v, e);
     if (is_invalid != e.has_state(element_state::invalid))
         is_invalid ? e.set_state(&v, element_state::invalid) : e.clear_state(&v, element_state::invalid);
 }

@@ -52,7 +52,7 @@ protected:
     element& add_part(view&, element&, int tag, const char16_t* class_name = nullptr) const;
     masked_edit_ctl* groups() const;  // of the caption
     void make_groups(view&, element&);
-    void mark_as_invalid(view&, element&, bool) const;
+    void follow_groups(view&, element&, bool is_invalid);  // by the states of the field
     tool::value get_groups(view&) const;
     void set_groups(view&, const tool::value&);
     void select_group(view&, tool::wchars class_name);  // the first one whose class begins so
@@ -74,6 +74,7 @@ private:
     template <class Event>
     bool offer(view&, bool (event_handler::*)(view&, element&, Event&), Event&) const;
 
+    bool was_empty_ = true;
     tool::value before_;       // the groups, before the last of these steps
     tool::ustring told_text_;  // that is no value
 };

@@ -93,13 +93,13 @@ std::optional<int> time_ctl::read_groups(const tool::value& groups) const {
 
 void time_ctl::show(view& v, element& e) {
     set_groups(v, time_ ? write_groups(*time_) : tool::value());
-    mark_as_invalid(v, e, false);
+    follow_groups(v, e, false);
 }
 
 void time_ctl::read(view& v, element& e) {
     time_ = read_groups(get_groups(v));
     const masked_edit_ctl* typed = groups();
-    mark_as_invalid(v, e, !time_ && typed && typed->has_text());
+    follow_groups(v, e, !time_ && typed && typed->has_text());
     if (time_ && is_short() && typed && !typed->is_being_typed()) set_groups(v, write_groups(*time_));
 }
 
