@@ -4,6 +4,8 @@
 #include "graphics/bitmap.h"
 #include "graphics/cursor.h"
 #include "tests/controls/control_page.h"
+#include "view/input/mouse.h"
+#include "view/input/timers.h"
 
 #include <gtest/gtest.h>
 #include <filesystem>
@@ -194,6 +196,7 @@ TEST(ColumnResizer, MovesTheEdgeBetweenColumnsThatShareTheRest) {
     constexpr int west_east = 7;
     for (int from_edge : {-4, -3, 1, 3, 4}) {
         page.mouse(html::mouse_code::move, {edge + from_edge, 5});
+        page.view->mouse().on_timer(html::input_timer::mouse_idle);
         EXPECT_EQ(page.view->cursor()->kind == west_east, std::abs(from_edge) <= 3) << from_edge;
     }
     auto drag = [&](int from, int to) {

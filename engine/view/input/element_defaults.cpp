@@ -62,7 +62,8 @@ bool handle_mouse(view& v, element& e, event_mouse& m) {
     const bool is_main = m.buttons & main_button;
     if (press_scrollbar(v, e, m)) return true;
     if (m.is_sinking()) {
-        const bool shows_cursor = code == mouse_code::refresh || (code != mouse_code::wheel && code < mouse_code::out);
+        const bool leaves_cursor = code == mouse_code::wheel || code == mouse_code::idle;
+        const bool shows_cursor = code == mouse_code::refresh || (!leaves_cursor && code < mouse_code::out);
         if (shows_cursor && (m.target == &e || e.behaviors())) choose_cursor(v, e, m);
         return offer_to_behaviors(v, e, m);
     }

@@ -149,6 +149,7 @@ bool mouse_input::deliver(event_mouse& e, element* to) {
         case mouse_code::wheel: return deliver_wheel(e);
         case mouse_code::tick: return view_.dispatch_event(e);
         case mouse_code::idle:
+            e.cursor = nullptr;  // it stays as it is
             if (view_.dispatch_event(e)) return true;
             if (!held_buttons_) tooltips.mouse_rests(position_);
             return false;
