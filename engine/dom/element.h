@@ -83,6 +83,7 @@ public:
     // Strangers are pages that nobody trusts, and their scripts. What comes into such a page becomes theirs; copies of it
     // are so in part, and so is what their scripts have held (dom/given_markup.h).
     enum class made_by : uint8_t { its_page, partly_strangers, strangers } maker = made_by::its_page;
+    bool has_text_of_page = false;  // as the page's own markup says it: nobody has changed it
 
     // ---- dom/element.cpp: identity
     std::string_view class_name() const override;
@@ -414,7 +415,6 @@ public:
         position_tested = 0x80,  // selectors have asked for its place among its siblings
         box_inherited = 0x100,   // a child has taken box properties from the style
         layout_attached = 0x800,
-        has_text_of_page = 0x1000,  // as the page's own markup says it: nobody has changed it
         size_pass_deferred = 0x8000,
         synthetic = 0x10000,
         wants_visibility_change = 0x80000,

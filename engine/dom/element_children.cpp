@@ -128,7 +128,7 @@ void element::place_children(int position, tool::slice<tool::handle<node>> nodes
     ancestor_names::forget();
     numbered_ = std::min(numbered_, position);
     child_list_.insert(position, nodes);
-    set_flag(has_text_of_page, false);
+    has_text_of_page = false;
     html::document* page = any_element ? get_document() : nullptr;
     if (!page) return;
     for (const tool::handle<node>& child : nodes) {
@@ -162,7 +162,7 @@ void element::put_child(int position, tool::handle<node> child, html::view* v) {
         child->parent_ = this;
         child->index_ = position;
         child_list_.insert(position, {&child, 1});
-        set_flag(has_text_of_page, false);
+        has_text_of_page = false;
         standstill::element_changed();
         set_flag(layout_attached, false);
         tell_scripts_of_place(*child);
@@ -348,7 +348,7 @@ void element::copy_attributes_from(const element& other) {
     if (other.runtime_style()) extras().runtime_style = new style_prop_map(*other.runtime_style());
     if (other.extras_ && !other.extras_->variables.is_empty()) extras().variables = other.extras_->variables;
     if (is_given_as_text(other)) set_given_as_text(*this, true);
-    set_flag(has_text_of_page, other.has_flag(has_text_of_page));
+    has_text_of_page = other.has_text_of_page;
 }
 
 tool::handle<element> element::clone_element(bool deep, bool with_attributes, bool detached) const {

@@ -35,7 +35,7 @@ inline void set_given_as_text(element& e, bool on) {
 }
 
 // The element's content isn't what the page's own markup says there: somebody has written it.
-inline bool has_text_of_others(const element& e) { return e.has_children() && !e.has_flag(element::has_text_of_page); }
+inline bool has_text_of_others(const element& e) { return e.has_children() && !e.has_text_of_page; }
 
 // A sheet that stands in an element, of whatever tag, is the page's own as long as nobody has written there.
 inline bool is_given_sheet(const element& e) {

@@ -341,7 +341,7 @@ element& tree_builder::open(int tag, attribute_bag attributes, writer who, bool 
 
 void tree_builder::close() {
     const open_element last = open_.pop();
-    last.node->set_flag(element::has_text_of_page, is_of_page_ && last.written_by == writer::page);
+    last.node->has_text_of_page = is_of_page_ && last.written_by == writer::page;
     finish(*last.node);
 }
 

@@ -21,7 +21,7 @@ TEST(ScriptStates, AreReadAndSet) {
          "horizontal,true,true,,false,true"},
         {"f.value = 'abc'; [$('#f').value, f.value].join()", "abc,abc"},
         {"[document.createElement('p').state, s].join()", ",[object ElementState]"},
-        {"[s.wantsGestures('zoom', 'pan'), s.wantsGestures('rotation'), s.wantsGestures('zoom')].join()",
+        {"[s.wantsGestures('zoom', 'pan-horizontal'), s.wantsGestures('rotation'), s.wantsGestures('zoom')].join()",
          "false,false,true"},
         {"s.reactive = 0; a.patch(<p><i/></p>); var kept = a.textContent; s.reconciliation = undefined; "
          "a.patch(<p><i/></p>); [kept, a.innerHTML, s.reactive].join()",
