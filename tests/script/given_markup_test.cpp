@@ -254,10 +254,10 @@ TEST(GivenMarkup, FramesStrangers) {
         EXPECT_EQ(sees_window("<iframe src=x srcdoc='<p>x</p><script>1</script>'></iframe>", step.c_str()), "false")
             << change;
     }
-    // Its own address is still to be loaded when the program fills the frame.
+    // What the program fills the frame with stays, though its own address was still to be loaded.
     EXPECT_EQ(sees_window("<iframe src='file://" SOURCE_FOLDER "/tests/debugger/page.html'></iframe>",
-                          "div.$('iframe').frame.loadHtml('<p>own</p>')"),
-              "false");
+                          "div.$('iframe').frame.loadHtml('<script>1</' + 'script>')"),
+              "true");
     p.eval("div.innerHTML = `<frame type=pager src='file://" SOURCE_FOLDER
            "/tests/debugger/page.html'></frame>`;"
            "const pager = div.$('frame').pager; pager.loadFile(null)");

@@ -64,6 +64,37 @@ TEST(PageRights, AreThoseOfWhoeverHasBroughtThePage) {
     platform::options().script_features = 0;
 }
 
+// Often a frame says only behind its page that this is a stranger's.
+TEST(PageRights, AreThoseThatTheFrameGivesInTheEnd) {
+    const struct {
+        const char *way, *sees_program;
+    } rows[] = {
+        {"f.setAttribute('srcdoc', page)", "true"},
+        {"f.setAttribute('srcdoc', page); f.setAttribute('sandbox', '')", "false"},
+        {"f.src = file; f.setAttribute('sandbox', '')", "false"},
+        {"f.setAttribute('srcdoc', page); f.className = 'letter'", "false"},
+        {"document.body.patch([<iframe srcdoc={page} sandbox/>])", "false"},
+        {"f.setAttribute('sandbox', ''); f.frame.loadHtml(page); document.body.patch([<iframe srcdoc={page}/>])",
+         "true"},
+        {"f.src = file; f.setAttribute('sandbox', ''); f.frame.loadHtml(page); f.removeAttribute('sandbox')", "false"},
+        {"f.outerHTML = '<frame type=pager>'; Window.this.update(); f = document.$('frame');"
+         "f.src = file; f.setAttribute('sandbox', '')",
+         "false"},
+    };
+    for (const auto& row : rows) {
+        tests::script_page p("<style>.letter { attr(sandbox): true }</style><body><iframe></iframe>");
+        p.settle(20);
+        p.eval("var f = document.$('iframe'), page = '<script>1</' + 'script>', file = 'file://" SOURCE_FOLDER
+               "/tests/debugger/page.html'");
+        p.eval(row.way);
+        p.settle(100);
+        EXPECT_EQ(p.eval("f = document.$('body > *'); "
+                         "(f.pager || f.frame).document.globalThis.eval('!!document.parentElement')"),
+                  row.sees_program)
+            << row.way;
+    }
+}
+
 // Neither by their own scripts, nor with the program's help.
 TEST(PageRights, LeaveTheirFrameOnlyAsTexts) {
     for (const char* way : {"document.unwrapElement()", "document.insertAdjacentHTML('afterend', '<b>x</b>')",

@@ -143,10 +143,11 @@ bool read_page(view& v, element& frame, request& r, const page_settings& setting
     return v.read_document(*page, r, is_next, selection);
 }
 
-void awaited_page::note(element& frame, request& r) {
-    if (r.initiator != &frame || r.type != request::data_type::html) return;
+bool awaited_page::note(element& frame, request& r) {
+    if (r.initiator != &frame || r.type != request::data_type::html) return false;
     if (!may_show(frame, r.url)) r.abort(403);
     expected_ = &r;
+    return true;
 }
 
 awaited_page::arrival awaited_page::take(element& frame, request& r) {

@@ -28,7 +28,7 @@ class awaited_page {
 public:
     enum class arrival { of_others, too_late, to_be_shown };
 
-    void note(element& frame, request&);  // refuses what the frame may not show
+    bool note(element& frame, request&);  // answers whether it is for the frame; refuses what that may not show
     arrival take(element& frame, request&);
 
 private:

@@ -29,17 +29,24 @@ static const int srcdoc = attr::id_of_name("srcdoc");
 
 bool frame_ctl::attached(view& v, element& e) {
     if (!e.get_document()) return false;
-    if (!e.has_attribute(attr::src) && !e.has_attribute(srcdoc)) return true;
-    auto load = [self = tool::handle<frame_ctl>(this), &v, e = tool::handle<element>(&e)] {
-        if (!self->has_left && e->view() == &v) self->load_source(v, *e);
-    };
-    v.posted().long_work.push_back(new tool::function_functor(in_his_name(load)));
-    v.wake();
+    if (e.has_attribute(attr::src) || e.has_attribute(srcdoc)) load_source_soon(v, e);
     return true;
 }
 
 void frame_ctl::on_attribute_change(view& v, element& e, int attribute) {
-    if (attribute == attr::src || attribute == srcdoc) load_source(v, e);
+    if (attribute == attr::src || attribute == srcdoc) load_source_soon(v, e);
+}
+
+// Whoever sets them may say only then that the page is a stranger's, by `sandbox`. Until all is said, the last page
+// that was asked for doesn't come either: the new attributes aren't meant for it.
+void frame_ctl::load_source_soon(view& v, element& e) {
+    awaited_ = {};
+    if (std::exchange(loads_soon_, true)) return;
+    auto load = [self = tool::handle<frame_ctl>(this), &v, e = tool::handle<element>(&e)] {
+        if (std::exchange(self->loads_soon_, false) && !self->has_left && e->view() == &v) self->load_source(v, *e);
+    };
+    v.posted().long_work.push_back(new tool::function_functor(in_his_name(load)));
+    v.wake();
 }
 
 // What is edited shows no pages: they would become a part of it.
@@ -67,7 +74,7 @@ bool frame_ctl::on_request(view&, element& e, request& r) {
         r.url = tool::url::combine(e.base_url(), asked.to_slice().skip(around.length()));
         if (!may_load(r)) r.url = asked;
     }
-    awaited_.note(e, r);
+    if (awaited_.note(e, r)) loads_soon_ = false;
     return false;
 }
 
@@ -89,6 +96,7 @@ bool frame_ctl::show_markup(view& v, element& e, tool::bytes markup, const tool:
     r->data = tool::array<tool::byte>(markup);
     r->is_markup_given = true;
     awaited_ = {};
+    loads_soon_ = false;
     return show(v, e, r);
 }
 

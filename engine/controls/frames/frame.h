@@ -54,6 +54,7 @@ private:
     void set_debug_mode(view&, element&, const tool::value&);
     tool::value get_page(view&, element&);
 
+    void load_source_soon(view&, element&);
     void load_source(view&, element&);
     bool show(view&, element&, tool::handle<request>);
     bool show_markup(view&, element&, tool::bytes, const tool::string& address);
@@ -61,6 +62,7 @@ private:
 
     page_settings settings_;
     awaited_page awaited_;
+    bool loads_soon_ = false;  // its own source, unless somebody shows another page first
 };
 
 }  // namespace html::behavior

@@ -63,7 +63,7 @@ void pager_ctl::detached(view* v, element& e) {
 
 void pager_ctl::on_attribute_change(view& v, element& e, int attribute) {
     static const int size = attr::id_of_name("page-size");
-    if (attribute == attr::src && sheets_) load_source(v, e);
+    if (attribute == attr::src && sheets_) load_source_soon(v, e);
     if (const auto paper = attribute == size ? parse_page_size(e.get_attribute(size)) : std::nullopt) set_paper(*paper);
 }
 
@@ -83,6 +83,15 @@ bool pager_ctl::open(view& v, element& e, const tool::string& template_address) 
     return true;
 }
 
+// As frames do: whoever sets it may say `sandbox` only then.
+void pager_ctl::load_source_soon(view& v, element& e) {
+    if (std::exchange(loads_soon_, true)) return;
+    v.post([self = tool::handle<pager_ctl>(this), &v, e = tool::handle<element>(&e)] {
+        const call_scope call(*self);
+        if (std::exchange(self->loads_soon_, false) && !self->has_left && e->view() == &v) self->load_source(v, *e);
+    });
+}
+
 void pager_ctl::load_source(view& v, element& e) {
     set_given_as_text(e, is_attribute_given(e, attr::src));
     load(v, e, {}, e.get_url_attribute(attr::src));
@@ -93,6 +102,7 @@ bool pager_ctl::load(view& v, element& e, const tool::value& markup, const tool:
     const tool::handle<element> frame = sheets_ || open(v, e, {}) ? sheets_->frame() : nullptr;
     if (!frame) return false;
     page_ = 1;
+    loads_soon_ = false;
     view& paper = sheets_->paper();
     frame->used_style(paper);  // brings its behavior
     static const int sheet = attr::id_of_name("content-style");

@@ -26,6 +26,7 @@ private:
     using arguments = tool::slice<tool::value>;
     tool::value begin(view&, element&, arguments = {});
     bool open(view&, element&, const tool::string& template_address);
+    void load_source_soon(view&, element&);
     void load_source(view&, element&);
     bool load(view&, element&, const tool::value& source, const tool::string& address);
     void set_paper(const paper_size&);
@@ -59,7 +60,7 @@ private:
     page_grid grid_;
     paper_size paper_;
     int page_ = 1;  // in the first cell
-    bool is_cut_soon_ = false;
+    bool is_cut_soon_ = false, loads_soon_ = false;
 };
 
 }  // namespace html::behavior
