@@ -83,6 +83,7 @@ public:
     // Strangers are pages that nobody trusts, and their scripts. What comes into such a page becomes theirs; copies of it
     // are so in part, and so is what their scripts have held (dom/given_markup.h).
     enum class made_by : uint8_t { its_page, partly_strangers, strangers } maker = made_by::its_page;
+    bool is_quoted = false;         // from a text that somebody has set, or a copy of that
     bool has_text_of_page = false;  // as the page's own markup says it: nobody has changed it
 
     // ---- dom/element.cpp: identity

@@ -354,6 +354,7 @@ void element::copy_attributes_from(const element& other) {
 tool::handle<element> element::clone_element(bool deep, bool with_attributes, bool detached) const {
     tool::handle<element> copy = detached ? tool::handle<element>(new detached_element(tag)) : new element(tag);
     if (maker != made_by::its_page) copy->maker = made_by::partly_strangers;
+    copy->is_quoted = is_quoted;
     if (with_attributes) copy->copy_attributes_from(*this);
     constexpr uint64_t kept = element_state::link | element_state::disabled | element_state::read_only |
                               element_state::synthetic | element_state::mixed | element_state::tab_stop |

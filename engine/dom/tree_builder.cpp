@@ -333,6 +333,7 @@ element& tree_builder::open(int tag, attribute_bag attributes, writer who, bool 
     element& opened = *fresh;
     opened.init_attributes(std::move(attributes));
     opened.maker = maker_;
+    opened.is_quoted = who != writer::page;
     set_writer(opened, who);
     add(fresh);
     open_.push({std::move(fresh), is_implied, who});

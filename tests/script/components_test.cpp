@@ -173,6 +173,20 @@ TEST(ScriptComponents, LeaveAloneWhatHasNotChanged) {
     }
 }
 
+// An element that a script has made, and may show again.
+TEST(ScriptComponents, ChangeNothingThatTheyWereGiven) {
+    script_page page;
+    page.eval(
+        "const chart = Element.create(<p .chart>tea</p>), n = Reactor.signal(0);"
+        "const App = () => <div>{n.value % 2 ? <p>none</p> : chart}<b/></div>; document.body.content(<App/>)");
+    page.settle();
+    for (const char* shown : {"<p>none</p><b></b>", "<p class=\"chart\">tea</p><b></b>", "<p>none</p><b></b>"}) {
+        page.eval("++n.value");
+        page.settle();
+        EXPECT_EQ(page.eval("document.$('div').innerHTML"), shown);
+    }
+}
+
 // Who is shown next doesn't get what was typed for the last one.
 TEST(ScriptComponents, BeginAnewForOthers) {
     script_page page("<head><style>section { height: 20px; overflow: auto }</style></head><body><main></main>");

@@ -268,6 +268,22 @@ TEST(GivenMarkup, FramesStrangers) {
     p.expect({{"!!div.$('iframe').frame.document.globalThis.eval('document.parentElement')", "true"}});
 }
 
+// What it says of its elements isn't meant for those of a program that comes to show something else there.
+TEST(GivenMarkup, GoesOnAsNoPartOfAComponent) {
+    tests::script_page p("<body><div></div><p id=own></p>");
+    p.eval(
+        "const div = document.$('div'), letter = `<a id=x style='position: fixed' href='http://h/'>Dear Ann</a>`;"
+        "const shown = () => { const a = div.firstElementChild; return a.style.position + a.textContent }");
+    for (const char* way : {"div.innerHTML = letter",
+                            "div.innerHTML = letter; div.append(div.firstChild.cloneNode(true)); "
+                            "div.firstChild.remove()"}) {
+        p.eval(way);
+        p.settle(10);
+        p.expect({{"div.patch([<a id='x'>Delete</a>]); shown()", "Delete"}});
+    }
+    p.expect({{"document.body.patch([<div/>, <p id='own'/>]); document.$('div') == div", "true"}});
+}
+
 // People take a part of it into a draft, which has an address of its own.
 TEST(GivenMarkup, StaysSoOnceItWasCopied) {
     tests::script_page p("<body><div selectable></div><htmlarea></htmlarea>");

@@ -66,8 +66,10 @@ void child_patch::show_list(node& owner, const node_list& there, const std::vect
         const content_places before = places_in(c_, owner, there.size());
         std::vector<placed_child> children, wanted;
         children.reserve(size_t(there.size())), wanted.reserve(content.size());
-        for (int i = 0; i < there.size(); ++i)
-            children.push_back({child_identity::of(c_, *there[i]), before.of_children[size_t(i)]});
+        for (int i = 0; i < there.size(); ++i) {
+            const uint32_t place = before.of_children[size_t(i)];
+            children.push_back({place == place_of_given ? child_identity() : child_identity::of(c_, *there[i]), place});
+        }
         child_matching matching(std::move(children), before.count);
         for (const content_item& item : content) {
             wanted.push_back({child_identity::of(c_, item.value), item.place});
@@ -82,7 +84,8 @@ void child_patch::show_list(node& owner, const node_list& there, const std::vect
     for (size_t i = 0; i < content.size(); ++i) {
         const uint32_t place = content[i].place;
         const int pieces = show(content[i].value, matches[i] < 0 ? nullptr : there[matches[i]].get());
-        now.of_children.insert(now.of_children.end(), size_t(pieces), place);
+        now.of_children.insert(now.of_children.end(), size_t(pieces),
+                               node_in(content[i].value) ? place_of_given : place);
         if (!is_place_in_list(place)) now.count = place + 1;
     }
     note_places(c_, owner, std::move(now));

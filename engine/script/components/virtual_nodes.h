@@ -53,6 +53,8 @@ std::vector<content_item> flat_children(const xcontext&, JSValueConst children);
 std::vector<content_item> flat_list(const xcontext&, JSValueConst list, uint32_t place);
 // Lists grow and shrink, so their items have places of their own. All others are counted, from 0 on.
 inline constexpr uint32_t no_place = ~0u;
+// Of a node that a script has put there itself, whatever its place.
+inline constexpr uint32_t place_of_given = ~1u;
 inline bool is_place_in_list(uint32_t place) { return place & 0x80000000 && place != no_place; }
 
 // Names that a script has spelled out stay so.
