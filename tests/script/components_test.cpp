@@ -173,6 +173,23 @@ TEST(ScriptComponents, LeaveAloneWhatHasNotChanged) {
     }
 }
 
+TEST(ScriptComponents, TellClassesThatFunctionsRender) {
+    script_page page;
+    page.eval(
+        "var log = [], n = Reactor.signal(0); class Panel extends Element {"
+        "  componentDidMount() { log.push('in') } componentWillUnmount() { log.push('out') }"
+        "  render() { return <p>panel</p> } }");
+    for (const char* app : {"n.value % 2 ? <Panel/> : <b/>", "n.value % 2 ? <Panel/> : null",
+                            "<div>{n.value % 2 ? <Panel/> : <p/>}</div>", "n.value % 2 ? <Panel/> : [<b/>, <i/>]"}) {
+        page.eval((std::string("n.value = 0; var App = () => ") + app + "; document.body.content(<App/>)").c_str());
+        for (int i = 0; i < 4; ++i) {
+            page.eval("++n.value");
+            page.settle();
+        }
+        EXPECT_EQ(page.eval("log.splice(0).join()"), "in,out,in,out") << app;
+    }
+}
+
 // An element that a script has made, and may show again.
 TEST(ScriptComponents, ChangeNothingThatTheyWereGiven) {
     script_page page;

@@ -49,10 +49,12 @@ public:
             if (virtual_node::is_one(c_, result.get())) {
                 node = with_attributes_of_call(c_, virtual_node(c_, result.get()), called.attributes.get());
             } else {
+                drop_class();
                 calls_.keep(*element_);
                 return {{}, list_of(std::move(result)), std::move(element_)};
             }
         }
+        drop_class();
         if (element_) calls_.keep(*element_);
         if (!outer_.is_empty() && JS_IsObject(noted(c_, outer_.get(), symbol::inner).get())) drop_inner();
         if (!node.is_fragment(c_)) return {std::move(node), {}, std::move(element_)};
@@ -125,7 +127,16 @@ private:
         const hvalue arguments[] = {node.attributes, node.children};
         give_class(c_, *element_, node.tag.get(), arguments);
         mount_soon(c_, *element_, object.get());
+        keeper_of(c_).stay_of(*element_)->has_rendered_class = true;
         return object;
+    }
+
+    // That of the last time, when there is none now: a function may give one thing or the other.
+    void drop_class() {
+        element_stay* stay = element_ && outer_.is_empty() ? keeper_of(c_).stay_of(*element_) : nullptr;
+        if (!stay || !std::exchange(stay->has_rendered_class, false)) return;
+        end_class(c_, *element_);
+        take_class(c_, *element_);
     }
 
     // Of a class whose component another class has rendered: it stands for the same element.

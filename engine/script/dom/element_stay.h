@@ -18,6 +18,7 @@ struct element_stay {
     bool is_in_page = false;           // as far as they have heard
     bool has_moved = false;            // since then
     bool needs_update = false;         // its component is to render once it comes in
+    bool has_rendered_class = false;   // its component has given it one
     listener_list window_listeners;    // while it is in no page
 };
 
