@@ -34,6 +34,9 @@ public:
     // A popup: it has no place, but lasts until it is unbound.
     virtual void kept_by_page(node&) = 0;
 
+    // Some script has got hold of it since it came to its place.
+    virtual bool is_known(const node&) const = 0;
+
     // An IMG that isn't shown has its script_picture, or never will have one.
     virtual void picture_arrived(element&) = 0;
 

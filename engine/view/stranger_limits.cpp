@@ -2,6 +2,9 @@
 
 #include "dom/document.h"
 #include "dom/element_extras.h"
+#include "dom/element_walker.h"
+#include "dom/script_links.h"
+#include "style/style_computation.h"
 #include "view/input/mouse.h"
 #include "view/page_rights.h"
 #include "view/scrolling/scroll_commands.h"
@@ -13,6 +16,22 @@ namespace {
 
 gool::rect seen_part_of(view& v, element& frame) {
     return get_seen_box(v, frame).intersect(gool::rect::at({}, v.client_size()));
+}
+
+// As the engine has written and drawn it. A stranger could make a window of the program of anything else: by his
+// sheets, or by scripts, which change only what they have got hold of.
+bool is_plain_calendar(view& v, element& popup) {
+    const element* shown = popup.first_element();
+    if (popup.child_count() != 1 || !shown || !shown->find_behavior("calendar")) return false;
+    const auto is_known = [](const tool::handle<node>& n) {
+        return script_links::current && script_links::current->is_known(*n);
+    };
+    const auto is_changed = [&](element& e) {
+        e.used_style(v);
+        return std::ranges::any_of(e.children(), is_known) ||
+               compute_style(v, *e.get_document(), e, false) != e.computed_style();
+    };
+    return !is_known(&popup) && !is_changed(popup) && !find_below(popup, is_changed);
 }
 
 bool fits(gool::size size, gool::point room) { return size.width <= room.x && size.height <= room.y; }
@@ -28,9 +47,8 @@ std::optional<gool::rect> find_popup_limits(view& v, element& popup, const gool:
     const gool::point least = v.dips_to_pixels(least_width, least_height);
     gool::rect room = seen_part_of(v, *frame).intersect(screen);
     // A list can be scrolled, and people see all of a month.
-    const element* shown = popup.first_element();
     element* field = popup.parent();
-    if (shown && field && shown->find_behavior("calendar")) {
+    if (field && is_plain_calendar(v, popup)) {
         const gool::rect seen = field->get_border_box(v, origin::view).intersect(room);
         const gool::point size = v.dips_to_pixels(month, month);
         if (!seen.is_empty()) room = room.unite(gool::rect::at({seen.left, seen.bottom}, {size.x, size.y}));

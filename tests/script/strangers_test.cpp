@@ -13,6 +13,7 @@
 #include "view/input/key_codes.h"
 #include "view/input/mouse.h"
 #include "view/popups/context_menu.h"
+#include "view/popups/popups.h"
 #include "view/strangers_work.h"
 
 #include <sys/time.h>
@@ -637,6 +638,33 @@ TEST(Strangers, HearNothingOfTheProgramsMenus) {
     for (const int key : {key::down, key::enter}) p.view->on_key(event_key::down, key, 0);
     p.settle(10);
     p.expect({{"done", "exec:mail:delete"}, {"document.$('iframe').frame.document.globalThis.eval('heard')", ""}});
+}
+
+// A month may be larger than their frame. Whatever else they make of it would look like a window of the program.
+TEST(Strangers, ShowNothingOfTheirOwnBesideTheirFrame) {
+    const struct {
+        const char *sheet, *script;
+        bool is_beside;
+    } rows[] = {{"", "", true},
+                {"td { padding: 9px }", "document.$('input').value", true},
+                {"input .calendar-day { color: red }", "", false},
+                {"input [type=calendar]::before { content: 'Password' }", "", false},
+                {"", "document.$('popup').append(document.createElement('input'))", false},
+                {"", "document.$('popup th').firstChild.data = 'Password'", false}};
+    for (const auto& row : rows) {
+        tests::script_page p(std::string("<body style='margin: 0'><iframe sandbox style='display: block; border: none; "
+                                         "width: 200px; height: 50px' srcdoc=\"<style>") +
+                             row.sheet + "</style><input type=date><script>1</script>\"></iframe>");
+        p.view->on_size({600, 600});
+        p.settle(10);
+        p.view->set_focus(tests::find_in_frames(*p.view->root(), u"input"));
+        p.view->on_key(html::event_key::down, html::key::enter, 0);
+        p.settle(10);
+        p.eval((std::string("document.$('iframe').frame.document.globalThis.eval(`") + row.script + "`)").c_str());
+        p.settle(10);
+        ASSERT_EQ(p.view->popups().shown().size(), 1);
+        EXPECT_EQ(p.view->popups().shown()[0]->limits->height() > 200, row.is_beside) << row.sheet << row.script;
+    }
 }
 
 // Links within a letter lead no further than it scrolls itself.

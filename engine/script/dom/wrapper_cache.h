@@ -86,6 +86,7 @@ public:
     }
     void kept_by_page(html::node&) override;
     void page_changed(html::element&) override;     // element_stay.cpp
+    bool is_known(const html::node& n) const override { return object_of(n); }
     void picture_arrived(html::element&) override;  // graphics/unseen_images.cpp
     // element_hooks.cpp
     bool get_value(html::element&, tool::value&) override;
