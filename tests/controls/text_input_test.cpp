@@ -168,7 +168,7 @@ TEST(TextInput, CopiesCutsAndPastes) {
     EXPECT_EQ(page.now(), "abca|");
     html::clipboard::put_text(u"x\r\ny\rz");
     page.write(u"{Ctrl+KeyA}{Ctrl+KeyV}");
-    EXPECT_EQ(page.now(), "xyz|");
+    EXPECT_EQ(page.now(), "x y z|");
     field_page lines("<textarea id=f></textarea>");
     lines.write(u"{Ctrl+KeyV}");
     EXPECT_EQ(lines.now(), "x\ny\nz|");
@@ -177,7 +177,7 @@ TEST(TextInput, CopiesCutsAndPastes) {
     secret.write(u"{Ctrl+KeyA}{Ctrl+KeyC}{Ctrl+KeyX}");
     EXPECT_EQ(secret.system.beeps, 2);
     secret.write(u"{Ctrl+KeyV}");
-    EXPECT_EQ(secret.now(), "xyz|");
+    EXPECT_EQ(secret.now(), "x y z|");
 }
 
 TEST(TextInput, CorrectsWhatIsMisspelt) {

@@ -83,6 +83,7 @@ TEST(ScriptPopups, OpenWhereTheyAreAskedTo) {
          "true,true,true,false,true,,false"},
         {"m.takeOff({x: 30, y: 40, relativeTo: 'window'}) + ' ' + at()", "[asset PopupWindow] 30/40"},
         {"b.popup('m')", "TypeError: expecting element to popup"},
+        {"var loose = Element.create(<popup>x</popup>); b.popup(loose) + ' ' + loose.state.popup", "[asset PopupWindow] true"},
         // An element can leave its place, and come back.
         {"var fly = o => { b.takeOff(o); return b.state.box('position', 'border', "
          "'window').join('/') };"

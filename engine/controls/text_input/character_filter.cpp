@@ -16,6 +16,14 @@ tool::ustring with_own_line_ends(tool::wchars all, bool has_lines) {
     return tool::ustring(text.to_slice());
 }
 
+tool::ustring with_pasted_lines(tool::wchars text, bool has_lines) {
+    tool::ustring lines = with_own_line_ends(text, true);
+    if (has_lines) return lines;
+    while (lines.to_slice().ends_with(u"\n")) lines = lines.to_slice().sub(0, lines.length() - 1);
+    lines.replace_char(u'\n', u' ');
+    return lines;
+}
+
 bool passes_filter(tool::wchars filter, char16_t c) {
     const bool is_inverted = filter.starts_with(u"^");
     if (is_inverted) filter = filter.skip(1);

@@ -48,7 +48,7 @@ bool text_input::drop(view& v, event_exchange& x, const bookmark& at) {
     if (taken <= 0) return has_moved_within_ && element_ && walk_history(v, true);
     if (has_moved_within_)
         history_.link_last_two();
-    else if (taken < with_own_line_ends(dropped->text, is_multiline()).length())
+    else if (taken < with_pasted_lines(dropped->text, is_multiline()).length())
         x.effect = drag_effect::copy;
     v.set_focus(element_, focus_cause::mouse);
     return true;

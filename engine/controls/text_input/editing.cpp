@@ -27,7 +27,7 @@ int text_input::length_limit() const {
 // A filter for digits takes those of any script.
 tool::ustring text_input::acceptable(tool::wchars typed, int room) const {
     static const int by_attribute = attr::id_of_name("filter"), by_style = attr::id_of_name("-filter");
-    tool::ustring text = with_own_line_ends(typed, is_multiline()), filter;
+    tool::ustring text = with_pasted_lines(typed, is_multiline()), filter;
     if (read_setting(by_attribute, filter) || read_setting(by_style, filter)) {
         tool::array<char16_t> passed;
         for (char16_t c : text.to_slice()) {

@@ -65,18 +65,21 @@ JSValue window_of(call& c, html::view& v, element& shown) {
     return found ? wrap_asset(c.context, found) : JS_UNDEFINED;
 }
 
-// Of a virtual node, the first element that it gives. Its page keeps that while it shows.
+// Of a virtual node, the first element that it gives. The page keeps what stands nowhere while it shows.
 tool::handle<element> element_of(const xcontext& c, element& owner, JSValueConst what) {
-    if (auto* known = find_native<element>(native_in(what))) return known;
-    if (!virtual_node::is_one(c, what)) throw om::type_error("expecting element to popup");
-    node_list made;
-    build(c, what, &owner, made);
-    const auto found = std::ranges::find_if(made, [](const auto& node) { return node->is_element(); });
-    if (found == made.end() || !owner.get_document()) return nullptr;
-    element& shown = *(*found)->as_element();
-    shown.set_owner(&owner);
-    owner.get_document()->adopt_popup(shown);
-    return &shown;
+    tool::handle<element> shown = find_native<element>(native_in(what));
+    if (shown && (shown->parent() || shown->get_document())) return shown;
+    if (!shown) {
+        if (!virtual_node::is_one(c, what)) throw om::type_error("expecting element to popup");
+        node_list made;
+        build(c, what, &owner, made);
+        const auto found = std::ranges::find_if(made, [](const auto& node) { return node->is_element(); });
+        if (found != made.end()) shown = (*found)->as_element();
+    }
+    if (!shown || !owner.get_document()) return nullptr;
+    shown->set_owner(&owner);
+    owner.get_document()->adopt_popup(*shown);
+    return shown;
 }
 
 // Of another element, which belongs to this one as long as it shows. Without options, its style places it.
