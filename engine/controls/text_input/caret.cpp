@@ -148,8 +148,9 @@ bool text_input::handle_key_down(view& v, const event_key& k) {
         case key::left: return step(false) || is_standalone();
         case key::down: return move(v, caret_move::down, extend) || is_standalone();
         case key::up: return move(v, caret_move::up, extend) || is_standalone();
-        case key::page_down: return move(v, caret_move::page_down, extend) || is_standalone();
-        case key::page_up: return move(v, caret_move::page_up, extend) || is_standalone();
+        // A single line leaves them to the list or page around it.
+        case key::page_down: return is_multiline() && (move(v, caret_move::page_down, extend) || is_standalone());
+        case key::page_up: return is_multiline() && (move(v, caret_move::page_up, extend) || is_standalone());
         case key::home: return (ctrl ? go(place(0)) : move(v, caret_move::line_start, extend)) || is_standalone();
         case key::end:
             return (ctrl ? go(place(int(text().length()))) : move(v, caret_move::line_end, extend)) || is_standalone();

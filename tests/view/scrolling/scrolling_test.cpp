@@ -61,13 +61,13 @@ TEST(Scrolling, LeavesTheirKeysToFieldsAndLists) {
     const struct {
         std::string field;
         const char* keys;  // that scroll: down, end, page down
-    } rows[] = {{"<input value=a>", "---"},
-                {"<input type=password>", "---"},
+    } rows[] = {{"<input value=a>", "--p"},
+                {"<input type=password>", "--p"},
                 {"<htmlarea>a</htmlarea>", "---"},
                 {"<input type=date>", "--p"},
                 {"<select><option>a</select>", "---"},
                 {"<select size=3><option>a</select>", "---"},
-                {"<input value=a readonly>", "d--"},
+                {"<input value=a readonly>", "d-p"},
                 {"<button>a</button>", "dep"}};
     for (const auto& row : rows) {
         scrolled_page page("", "<div id=field>" + row.field + "</div><p style='height:1000px'></p>");
