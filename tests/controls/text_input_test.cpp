@@ -302,6 +302,25 @@ TEST(TextInput, SelectsWithTheMouse) {
     EXPECT_EQ(page.now(), "[one two three]");
 }
 
+TEST(TextInput, GetsByTheMiddleButtonWhatIsMarkedAnywhere) {
+    field_page page(
+        "<input id=f value='one 2'><input id=n type=number><textarea id=t></textarea><p selectable>three</p>");
+    auto mark = [&](gool::point at) { page.click_at(at), page.click_at(at); };
+    auto paste = [&](gool::point at) {
+        page.mouse(tests::mouse_code::down, at, 4), page.mouse(tests::mouse_code::up, at, 4);
+    };
+    html::clipboard::get();  // connects to the desktop
+    mark(page.place_of(1));
+    paste(page.place_of(5));
+    EXPECT_EQ(page.now(), "one 2one|");
+    paste(page.middle(u"#n"));
+    EXPECT_EQ(page.find(u"#n")->get_text_content(), u"") << "it isn't a number";
+    const gool::point in_page = page.middle(u"p");
+    mark({page.find(u"p")->position_in_view(*page.view).x + 5, in_page.y});
+    paste(page.middle(u"#t"));
+    EXPECT_EQ(page.find(u"#t")->get_text_content().to_slice().trim(), tool::wchars(u"three"));
+}
+
 TEST(TextInput, HasItsSelectionDragged) {
     field_page page(
         "<input id=f value='one two'><input id=other><input id=number filter=5~9><input id=full value=1 maxlength=2>"

@@ -34,10 +34,12 @@ protected:
         return program;
     }
     // What another program pastes, while this one answers.
-    std::string paste(const std::string& type, const std::function<void()>& answer = [] { tests::pump_for(5); }) {
-        auto pasted = std::async(std::launch::async, [type] {
+    std::string paste(
+        const std::string& type, const std::function<void()>& answer = [] { tests::pump_for(5); },
+        const std::string& selection = "clipboard") {
+        auto pasted = std::async(std::launch::async, [=] {
             std::string all;
-            FILE* program = popen(("xclip -o -selection clipboard -t '" + type + "' 2>&1").c_str(), "r");
+            FILE* program = popen(("xclip -o -selection " + selection + " -t '" + type + "' 2>&1").c_str(), "r");
             for (char part[4096]; const size_t count = fread(part, 1, sizeof part, program);) all.append(part, count);
             pclose(program);
             return all;
@@ -77,6 +79,10 @@ TEST_F(X11Clipboard, GivesOtherProgramsWhatWasCopied) {
               "TARGETS\nTIMESTAMP\nMULTIPLE\n");
     EXPECT_EQ(get()->size(), 5);
     EXPECT_EQ(paste("text/x-moz-url"), std::string("h\0t\0t\0p\0:\0/\0/\0h\0/\0\n\0a\0", 22));
+
+    mark_text(u"marked");
+    EXPECT_EQ(paste("UTF8_STRING", [] { tests::pump_for(5); }, "primary"), "marked");
+    EXPECT_EQ(paste("UTF8_STRING"), "Grüße");
 
     ASSERT_TRUE(put(*new data));
     EXPECT_EQ(get()->size(), 0);

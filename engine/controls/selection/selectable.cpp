@@ -317,6 +317,12 @@ void html_selection_ctl::press(view& v, const event_mouse& m) {
     const bool extends = m.key_modifiers & key_modifier::shift, whole_line = m.key_modifiers & key_modifier::ctrl;
     const bookmark at = element_->position_at(v, m.local);
     if (!at.is_inside(*root())) return;
+    const bool pastes = m.buttons == middle_button && accepts_text_input(v, *element_);
+    if (tool::ustring text; pastes && clipboard::get_marked_text(text)) {
+        select(v, at);
+        if (element_) exec_command(v, *element_, *element_, u"edit:insert-text", text);
+        return;
+    }
     if (!(m.buttons & main_button)) {
         if (!is_position_selected(v, at) && !select_whole(v, *this, m.target))
             select(v, at, extends ? anchor : bookmark());
@@ -338,6 +344,7 @@ void html_selection_ctl::press(view& v, const event_mouse& m) {
                                    : caret_move::word_end,
                       {});
         select(v, to, from);
+        clipboard::mark_text(selection_model::selected_text(v));
     } else if (is_range() && !extends && is_position_selected(v, at)) {
         pressed_ = pressed::on_selection;
     } else {
@@ -353,6 +360,8 @@ void html_selection_ctl::release(view& v, const event_mouse& m) {
         select(v, at);
     else if (was == pressed::selecting && is_collapsed())
         select_whole(v, *this, m.target);
+    else if (was == pressed::selecting)
+        clipboard::mark_text(selection_model::selected_text(v));
 }
 
 bool html_selection_ctl::handle_mouse(view& v, element& e, event_mouse& m) {

@@ -36,14 +36,7 @@ bool text_input::drop(view& v, event_exchange& x, const bookmark& at) {
     }
     if (!element_ || !select_range(v, place, place)) return false;
     const int before = int(text().length());
-    if (element_->tag == tag::caption) {  // a larger control may refuse it, as when it is pasted
-        event_command pasted(element_, element_);
-        pasted.command = u"edit:paste";
-        pasted.data = dropped->text;
-        v.send_event(pasted);
-    } else {
-        insert(v, dropped->text, edit_reason::inserted);
-    }
+    insert_from_outside(v, dropped->text);
     const int taken = element_ ? int(text().length()) - before : 0;
     if (taken <= 0) return has_moved_within_ && element_ && walk_history(v, true);
     if (has_moved_within_)

@@ -118,6 +118,8 @@ private:
     // mouse_selection.cpp
     void press(view&, const event_mouse&, const bookmark& at);
     void drag_selection(view&);
+    void mark_selection() const;
+    void insert_from_outside(view&, const tool::ustring&);
     bool drop(view&, event_exchange&, const bookmark& at);
 
     // editing.cpp

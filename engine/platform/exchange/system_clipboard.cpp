@@ -104,11 +104,26 @@ tool::handle<data> get() {
     return platform ? from_exchange_data(platform->get_clipboard()) : nullptr;
 }
 
-bool get_text(tool::ustring& text) {
-    const tool::handle<data> held = get();
+static bool find_text(data* held, tool::ustring& text) {
     const tool::handle<text_item> found = held ? held->find_text() : nullptr;
     if (found) text = found->text;
     return bool(found);
+}
+
+bool get_text(tool::ustring& text) { return find_text(get().get(), text); }
+
+// A program without windows isn't connected to the desktop for that.
+void mark_text(tool::wchars text) {
+    wing::platform_table* const platform = wing::library_state::instance().platform.get();
+    if (!platform || text.is_empty() || is_strangers_doing()) return;
+    const tool::handle<data> marked = new data;
+    marked->add_item(new text_item(text));
+    platform->put_marked(to_exchange_data(*marked));
+}
+
+bool get_marked_text(tool::ustring& text) {
+    wing::platform_table* const platform = is_strangers_doing() ? nullptr : desktop();
+    return platform && find_text(from_exchange_data(platform->get_marked()).get(), text);
 }
 
 void answer_other_programs() {

@@ -17,6 +17,10 @@ bool put_text(tool::wchars);
 // As placeholders, which are fetched when somebody asks for them; null when it is empty.
 tool::handle<data> get();
 bool get_text(tool::ustring&);
+// What people mark anywhere is pasted by the middle button. Scripts of strangers neither read it nor put another one in
+// its place, whatever presses they pretend.
+void mark_text(tool::wchars);
+bool get_marked_text(tool::ustring&);
 // For scripts of strangers it is empty, whatever they have read it. Null where no scripts run.
 inline bool (*closed_to_whoever_runs)() = nullptr;
 

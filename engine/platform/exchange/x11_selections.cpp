@@ -61,11 +61,20 @@ tool::handle<wing::exchange_data> selections::get_clipboard() {
     const Atom clipboard = connection_.atoms.CLIPBOARD;
     look_for_new_owner();
     if (wing::exchange_data* own = owner.data_of(clipboard)) return own;
-    if (clipboard_) return clipboard_;
-    if (!x().XGetSelectionOwner(connection_.display, clipboard)) return nullptr;
-    const std::vector<unsigned long> targets = reader.read_targets(clipboard);
-    if (!targets.empty()) clipboard_ = offer(clipboard, {targets.data(), targets.size()});
+    if (!clipboard_) clipboard_ = ask_owner(clipboard);
     return clipboard_;
+}
+
+tool::handle<wing::exchange_data> selections::get_marked() {
+    look_for_new_owner();
+    wing::exchange_data* own = owner.data_of(XA_PRIMARY);
+    return own ? own : ask_owner(XA_PRIMARY);
+}
+
+tool::handle<wing::exchange_data> selections::ask_owner(Atom selection) {
+    if (!x().XGetSelectionOwner(connection_.display, selection)) return nullptr;
+    const std::vector<unsigned long> targets = reader.read_targets(selection);
+    return targets.empty() ? nullptr : offer(selection, {targets.data(), targets.size()});
 }
 
 tool::handle<wing::exchange_data> selections::offer(Atom selection, tool::slice<unsigned long> targets, Time time) {

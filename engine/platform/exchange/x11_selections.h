@@ -14,6 +14,7 @@ public:
     bool put_on_clipboard(tool::handle<wing::exchange_data>);
     // The same object until somebody copies something else; null when there is nothing, or its owner doesn't answer.
     tool::handle<wing::exchange_data> get_clipboard();
+    tool::handle<wing::exchange_data> get_marked();  // in whatever program; asked for anew each time
 
     // What the owner of a selection offers under these names. It is fetched when somebody wants it, as long as the
     // selection has that owner.
@@ -26,6 +27,7 @@ private:
     friend class offered_data;
     bool handle(XEvent&);
     void look_for_new_owner();
+    tool::handle<wing::exchange_data> ask_owner(Atom selection);
 
     connection& connection_;
     tool::handle<wing::exchange_data> clipboard_;  // of another program

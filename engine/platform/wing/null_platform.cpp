@@ -77,9 +77,14 @@ public:
         return true;
     }
     tool::handle<exchange_data> get_clipboard() override { return clipboard_; }
+    bool put_marked(tool::handle<exchange_data> data) override {
+        marked_ = std::move(data);
+        return true;
+    }
+    tool::handle<exchange_data> get_marked() override { return marked_; }
 
 private:
-    tool::handle<exchange_data> clipboard_;
+    tool::handle<exchange_data> clipboard_, marked_;
     tool::handle<monitor> monitor_ = new null_monitor;
 };
 

@@ -4,8 +4,8 @@
 #include "platform/exchange/drag.h"
 #include "platform/wing/window.h"
 
-#include <map>
 #include <poll.h>
+#include <map>
 #include <memory>
 #include <vector>
 
@@ -34,7 +34,7 @@ public:
     virtual std::unique_ptr<embedded_window> embed(window& /*into*/, native_id) { return nullptr; }
     virtual bool can_be_transparent() const { return true; }
     virtual bool can_be_shaped() const { return true; }  // other than as rectangles
-    virtual bool has_frames() const { return false; }  // that somebody draws around windows
+    virtual bool has_frames() const { return false; }    // that somebody draws around windows
 
     virtual tool::handle<cursor> create_cursor(const picture&, gool::point /*hot_spot*/) { return new cursor; }
     virtual tool::handle<cursor> create_standard_cursor(cursor_shape) { return new cursor; }
@@ -51,6 +51,9 @@ public:
     // What programs copy. Null when there is nothing.
     virtual bool put_on_clipboard(tool::handle<exchange_data>) = 0;
     virtual tool::handle<exchange_data> get_clipboard() = 0;
+    // What people have marked last, in any program, for whoever presses the middle button.
+    virtual bool put_marked(tool::handle<exchange_data>) = 0;
+    virtual tool::handle<exchange_data> get_marked() = 0;
     // The window's owner hears of what is dragged over it.
     virtual void accept_drops(window&) {}
     // From a window in which a button is down. It goes on while the platform pumps.

@@ -135,6 +135,10 @@ bool platform::put_on_clipboard(tool::handle<wing::exchange_data> data) {
     return selections().put_on_clipboard(std::move(data));
 }
 tool::handle<wing::exchange_data> platform::get_clipboard() { return selections().get_clipboard(); }
+bool platform::put_marked(tool::handle<wing::exchange_data> data) {
+    return selections().owner.take(XA_PRIMARY, std::move(data));
+}
+tool::handle<wing::exchange_data> platform::get_marked() { return selections().get_marked(); }
 
 void platform::accept_drops(wing::window& w) { drops.add(static_cast<window&>(w)); }
 void platform::start_drag(wing::window& w, tool::handle<wing::drag> drag) {

@@ -36,6 +36,8 @@ public:
     int scan_code(int key) const override { return keyboard.scan_code(key); }
     bool put_on_clipboard(tool::handle<wing::exchange_data>) override;
     tool::handle<wing::exchange_data> get_clipboard() override;
+    bool put_marked(tool::handle<wing::exchange_data>) override;
+    tool::handle<wing::exchange_data> get_marked() override;
     void accept_drops(wing::window&) override;
     void start_drag(wing::window&, tool::handle<wing::drag>) override;
     void cancel_drag() override { drags.cancel(); }
@@ -82,7 +84,7 @@ private:
     bool is_seen_ = false, is_new_to_user_ = false;
     bool watches_presses_ = false, watches_desktop_ = false;
     unsigned long uncovers_since_ = 0;  // the request that has closed a window over its owner, until the next pump
-    bool desktop_is_old_ = false;  // what the layer knows of it
+    bool desktop_is_old_ = false;       // what the layer knows of it
     bool is_other_desktop_ = false;
     std::optional<x11::session> session_;
     std::optional<x11::selections> selections_;  // once somebody copies or pastes

@@ -4,5 +4,6 @@
 namespace html {
 
 inline constexpr unsigned main_button = 1;  // the left one, unless its user has it otherwise
+inline constexpr unsigned middle_button = 4;
 
 }  // namespace html
