@@ -21,13 +21,15 @@ bool knows_languages() {
     return is_there;
 }
 
-// With plain spaces, and without the marks that only order mixed scripts.
-ustring from_icu(const icu::UnicodeString& text) {
+constexpr char16_t no_break_space = 0xA0;
+
+// Without the marks that only order mixed scripts. Scripts compare dates and patterns, which have plain spaces.
+ustring from_icu(const icu::UnicodeString& text, char16_t space = u' ') {
     ustring plain;
     for (int i = 0; i < text.length(); ++i) {
         char16_t c = text[i];
         if (c == 0x200E || c == 0x200F || c == 0x061C) continue;
-        plain += c == 0xA0 || c == 0x202F ? u' ' : c;
+        plain += c == no_break_space || c == 0x202F ? space : c;
     }
     return plain;
 }
@@ -168,7 +170,8 @@ ustring format_decimal(const ustring& name, const ustring& text, bool money, std
     icu::UnicodeString result;
     string digits = utf8::from_wchars(text);
     format->format(icu::StringPiece(digits.c_str(), digits.length()), result, nullptr, status);
-    return U_SUCCESS(status) ? from_icu(result) : text;
+    // A price stays in one line.
+    return U_SUCCESS(status) ? from_icu(result, no_break_space) : text;
 }
 
 ustring symbol(const ustring& name, bool money, icu::DecimalFormatSymbols::ENumberFormatSymbol which) {

@@ -21,7 +21,7 @@ TEST(Locale, KnowsPatternsAndNumbers) {
         {u"en-US", locale::clock::of_12_hours, locale::order::month_day_year, "M/d/yyyy", "dddd, MMMM d, yyyy",
          "h:mm a", "/", "#,##0.00", "¤#,##0.00", "-1,234,567.90", "-$1,234,567.90"},
         {u"de-DE", locale::clock::of_24_hours, locale::order::day_month_year, "dd.MM.yyyy", "dddd, d. MMMM yyyy",
-         "HH:mm", ".", "#,##0.00", "#,##0.00;-#,##0.00 ¤", "-1.234.567,90", "-1.234.567,90 €"},
+         "HH:mm", ".", "#,##0.00", "#,##0.00;-#,##0.00 ¤", "-1.234.567,90", "-1.234.567,90\u00A0€"},
         {u"ja-JP", locale::clock::of_24_hours, locale::order::year_month_day, "yyyy/MM/dd", "yyyy年M月d日dddd", "H:mm",
          "/", "#,##0.00", "¤#,##0", "-1,234,567.90", "-￥1,234,568"},
         {u"hi-IN", locale::clock::of_12_hours, locale::order::day_month_year, "d/M/yyyy", "dddd, d MMMM yyyy", "h:mm a",
