@@ -20,6 +20,7 @@ filter_work::~filter_work() {
 
 template <class Do>
 void filtered_places::each_tile(const rect& area, size target, Do&& act) {
+    if (area.is_empty()) return;
     const int columns = tiles_in(target.width);
     for (int y = area.top / tile; y < tiles_in(area.bottom); ++y) {
         for (int x = area.left / tile; x < tiles_in(area.right); ++x) {
@@ -34,9 +35,10 @@ bool filtered_places::take(const rect& wanted, double steps, size target) {
     constexpr double unnoticed = 5e7, most = 1e9, steps_of_place = 40, steps_of_filter = 100;
     filter_work* const all = filter_work::now_;
     const rect area = wanted.intersect(rect::at({}, target));
-    if (!all || area.is_empty()) return true;
+    if (!all || wanted.is_empty()) return true;
     steps_.resize(size_t(tiles_in(target.width)) * size_t(tiles_in(target.height)));
-    const double pixels = double(area.width()) * area.height(), work = steps * pixels;
+    const double work = steps * (double(wanted.right) - wanted.left) * (double(wanted.bottom) - wanted.top);
+    const double pixels = area.is_empty() ? 0 : double(area.width()) * area.height();
     if (all->done_ + work > unnoticed) {
         double before = 0;
         each_tile(area, target,

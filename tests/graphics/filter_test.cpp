@@ -80,6 +80,7 @@ TEST(FilterWork, EndsWhereAPlaceHasHadEnough) {
     EXPECT_EQ(blurs({0, 0, 1000, 1000}), 10);
     EXPECT_EQ(blurs({1000, 0, 2000, 1000}), 9) << "another place";
     EXPECT_EQ(blurs({100, 100, 110, 110}), 0);
+    EXPECT_FALSE(filtered_places().take({-20'000, 0, -10'000, 20'000}, 10, picture)) << "drawn though nobody sees it";
 }
 
 TEST(Layers, ShowNothingWhenTheyWouldFillTheMemory) {

@@ -176,9 +176,9 @@ sk_sp<SkImageFilter> graphics::affordable(const gool::filter_graph_builder& aske
     if (graph.steps() > endless) return nullptr;
     sk_sp<SkImageFilter> filter = graph.filter();
     if (!filter || !graph.steps()) return filter;
-    const SkIRect clip = canvas_->getDeviceClipBounds();
-    const SkIRect read =
-        filter->filterBounds(clip, canvas_->getTotalMatrix(), SkImageFilter::kReverse_MapDirection, &clip);
+    // Also what lies far from what is seen: shadows of shadows are drawn all the way.
+    const SkIRect read = filter->filterBounds(canvas_->getDeviceClipBounds(), canvas_->getTotalMatrix(),
+                                              SkImageFilter::kReverse_MapDirection, nullptr);
     const SkISize target = canvas_->getBaseLayerSize();
     const bool fits = filtered_.take({read.left(), read.top(), read.right(), read.bottom()}, graph.steps(),
                                      {target.width(), target.height()});
