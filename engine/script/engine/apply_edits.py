@@ -36,6 +36,11 @@ EDITS = {
         edit('    StackInt *stack_buf;\n\n    if (unlikely((s->state_stack_len + 1) > s->state_stack_size)) {\n', INSTEAD,
              '    StackInt *stack_buf;\n\n    if (script_regexp_ends(s->opaque))\n        return -1;\n'
              '    if (unlikely((s->state_stack_len + 1) > s->state_stack_size)) {\n'),
+        # Each alternative moves all before it.
+        edit('static int re_parse_disjunction(REParseState *s, BOOL is_backward_dir)\n{\n', BEFORE,
+             'int script_regexp_grows(void *opaque, int bytes);\n'),
+        edit('        /* insert a split before the first alternative */\n', BEFORE,
+             '        if (script_regexp_grows(s->opaque, len))\n            return re_parse_out_of_memory(s);\n'),
     ],
     'libunicode.c': [
         # Marks are sorted and joined by looking at all before them. No letter has so many.
@@ -341,6 +346,13 @@ EDITS = {
              '    if (js_poll_interrupts(ctx))\n        return JS_EXCEPTION;\n'),
         edit('    JSRuntime *rt = opaque;\n    return js_realloc_rt(rt, ptr, size);\n', INSTEAD,
              '    JSRuntime *rt = opaque;\n    return script_is_long_number(rt, size) ? NULL : js_realloc_rt(rt, ptr, size);\n'),
+
+        # A step on a long text, or on an object that inherits from thousands, is as long as many.
+        edit('    len = min_int(p1->len, p2->len);\n    res = js_string_memcmp(p1, p2, len);\n', BEFORE,
+             '    ctx->interrupt_counter -= min_int(p1->len, p2->len) >> 10;\n'),
+        edit('        p = p->shape->proto;\n        if (!p)\n            break;\n    }\n    if (unlikely(throw_ref_error)) {\n', BEFORE,
+             '        --ctx->interrupt_counter;\n'),
+        edit('        if (!ap->str) {\n', BEFORE, '        if (js_poll_interrupts(ctx))\n            goto exception;\n'),
 
         # ---- Long numbers that find no memory, or no time
         edit('JS_CFUNC_DEF("parseFloat", 1, js_bigfloat_parseFloat )', INSTEAD,

@@ -190,3 +190,7 @@ static int script_takes_too_much(JSRuntime *rt, size_t bytes) {
 
 /* The engine's regular expressions ask at each place to which they may come back. */
 int script_regexp_ends(void *opaque) { return js_poll_interrupts(opaque); }
+int script_regexp_grows(void *opaque, int bytes) {
+    ((JSContext *)opaque)->interrupt_counter -= bytes >> 10;
+    return js_poll_interrupts(opaque);
+}
