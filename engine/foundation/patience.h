@@ -1,5 +1,5 @@
-// Scripts of strangers have only so much time, also for what a single call does, and so have the boxes of their pages.
-// Long work asks whether it is over.
+// Scripts of strangers have only so much time, also for what a single call does, and so have their pages while
+// they are laid out or painted. Long work asks whether it is over.
 #pragma once
 
 namespace tool {
@@ -10,12 +10,12 @@ public:
     // next step. Everybody else has all the time.
     static bool is_over() { return (was_over_ || ++asked_ % seldom == 0) && is_over_by_now(); }
     // For a step that takes long itself.
-    static bool is_over_by_now() { return was_over_ = (ask && ask()) || (ask_layout && ask_layout()); }
+    static bool is_over_by_now() { return was_over_ = (ask && ask()) || (ask_page && ask_page()); }
 
     // Of the thread's scripts; null where none run.
     inline static constinit thread_local bool (*ask)() = nullptr;
-    // While elements get their styles or boxes.
-    inline static constinit thread_local bool (*ask_layout)() = nullptr;
+    // Of the page that is laid out or painted, if it has an end.
+    inline static constinit thread_local bool (*ask_page)() = nullptr;
 
 private:
     static constexpr unsigned seldom = 1 << 10;

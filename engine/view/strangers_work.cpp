@@ -89,11 +89,12 @@ document* find_stranger_in(const element& frame) {
 
 constinit thread_local work_on_pages* work_on_pages::now_ = nullptr;
 
-work_on_pages::work_on_pages() : around_(std::exchange(now_, this)) { tool::patience::ask_layout = is_over; }
+work_on_pages::work_on_pages()
+    : around_(std::exchange(now_, this)), asked_before_(std::exchange(tool::patience::ask_page, is_over)) {}
 work_on_pages::~work_on_pages() {
     count();
     now_ = around_;
-    if (!now_) tool::patience::ask_layout = nullptr;
+    tool::patience::ask_page = asked_before_;
 }
 
 bool work_on_pages::is_over() {

@@ -41,6 +41,7 @@ private:
 
     static constinit thread_local work_on_pages* now_;
     work_on_pages* const around_;
+    bool (*const asked_before_)();
     const document* page_ = nullptr;  // of the last element; only compared
     tool::handle<document> stranger_;
     int64_t began_ = 0, worked_ = 0;

@@ -4,6 +4,7 @@
 #include "dom/element_extras.h"
 #include "foundation/debug_output.h"
 #include "foundation/dispatch.h"
+#include "foundation/patience.h"
 #include "graphics/path.h"
 #include "view/page_rights.h"
 
@@ -14,6 +15,7 @@ constinit thread_local painting_patience* painting_patience::now_ = nullptr;
 painting_patience::painting_patience(const element& e) {
     if (now_ || !e.is_document() || !frame_of_stranger(*e.get_document())) return;
     now_ = this;
+    asked_before_ = std::exchange(tool::patience::ask_page, is_over_by_now);
     page_ = e.get_document();
     began_ = tool::async::work_of_thread_ms();
 }
@@ -21,6 +23,7 @@ painting_patience::painting_patience(const element& e) {
 painting_patience::~painting_patience() {
     if (now_ != this) return;
     now_ = nullptr;
+    tool::patience::ask_page = asked_before_;
     if (const int64_t took = work(); took > slow_painting) page_->extras().slow_painting += int(took);
 }
 

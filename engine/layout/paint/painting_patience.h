@@ -41,6 +41,7 @@ private:
     static constinit thread_local painting_patience* now_;
     document* page_ = nullptr;  // of the one that counts
     int64_t began_ = 0;
+    bool (*asked_before_)() = nullptr;
     unsigned asked_ = 0;
     bool is_over_ = false;
 };

@@ -4,6 +4,7 @@
 #include "dom/document.h"
 #include "foundation/debug_output.h"
 #include "foundation/native_function.h"
+#include "foundation/patience.h"
 #include "style/animation/animation_list.h"
 #include "style/animation/iteration_count.h"
 #include "style/evaluation_context.h"
@@ -141,7 +142,7 @@ void css_std_animate_animator::make_tracks(view& v, element& e) {
     tracks_.clear();
     parts_.clear();
     element* above = e.style_parent();
-    for (int i = 0; i < keyframes_->frames.size(); ++i) {
+    for (int i = 0; i < keyframes_->frames.size() && !(i && tool::patience::is_over()); ++i) {
         const style_prop_list& declared = *keyframes_->frames[i].declarations;
         const tool::handle<style> s = style::make_private(own_style_.get());
         element_context context(&v, page, e, s.get());
