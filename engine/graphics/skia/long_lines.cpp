@@ -162,11 +162,13 @@ void draw_path(SkCanvas& canvas, const SkPath& path, const SkPaint& paint) {
     SkPathBuilder dashes;
     SkStrokeRec stroke(paint, scale > 0 && std::isfinite(scale) ? scale : 1);
     const SkRect seen = canvas.getLocalClipBounds();
-    if (!paint.getPathEffect()->filterPath(&dashes, path, &stroke, &seen, matrix)) return canvas.drawPath(path, paint);
-    const SkPath dashed = dashes.detach();
-    if (!is_tangle(dashed, paint.getStrokeWidth())) return canvas.drawPath(path, paint);
     SkPaint plain = paint;
     plain.setPathEffect(nullptr);
+    // Where there would be millions, Skia draws the whole line.
+    if (!paint.getPathEffect()->filterPath(&dashes, path, &stroke, &seen, matrix))
+        return draw_path(canvas, path, plain);
+    const SkPath dashed = dashes.detach();
+    if (!is_tangle(dashed, paint.getStrokeWidth())) return canvas.drawPath(path, paint);
     stroke.applyToPaint(&plain);
     draw_tangle(canvas, dashed, plain);
 }
