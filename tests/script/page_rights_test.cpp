@@ -3,6 +3,7 @@
 #include "foundation/scope.h"
 #include "platform/engine_options.h"
 #include "platform/exchange/clipboard_items.h"
+#include "platform/exchange/system_clipboard.h"
 #include "tests/dom/framed_pages.h"
 #include "tests/net/served_pages.h"
 #include "tests/script/script_page.h"
@@ -199,6 +200,33 @@ TEST(PageRights, AreNeverThoseOfSavedLetters) {
         p.eval(way);
         p.settle(100);
         p.expect({{"Clipboard.readText()", "kept"}});
+    }
+}
+
+// Scripts can pretend to mark a text, and to press the middle button.
+TEST(PageRights, LeaveToPeopleWhatTheyHaveMarked) {
+    const struct {
+        const char* frame;
+        const char16_t* marked;
+        const char* pasted;
+    } rows[] = {{"<iframe sandbox></iframe>", u"kept", ""}, {"<iframe></iframe>", u"stolen", "stolen"}};
+    for (const auto& row : rows) {
+        tests::script_page p(row.frame);
+        p.settle();
+        html::clipboard::get();  // connects to the desktop
+        html::clipboard::mark_text(u"kept");
+        p.eval(R"(var frame = document.$("iframe").frame; frame.loadHtml(`<input id=a value=stolen><input id=b><script>
+            const [a, b] = document.$$("input"), {left, right, top} = a.getBoundingClientRect();
+            const press = (field, name, buttons, clientX) =>
+                field.dispatchEvent(new Event(name, {bubbles: true, buttons, clientX, clientY: top + 5}));
+            press(a, "mousedown", 1, left), press(a, "mousemove", 1, right), press(a, "mouseup", 1, right);
+            press(b, "mousedown", 4, right + 9);
+        </` + `script>`))");
+        p.settle();
+        tool::ustring marked;
+        EXPECT_TRUE(html::clipboard::get_marked_text(marked));
+        EXPECT_EQ(marked, row.marked) << row.frame;
+        p.expect({{"frame.document.$('#b').value", row.pasted}});
     }
 }
 
