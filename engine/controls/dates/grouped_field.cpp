@@ -3,6 +3,7 @@
 #include "controls/basic/buttons.h"
 #include "controls/shared/control_codes.h"
 #include "controls/text_input/masked_input.h"
+#include "dom/document_events.h"
 #include "platform/exchange/system_clipboard.h"
 #include "platform/system_services.h"
 #include "style/restyle_scope.h"
@@ -211,9 +212,10 @@ bool grouped_field::handle_command(view& v, element& e, event_command& c) {
     if (c.target != &e || c.is_sinking() || c.is_handled()) return false;
     const bool executes = c.code() == event_command::execute;
     if (c.command == u"edit:paste" && executes) return paste(v, e), true;
-    if (c.command == u"edit:undo") {
-        const bool can = before_.is_defined() && accepts_text_input(v, e);
-        if (can && executes) undo(v, e);
+    if (c.command == u"edit:undo" || c.command == u"edit:redo") {
+        const bool can = c.command == u"edit:undo" && before_.is_defined() && accepts_text_input(v, e);
+        if (!executes) return c.data = can ? 0 : command_state::disabled, true;
+        if (can) undo(v, e);
         return can;
     }
     return change_by(v, e, [&] { return offer(v, &event_handler::handle_command, c); });

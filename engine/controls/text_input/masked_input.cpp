@@ -2,6 +2,7 @@
 
 #include "controls/shared/control_codes.h"
 #include "controls/shared/keys.h"
+#include "dom/document_events.h"
 #include "foundation/text_convert.h"
 #include "foundation/typed_text.h"
 #include "platform/exchange/system_clipboard.h"
@@ -297,7 +298,8 @@ bool masked_edit_ctl::handle_mouse(view& v, element& e, event_mouse& m) {
     switch (m.code_word) {
         case mouse_code::down:
             v.set_focus(&e, focus_cause::mouse);
-            make_current(v, e, mask_.is_empty() ? 0 : group_under(e, m.target.get()));  // where there is nothing to change
+            make_current(v, e,
+                         mask_.is_empty() ? 0 : group_under(e, m.target.get()));  // where there is nothing to change
             return true;
         case mouse_code::double_click: make_current(v, e, none); return true;
         default: return false;
@@ -321,7 +323,9 @@ bool masked_edit_ctl::handle_command(view& v, element& e, event_command& c) {
     const bool cuts = c.command == u"edit:cut", copies = c.command == u"edit:copy", pastes = c.command == u"edit:paste";
     const bool selects = c.command == u"edit:selectall";
     if (!cuts && !copies && !pastes && !selects) return false;
-    if (c.code() == event_command::check) return copies || selects || is_editable(e);
+    const bool changes = cuts || pastes, can = (!changes || is_editable(e)) && (pastes || selects || !mask_.is_empty());
+    if (c.code() == event_command::check) return c.data = can ? 0 : command_state::disabled, true;
+    if (!can) return false;
     if (selects) make_current(v, e, none);
     if (cuts || copies) clipboard::put_text(text(e));
     if (cuts) clear(v, e, cleared);
