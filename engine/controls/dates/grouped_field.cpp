@@ -7,6 +7,7 @@
 #include "platform/exchange/system_clipboard.h"
 #include "platform/system_services.h"
 #include "style/restyle_scope.h"
+#include "view/events/event_way.h"
 #include "view/input/key_codes.h"
 #include "view/view.h"
 
@@ -209,6 +210,13 @@ void grouped_field::undo(view& v, element& e) {
 }
 
 bool grouped_field::handle_command(view& v, element& e, event_command& c) {
+    // The mouse opens a menu for the group below it, and people mean the field.
+    if (c.is_sinking() && caption_ && c.target && c.target != &e && is_inside_in_view(*c.target, *caption_)) {
+        event_command meant(&e, c.source(), c.code());
+        meant.command = c.command, meant.data = c.data;
+        const bool is_handled = handle_command(v, e, meant);
+        return c.data = meant.data, is_handled;
+    }
     if (c.target != &e || c.is_sinking() || c.is_handled()) return false;
     const bool executes = c.code() == event_command::execute;
     if (c.command == u"edit:paste" && executes) return paste(v, e), true;
