@@ -121,7 +121,7 @@ struct changes final : tool::resource_x<changes, html::ctl> {
 // Before an edit, who hears of it may change what comes.
 struct editor final : tool::resource_x<editor, html::ctl> {
     tool::string name() const override { return "editor"; }
-    bool handle_behavior_event(html::view&, html::element& e, html::event_behavior& what) override {
+    bool handle_behavior_event(html::view& v, html::element& e, html::event_behavior& what) override {
         if (what.is_sinking() || what.code() < html::behavior_code::change ||
             what.code() > html::behavior_code::changing)
             return false;
@@ -129,9 +129,11 @@ struct editor final : tool::resource_x<editor, html::ctl> {
         heard += std::to_string(what.reason());
         heard += tool::utf8::from_wchars(e.select_first(u"input")->get_text_content()).c_str();
         if (what.data.is_string()) what.data = what.data.to_string() + u"+";
+        if (what.data.is_string() && sets_text) e.select_first(u"input")->set_value(&v, tool::value(u"x"));
         return true;
     }
     std::string heard;
+    bool sets_text = false;
 };
 
 TEST(TextInput, TellsOfEachEditBeforeAndAfter) {
@@ -148,6 +150,9 @@ TEST(TextInput, TellsOfEachEditBeforeAndAfter) {
     page.write(u"{Ctrl+KeyZ}");
     EXPECT_EQ(hearing->heard, "");
     EXPECT_EQ(page.now(), "new|");
+    hearing->sets_text = true;
+    page.write(u"{Shift+Home}c{Ctrl+KeyZ}");
+    EXPECT_EQ(page.now(), "x|") << "what was selected is gone for good";
 }
 
 TEST(TextInput, RefusesWithASoundAndChangesNothing) {

@@ -29,7 +29,8 @@ void edit_history::push(edit_step step) {
 void edit_history::add_insertion(int at, tool::wchars text, bool replaces) {
     const bool ends_line = !text.is_empty() && text.back() == '\n';
     edit_step* last = last_open();
-    if (replaces) last = &steps_.back();
+    // Whoever has heard of the removal may have set another text.
+    if (replaces && can_undo() && !can_redo()) last = &steps_.back();
     const bool goes_on = last && !last->inserted.is_empty() && last->at + last->inserted.length() == at;
     if (goes_on)
         last->inserted.append(text);
