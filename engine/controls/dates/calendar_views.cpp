@@ -165,7 +165,7 @@ private:
     tool::ustring name_cell(const date_parts& at) const {
         if (page_.mode == calendar_mode::months) return page_.language.month_name(at.month, medium);
         if (page_.mode == calendar_mode::years) return number(at.year);
-        return number(at.year) + u"-" + number(at.year + 9);
+        return number(at.year) + u"-\u200B" + number(at.year + 9);  // on two lines
     }
 
     static int day_of_week(const date_parts& d) {
