@@ -119,7 +119,7 @@ void write_as_text(const std::string& archive, const char* path) {
 }  // namespace
 
 int main(int count, char** arguments) try {
-    if (count < 2) throw std::runtime_error("pack_resources OUT FILE…");
+    if (count < 2) throw std::runtime_error("pack_resources OUT FILE…: of a folder with its whole path, the names begin behind it");
     std::vector<item> items;
     for (int i = 2; i < count; ++i) {
         const fs::path path = arguments[i];

@@ -86,7 +86,7 @@ bool fx_view_callback::load_data(view& asking, request& r) {
     if (!data.is_empty()) return api::request_table::complete(known.name(), 200, true);
     if (answer == FENLOW_DELAYED) return api::request_table::hand_over(r, true), true;
     if (answer != FENLOW_REFUSE) return false;
-    r.quiet = true;
+    r.quiet = r.type != request::data_type::html;  // without a page, people see nothing
     r.abort();
     return true;
 }
