@@ -173,6 +173,9 @@ TEST(DateFields, DropACalendarDown) {
     EXPECT_EQ(page.notices_heard(), "");
     page.click(u"#d > button");
     page.view->update();
+    page.click(u"#d .calendar-next");
+    EXPECT_EQ(page.date(u"#d"), "2024-06-11") << "who turns the pages has chosen nothing";
+    page.click(u"#d .calendar-prev");
     page.click(u"td[value='2024-06-17']");
     EXPECT_EQ(page.notices_heard(), "press0 click0 change0");
     EXPECT_EQ(page.date(u"#d"), "2024-06-17");

@@ -160,7 +160,11 @@ bool calendar_ctl::press_at(view& v, element& e, const element& target) {
         set_date(v, e, date_.plus_months(months), silently);
         return zoom(v, e, -1), true;
     }
-    if (is_in(u"calendar-today")) return set_date(v, e, clock_.today(), by_button), true;
+    if (is_in(u"calendar-today")) {
+        set_date(v, e, clock_.today(), by_button);
+        v.post_event(event_behavior(&e, &e, control_code::chosen_in_popup));
+        return true;
+    }
     if (!is_in(u"calendar-button")) return false;
     return zoom(v, e, mode_ == calendar_mode::days && is_in(u"calendar-year") ? 2 : 1), true;
 }

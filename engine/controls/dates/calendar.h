@@ -32,9 +32,10 @@ public:
     tool::value get_mode(view&, element&);
     void set_mode(view&, element&, const tool::value&);
 
-private:
+    // Why it tells of a change. Its buttons turn the pages.
     enum reason : int { silently = -1, by_mouse, by_keyboard, by_button };
 
+private:
     void show(view&, element&);
     void set_date(view&, element&, const date_parts&, int reason);
     void step(view&, element&, calendar_step, int count, int reason);

@@ -1,6 +1,7 @@
 #include "controls/dates/date_input.h"
 
 #include "controls/basic/buttons.h"
+#include "controls/dates/calendar.h"
 #include "controls/shared/control_codes.h"
 #include "controls/shared/keys.h"
 #include "controls/text_input/masked_input.h"
@@ -207,11 +208,13 @@ bool date_ctl::handle_behavior_event(view& v, element& e, event_behavior& what) 
     if (!shown || what.target != shown) return grouped_field::handle_behavior_event(v, e, what);
     if (what.code() == behavior_code::change && what.is_sinking()) {
         what.bubbles_override = 0;
-        if (is_open()) take_from_calendar(v, e, what.reason());
+        // Whoever turns its pages by the mouse has chosen nothing.
+        if (is_open() && what.reason() != calendar_ctl::by_button) take_from_calendar(v, e, what.reason());
         return true;
     }
     if (what.code() != control_code::chosen_in_popup || what.is_sinking()) return false;
     const in_page field(v, &e);
+    take_from_calendar(v, e, by_mouse);
     close_calendar(v);
     if (field) v.set_focus(field);
     return true;

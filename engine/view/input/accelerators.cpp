@@ -130,12 +130,13 @@ bool keyboard_input::is_shortcut(const event_key& k) const {
 
 bool keyboard_input::press_accelerator(int key, unsigned modifiers) {
     if (key == key::tab) {
-        if (modifiers & (key_modifier::ctrl | key_modifier::left_alt)) return false;
+        if (modifiers & (key_modifier::ctrl | key_modifier::left_alt)) return press_access_key(view_, key, modifiers);
         if (!(modifiers & key_modifier::shift) && view_.focus().has_just_led_on()) return true;
         return view_.focus().move(modifiers & key_modifier::shift ? focus_step::previous : focus_step::next);
     }
     const bool is_enter = key == key::enter || key == key::keypad_enter;
-    const bool is_named = is_enter && modifiers & key_modifier::ctrl && find_named(view_, key, modifiers);
+    const bool is_page = key == key::page_up || key == key::page_down;  // of a program with several
+    const bool is_named = (is_enter || is_page) && modifiers & key_modifier::ctrl && find_named(view_, key, modifiers);
     if (is_named) return press_access_key(view_, key, modifiers);
     if (is_enter || key == key::escape) {
         const tool::wchars role = is_enter ? u"default-button" : u"cancel-button";
