@@ -41,6 +41,8 @@ constexpr hint hints[] = {
     {"required", "required"},
     {"rowSpan", "rowspan"},
     {"rows", "rows"},
+    {"sandbox", "sandbox"},
+    {"srcdoc", "srcdoc"},
     {"step", "step"},
     {"tabIndex", "tabindex"},
     {"target", "target"},
