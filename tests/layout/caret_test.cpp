@@ -93,11 +93,8 @@ TEST(Caret, StandsAtTheEndOfALineThatIsPressedBeside) {
         const char* markup;
         int left, right;  // what it finds there
     } rows[] = {
-        {"<p>abc</p>", 0, 3},
-        {"<p dir=rtl>abc</p>", 3, 0},
-        {"<p dir=rtl>שלום</p>", 4, 0},
-        {"<p>שלום</p>", 0, 4},
-        {"<p dir=rtl>שלום abc</p>", 8, 0},
+        {"<p>abc</p>", 0, 3},  {"<p dir=rtl>abc</p>", 3, 0},      {"<p dir=rtl>שלום</p>", 4, 0},
+        {"<p>שלום</p>", 0, 4}, {"<p dir=rtl>שלום abc</p>", 8, 0},
     };
     for (const auto& row : rows) {
         page p((std::string("<style>p { margin: 0 50px; text-align: center }</style>") + row.markup).c_str());
@@ -136,21 +133,23 @@ TEST(Caret, EnclosesText) {
     EXPECT_EQ(all.bottom, get_caret_rect(*p.view, end).bottom);
 }
 
-// Of a line of thousands of letters, only what somebody looks at gets glyphs.
+// Of a line of thousands of letters, only what somebody looks at gets glyphs, also where it is a single word.
 TEST(Caret, FindsItsPlaceInVeryLongLines) {
-    std::string line;
-    for (int i = 0; i < 1000; ++i) line += "word ";
-    page p("<pre style='margin: 0'>" + line + "end</pre>");
-    element* block = p.find(u"pre");
-    const node* text = block->children()[0].get();
-    auto x_of = [&](int letter) { return get_caret_rect(*p.view, bookmark(text, letter)).left; };
-    const float word = float(x_of(100)) / 20;
-    for (int letter : {5, 995, 1000, 1005, 2500, 4995, 5000}) {
-        EXPECT_NEAR(float(x_of(letter)), float(letter) / 5 * word, 1 + float(letter) / 100) << letter;
-        const bookmark found = find_position(*p.view, *block, {x_of(letter) + 1, 5});
-        EXPECT_EQ(found.linear(), letter);
+    for (const char* part : {"word ", "wordy"}) {
+        std::string line;
+        for (int i = 0; i < 1000; ++i) line += part;
+        page p("<pre style='margin: 0'>" + line + "end</pre>");
+        element* block = p.find(u"pre");
+        const node* text = block->children()[0].get();
+        auto x_of = [&](int letter) { return get_caret_rect(*p.view, bookmark(text, letter)).left; };
+        const float width = float(x_of(100)) / 20;
+        for (int letter : {5, 995, 1000, 1005, 2500, 4995, 5000}) {
+            EXPECT_NEAR(float(x_of(letter)), float(letter) / 5 * width, 1 + float(letter) / 100) << part << letter;
+            const bookmark found = find_position(*p.view, *block, {x_of(letter) + 1, 5});
+            EXPECT_EQ(found.linear(), letter) << part;
+        }
+        EXPECT_EQ(get_range_box(*p.view, bookmark(text, 0), bookmark(text, 5000)).right, x_of(5000)) << part;
     }
-    EXPECT_EQ(get_range_box(*p.view, bookmark(text, 0), bookmark(text, 5000)).right, x_of(5000));
 }
 
 struct painted_caret final : selection_ctx {

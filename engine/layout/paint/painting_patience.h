@@ -29,8 +29,6 @@ public:
     static bool was_once_over() { return now_ && now_->was_over(); }
     // Whether to fill it would take long by itself, when nobody is asked. So it does on what their scripts draw.
     static bool is_tangle(const gool::path&);
-    // So would the letters of an endless word, or of a line that isn't painted piece by piece.
-    static bool is_endless_text(int length) { return now_ && length > 1'000'000; }
 
 private:
     bool ask();

@@ -183,7 +183,8 @@ bool plain_text::add_text(size_t first_part, size_t end_part, int start, int end
                 if (!w.is_complete) return false;
                 at = one.end;
                 add_word(w, from + int(at), measures, out);
-                end_piece(from + int(at), false, measures, out);
+                const bool is_cut = at < part.size() && !is_separator(part[at]);
+                end_piece(from + int(at), is_cut, measures, out);
             }
             if (!add_separators(end)) return false;
         }
@@ -227,12 +228,12 @@ bool plain_text::add_separator(std::u16string_view part, size_t at, int end, con
     return true;
 }
 
-void plain_text::end_piece(int end, bool is_space, const text_measures& measures, text_words& out) {
+void plain_text::end_piece(int end, bool may_part, const text_measures& measures, text_words& out) {
     if (!measures.wraps) {
         out.keep_whole();
         // Where nothing may be broken, a line is one word. Parts of a very long one are found by several.
         constexpr int long_word = 500;
-        if (is_space && out.length() - out.all().back().start > long_word) out.end_word(word_end::joined);
+        if (may_part && out.length() - out.all().back().start > long_word) out.end_word(word_end::joined);
     }
     if (next_break_ == breaks_.size() || breaks_[next_break_] != end) return;
     ++next_break_;

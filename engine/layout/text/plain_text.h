@@ -74,7 +74,7 @@ private:
     };
     size_t ask_for_words(std::u16string_view part, size_t at, int font);
     bool add_separator(std::u16string_view part, size_t at, int end, const text_measures&, text_words&);
-    void end_piece(int end, bool is_space, const text_measures&, text_words&);
+    void end_piece(int end, bool may_part, const text_measures&, text_words&);
     void add_word(const known_words::word&, int end, const text_measures&, text_words&);
     bool find_breaks(int start, int end);  // false where a text isn't plain
 

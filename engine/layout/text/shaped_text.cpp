@@ -1,6 +1,5 @@
 #include "layout/text/shaped_text.h"
 
-#include "layout/paint/painting_patience.h"
 #include "layout/text/line_breaks.h"
 #include "layout/text/plain_text.h"
 #include "layout/text/text_fonts.h"
@@ -8,6 +7,7 @@
 #include "layout/text/text_styles.h"
 #include "style/length_resolution.h"
 #include "style/rare_style.h"
+#include "view/page_rights.h"
 
 #include "include/core/SkCanvas.h"
 
@@ -355,7 +355,7 @@ float shaped_text::add_line(view& v, const filled_line& from, const line_rules& 
         part->add_line(lines_.back(), height, lines_.back().align);
     } else if (line.is_cut || (line.is_justified && !objects_.is_empty())) {
         int unused;
-        glyphs_of(v, lines_.size() - 1, unused).place_objects(objects_);
+        if (glyph_lines* glyphs = glyphs_of(v, lines_.size() - 1, unused)) glyphs->place_objects(objects_);
     } else if (!objects_.is_empty()) {
         place_objects(from, height);
     }
@@ -393,11 +393,19 @@ int shaped_text::line_at(int position) const {
     return int(after - lines_.begin()) - 1;
 }
 
-glyph_lines& shaped_text::glyphs_of(view& v, int number, int& index) {
+// An endless word, or a line that isn't looked at piece by piece: its glyphs would take minutes, and nobody is asked
+// meanwhile. Strangers' pages go without them.
+bool shaped_text::is_endless(int start, int end) const {
+    constexpr int most = 1'000'000;
+    return end - start > most && outside_of_strangers(&block_) != &block_;
+}
+
+glyph_lines* shaped_text::glyphs_of(view& v, int number, int& index) {
     placed_line& line = lines_[number];
+    if (is_endless(line.start, line.end_with_break)) return nullptr;
     if (glyph_lines* part = find_complex(line.start)) {
         index = number - line_at(part->start());
-        return *part;
+        return part;
     }
     index = 0;
     std::unique_ptr<glyph_lines>& recent = recent_lines::of_thread().find(placement_, number);
@@ -409,7 +417,7 @@ glyph_lines& shaped_text::glyphs_of(view& v, int number, int& index) {
         height.below = line.descent;
         recent->add_line(line, height, line.align);
     }
-    return *recent;
+    return recent.get();
 }
 
 bool shaped_text::has_pieces(int number) const {
@@ -434,7 +442,8 @@ void shaped_text::each_piece(int number, Visit&& visit) const {
     }
 }
 
-glyph_lines& shaped_text::glyphs_of(view& v, int number, const line_piece& piece) {
+glyph_lines* shaped_text::glyphs_of(view& v, int number, const line_piece& piece) {
+    if (is_endless(piece.start, piece.end)) return nullptr;
     std::unique_ptr<glyph_lines>& recent = recent_lines::of_thread().find(placement_, -1 - piece.start);
     if (!recent) {
         placed_line line = lines_[number];
@@ -448,7 +457,7 @@ glyph_lines& shaped_text::glyphs_of(view& v, int number, const line_piece& piece
         line.end_with_break = piece.end;
         recent->add_line(line, height, line.align);
     }
-    return *recent;
+    return recent.get();
 }
 
 bool shaped_text::has_soft_hyphens() const {
@@ -466,14 +475,15 @@ void shaped_text::paint_line(view& v, int line, SkCanvas& canvas, float x, float
         return each_piece(line, [&](const line_piece& piece) {
             const float left = x + lines_[line].x;
             const bool is_seen = left + piece.end_x >= seen.left() && left + piece.x <= seen.right();
-            if (is_seen && !painting_patience::is_endless_text(piece.end - piece.start))
-                glyphs_of(v, line, piece).paint(0, canvas, x, y, forced_color);
+            if (glyph_lines* glyphs = is_seen ? glyphs_of(v, line, piece) : nullptr)
+                glyphs->paint(0, canvas, x, y, forced_color);
             return left + piece.end_x > seen.right();
         });
     }
-    if (painting_patience::is_endless_text(lines_[line].end_with_break - lines_[line].start)) return;
     int index;
-    glyphs_of(v, line, index).paint(index, canvas, x, y, forced_color);
+    glyph_lines* glyphs = glyphs_of(v, line, index);
+    if (!glyphs) return;
+    glyphs->paint(index, canvas, x, y, forced_color);
     const int last = lines_[line].end_with_break - 1;
     if (last + 1 < flow_.characters.length() && last >= 0 && flow_.characters[size_t(last)] == soft_hyphen)
         paint_hyphen(v, lines_[line], canvas, x, y, forced_color);
@@ -498,12 +508,14 @@ bool shaped_text::glyph_at(view& v, int position, glyph_box& out) {
     if (has_pieces(line)) {
         each_piece(line, [&](const line_piece& piece) {
             if (position >= piece.end) return false;
-            found = glyphs_of(v, line, piece).glyph_at(position, out);
+            const glyph_lines* glyphs = glyphs_of(v, line, piece);
+            found = glyphs && glyphs->glyph_at(position, out);
             return true;
         });
     } else {
         int index;
-        found = glyphs_of(v, line, index).glyph_at(position, out);
+        const glyph_lines* glyphs = glyphs_of(v, line, index);
+        found = glyphs && glyphs->glyph_at(position, out);
     }
     out.line = line;
     return found;
@@ -518,12 +530,14 @@ bool shaped_text::closest_glyph(view& v, float x, float y, glyph_box& out) {
     if (has_pieces(number)) {
         each_piece(number, [&](const line_piece& piece) {
             if (x >= line->x + piece.end_x && piece.end < line->end_with_break) return false;
-            found = glyphs_of(v, number, piece).closest_glyph(x, y, out);
+            const glyph_lines* glyphs = glyphs_of(v, number, piece);
+            found = glyphs && glyphs->closest_glyph(x, y, out);
             return true;
         });
     } else {
         int index;
-        found = glyphs_of(v, number, index).closest_glyph(x, y, out);
+        const glyph_lines* glyphs = glyphs_of(v, number, index);
+        found = glyphs && glyphs->closest_glyph(x, y, out);
     }
     out.line = line_at(out.start);
     return found;
@@ -534,15 +548,15 @@ std::vector<SkRect> shaped_text::range_boxes(view& v, int start, int end) {
     for (int n = std::max(line_at(start), 0); n < lines_.size() && lines_[n].start < end; ++n) {
         if (has_pieces(n)) {
             each_piece(n, [&](const line_piece& piece) {
-                if (piece.end > start && piece.start < end)
-                    glyphs_of(v, n, piece).add_boxes(std::max(start, piece.start), std::min(end, piece.end), boxes);
+                const glyph_lines* glyphs = piece.end > start && piece.start < end ? glyphs_of(v, n, piece) : nullptr;
+                if (glyphs) glyphs->add_boxes(std::max(start, piece.start), std::min(end, piece.end), boxes);
                 return piece.end >= end;
             });
             continue;
         }
         int index;
-        const glyph_lines& glyphs = glyphs_of(v, n, index);
-        if (!index || lines_[n].start <= start) glyphs.add_boxes(start, end, boxes);
+        const glyph_lines* glyphs = glyphs_of(v, n, index);
+        if (glyphs && (!index || lines_[n].start <= start)) glyphs->add_boxes(start, end, boxes);
     }
     return boxes;
 }

@@ -59,8 +59,9 @@ private:
     void place_objects(const filled_line&, const line_height&);
     int line_at(int position) const;
     glyph_lines* find_complex(int position) const;
-    // With the line, and its place among the lines that are there.
-    glyph_lines& glyphs_of(view&, int line, int& index);
+    bool is_endless(int start, int end) const;
+    // With the line, and its place among the lines that are there. Null for endless text, as for a piece of it.
+    glyph_lines* glyphs_of(view&, int line, int& index);
     // A part of a line that is too long to have all its glyphs made for the few that are seen.
     struct line_piece {
         int start, end;
@@ -70,7 +71,7 @@ private:
     // Until the visitor answers true.
     template <class Visit>
     void each_piece(int line, Visit&&) const;
-    glyph_lines& glyphs_of(view&, int line, const line_piece&);
+    glyph_lines* glyphs_of(view&, int line, const line_piece&);
 
     element& block_;
     const text_flow& flow_;
