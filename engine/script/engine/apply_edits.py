@@ -32,15 +32,16 @@ EDITS = {
     ],
     'libregexp.c': [
         # Some patterns try more ways than anybody can wait for.
-        edit('static int push_state(REExecContext *s,\n', BEFORE, 'int script_regexp_ends(void *opaque);\n'),
         edit('    StackInt *stack_buf;\n\n    if (unlikely((s->state_stack_len + 1) > s->state_stack_size)) {\n', INSTEAD,
-             '    StackInt *stack_buf;\n\n    if (script_regexp_ends(s->opaque))\n        return -1;\n'
+             '    StackInt *stack_buf;\n\n    if (script_regexp_ends(s->opaque, 0))\n        return -1;\n'
              '    if (unlikely((s->state_stack_len + 1) > s->state_stack_size)) {\n'),
+        edit('                if (q < quant_min)\n                    goto no_match;\n', BEFORE,
+             '                if (script_regexp_ends(s->opaque, (int)q))\n                    return -1;\n'),
         # Each alternative moves all before it.
         edit('static int re_parse_disjunction(REParseState *s, BOOL is_backward_dir)\n{\n', BEFORE,
-             'int script_regexp_grows(void *opaque, int bytes);\n'),
+             'int script_regexp_ends(void *opaque, int passed);\n'),
         edit('        /* insert a split before the first alternative */\n', BEFORE,
-             '        if (script_regexp_grows(s->opaque, len))\n            return re_parse_out_of_memory(s);\n'),
+             '        if (script_regexp_ends(s->opaque, len))\n            return re_parse_out_of_memory(s);\n'),
     ],
     'libunicode.c': [
         # Marks are sorted and joined by looking at all before them. No letter has so many.

@@ -188,9 +188,9 @@ static int script_takes_too_much(JSRuntime *rt, size_t bytes) {
     return unlikely(rt->malloc_state.malloc_size + bytes > most) && script_calling_stranger(rt);
 }
 
-/* The engine's regular expressions ask at each place to which they may come back. */
-int script_regexp_ends(void *opaque) { return js_poll_interrupts(opaque); }
-int script_regexp_grows(void *opaque, int bytes) {
-    ((JSContext *)opaque)->interrupt_counter -= bytes >> 10;
+/* The engine's regular expressions ask at each place to which they may come back, and when they have passed many letters
+   in one step. */
+int script_regexp_ends(void *opaque, int passed) {
+    ((JSContext *)opaque)->interrupt_counter -= passed >> 10;
     return js_poll_interrupts(opaque);
 }
