@@ -1,5 +1,7 @@
 #include "foundation/deflate.h"
 
+#include "foundation/patience.h"
+
 #include <zlib.h>
 #include <climits>
 
@@ -15,7 +17,7 @@ bool zlib_stream_transform(zlib_mode mode, bytes data, zlib_header header, array
     z.next_in = const_cast<byte*>(data.data());
     size_t left = data.length(), used = 0;
     out.clear();
-    while (state == Z_OK && used <= limit) {
+    while (state == Z_OK && used <= limit && !patience::is_over_by_now()) {
         if (!z.avail_in) left -= z.avail_in = uInt(std::min<size_t>(left, UINT_MAX));
         if (used == size_t(out.size())) {
             size_t more = std::max(used / 2, std::min(data.length() * 4, size_t(1) << 20) + 64);

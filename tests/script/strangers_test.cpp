@@ -323,6 +323,8 @@ TEST(Strangers, DrawNothingThatTakesEndlessly) {
     p.expect(
         {{"[eval(draw), theirs.eval(draw)].join()", "255,0"},
          {"theirs.eval('tangle.combine(`union`, tangle)')", "RangeError: the paths have too many lines that cross"},
+         {"theirs.eval('new Graphics.Image(5000, 5000, `red`, () => 1).toBytes(`webp`)')",
+          "RangeError: dimensions are too large"},
          {"theirs.eval('new Graphics.Text(`x`.repeat(1e6))')", too_long},
          {"theirs.eval('new Graphics.Image(9, 9, g => g.measureText(`x`.repeat(1e6)))')", too_long},
          {"new Graphics.Text('x'.repeat(1e6)).chars.length", "1000000"},

@@ -6,6 +6,7 @@
 #include "foundation/encryption.h"
 #include "foundation/lzf.h"
 #include "script/modules/system_modules.h"
+#include "view/page_rights.h"
 
 #include <unicode/uchar.h>
 
@@ -18,6 +19,12 @@ using byte_array = tool::array<tool::byte>;
 // Those of an ArrayBuffer, or of the part that a view of one shows; none of anything else.
 struct any_bytes : tool::bytes {};
 
+// Nobody is asked in the middle of a call, and some take seconds for as much.
+void check_length(size_t length) {
+    constexpr size_t most = 100 << 20;
+    if (length > most && html::is_strangers_doing()) throw om::range_error("too much at once");
+}
+
 }  // namespace
 
 template <>
@@ -26,7 +33,9 @@ struct argument<any_bytes> {
     argument(call&, JSValueConst v) : given(v) {}
     any_bytes get() const {
         ScriptBytes found;
-        return script_bytes_of(given, &found) ? any_bytes{{found.data, found.length}} : any_bytes();
+        if (!script_bytes_of(given, &found)) return {};
+        check_length(found.length);
+        return {{found.data, found.length}};
     }
 };
 
@@ -35,6 +44,7 @@ namespace {
 // ---- Texts
 
 byte_array encode(tool::wchars text, tool::string encoding) {
+    check_length(text.length());
     byte_array out;
     if (!tool::encode_text(text, encoding.is_empty() ? tool::string("utf-8") : encoding, out))
         throw om::type_error("unknown encoding");
@@ -47,6 +57,7 @@ hvalue decode(const xcontext& c, any_bytes data, tool::string encoding) {
 
 // How many characters stand before the first one of the class, or "not-" of it.
 int find_direction(tool::string name, tool::wchars text, int start) {
+    check_length(text.length());
     const bool is_inverted = name.to_slice().starts_with("not-");
     const tool::chars direction = name.to_slice().skip(is_inverted ? 4 : 0);
     const auto is_of_class = [&](char32_t c) {
@@ -106,7 +117,10 @@ tool::string sha1(any_bytes data) { return tool::sha1_hex(data); }
 int crc32(any_bytes data) { return int(tool::crc32(data)); }
 
 tool::string to_base64(any_bytes data) { return tool::base64_encode(data); }
-byte_array from_base64(tool::string text) { return tool::base64_decode(text); }
+byte_array from_base64(tool::string text) {
+    check_length(size_t(text.length()));
+    return tool::base64_decode(text);
+}
 
 constinit const auto rows =
     functions(method<encode>("encode", 2), method<decode>("decode", 2), method<find_direction>("unicode", 3),
