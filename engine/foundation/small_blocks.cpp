@@ -4,6 +4,7 @@
 #include "foundation/small_blocks.h"
 
 #include "foundation/large_pages.h"
+#include "foundation/taken_memory.h"
 
 #include <algorithm>
 #include <atomic>
@@ -88,6 +89,10 @@ struct own_blocks {
     }
 };
 constinit thread_local own_blocks own = {};
+
+// Whole shares, and blocks of the system's heap.
+constinit std::atomic<int64_t> bytes_taken = 0;
+void count(int64_t more) { bytes_taken.fetch_add(more, std::memory_order_relaxed); }
 
 char* map(size_t size) {
     void* room = mmap(nullptr, size, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
@@ -224,6 +229,7 @@ void* restock(size_t kind) {
             s = common().take_share();
         }
         s->clear();
+        count(share_size);
         s->owner = &own;
         s->is_listed = false;
     }
@@ -237,6 +243,7 @@ void put_aside(size_t kind, share* s) {
     if (s == own.current[kind]) return;
     if (s->is_listed) own.unlist(kind, s);
     s->next = std::exchange(own.empty, s);
+    count(-int64_t(share_size));
     constexpr size_t small_page = 4096;  // it keeps the first
     if (++own.empty_count > most_empty_shares)
         madvise(reinterpret_cast<char*>(s) + small_page, share_size - small_page, MADV_DONTNEED);
@@ -265,7 +272,11 @@ size_t kind_of(size_t size) { return std::max<size_t>((size + step - 1) / step, 
 }  // namespace
 
 void* take(size_t size) {
-    if (!is_small(size)) return from_system(size);
+    if (!is_small(size)) {
+        void* large = from_system(size);
+        count(int64_t(size));
+        return large;
+    }
     const size_t kind = kind_of(size);
     share* s = own.current[kind];
     void* block = s ? s->cut(kind * step) : nullptr;
@@ -273,8 +284,11 @@ void* take(size_t size) {
 }
 
 void give_back(void* block, size_t size) noexcept {
-    if (!is_small(size)) return std::free(block);
     if (!block) return;
+    if (!is_small(size)) {
+        count(-int64_t(size));
+        return std::free(block);
+    }
     const size_t kind = kind_of(size);
     assert(was_cut(block, kind));  // or a handle has let go of an object that nobody made by new
 #ifndef NDEBUG
@@ -292,7 +306,9 @@ void give_back(void* block, size_t size) noexcept {
 void* resize(void* block, size_t old_size, size_t size) {
     if (!is_small(old_size) && !is_small(size)) {
         // The system moves large ones by giving their pages another address.
-        return with_large_pages(std::realloc(block, size));
+        void* moved = with_large_pages(std::realloc(block, size));
+        count(int64_t(size) - int64_t(block ? old_size : 0));
+        return moved;
     }
     void* fresh = take(size);
     if (block) std::memcpy(fresh, block, std::min(old_size, size));
@@ -319,6 +335,10 @@ class rooms final : public std::pmr::memory_resource {
 }  // namespace
 
 }  // namespace tool::small_blocks
+
+size_t tool::taken_memory() {
+    return size_t(std::max<int64_t>(small_blocks::bytes_taken.load(std::memory_order_relaxed), 0));
+}
 
 std::pmr::memory_resource& tool::rooms_in_large_pages() {
     static small_blocks::rooms all;

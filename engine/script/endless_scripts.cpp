@@ -1,6 +1,7 @@
 #include "script/endless_scripts.h"
 
 #include "foundation/dispatch.h"
+#include "foundation/taken_memory.h"
 #include "script/document_context.h"
 #include "script/engine/script_engine.h"
 #include "view/strangers_work.h"
@@ -11,9 +12,9 @@ namespace {
 
 thread_local unsigned calls_from_outside;
 
-// The engine asks each time that some thousand steps are done, be they a stranger's or anybody's. His work is also what he
-// has trusted scripts do, as listeners of his frame, and what he has a good part in: they may go through a list of his that
-// never ends.
+// The engine asks each time that some thousand steps are done, be they a stranger's or anybody's. His work is also what
+// he has trusted scripts do, as listeners of his frame, and what he has a good part in: they may go through a list of
+// his that never ends.
 int is_endless(JSRuntime* engine, void*) {
     static thread_local struct {
         unsigned call;
@@ -30,6 +31,7 @@ int is_endless(JSRuntime* engine, void*) {
     if (is_his && !is_first) last.worked += now - last.now;
     last.now = now;
     if (!stranger) return false;
+    if (tool::taken_memory() > most_memory_beside_strangers) return true;
     html::document* page = context::of(stranger).document();
     if (page && html::is_at_its_end(*page)) return true;
     constexpr int shortest_ms = 10;

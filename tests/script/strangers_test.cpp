@@ -3,7 +3,9 @@
 #include "dom/document.h"
 #include "dom/element_extras.h"
 #include "foundation/scope.h"
+#include "foundation/taken_memory.h"
 #include "layout/paint/painting_patience.h"
+#include "script/endless_scripts.h"
 #include "script/graphics/element_snapshot.h"
 #include "tests/dom/framed_pages.h"
 #include "tests/graphics/canvas.h"
@@ -370,6 +372,17 @@ TEST(Strangers, MoveNothingThatTakesTooLong) {
     EXPECT_NE(said.find("takes too long to lay out"), said.npos);
     p.settle(50);
     EXPECT_EQ(p.eval("padding()"), "0px");
+}
+
+// What they keep in a list stands in no page.
+TEST(Strangers, HaveNoMemoryForEndlessElements) {
+    const tool::auto_state little(qjs::most_memory_beside_strangers, tool::taken_memory() + (30 << 20));
+    tests::script_page p("<iframe sandbox srcdoc='<script>1</script>'></iframe>");
+    p.settle(10);
+    p.expect(
+        {{"document.$('iframe').frame.document.globalThis.eval('const kept = []; while (kept.length < 100) "
+          "kept.push(document.createTextNode(`x`.repeat(1e6))); 1')",
+          "InternalError: ended, as it took too much"}});
 }
 
 // Nor do pages that frame others, which frame others again.
