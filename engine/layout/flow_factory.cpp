@@ -2,6 +2,7 @@
 
 #include "dom/element_extras.h"
 #include "dom/replaced_parts.h"
+#include "foundation/patience.h"
 #include "layout/box_fitting.h"
 #include "layout/changed_items.h"
 #include "layout/flows/column_sheets.h"
@@ -199,7 +200,7 @@ void layout_builder::cut_into_items(int flow) {
 }
 
 void layout_builder::append_boxes(const tool::array<tool::handle<node>>& nodes, int at, bool with_inline_elements) {
-    while (at < nodes.size()) {
+    while (at < nodes.size() && !tool::patience::is_over()) {
         if (part_of(*nodes[at], with_inline_elements) == part::box) {
             append_item(tool::handle<element>(nodes[at++]->as_element()));
             continue;

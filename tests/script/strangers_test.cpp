@@ -358,6 +358,17 @@ TEST(Strangers, DontHoldTheProgramUpByTheirBoxes) {
     }
 }
 
+// Each line of an editor is an element.
+TEST(Strangers, FillNoEditorsEndlessly) {
+    const tool::auto_state soon(html::longest_work_of_strangers, 200);
+    tests::script_page p("<iframe sandbox srcdoc='<script>1</script><plaintext>'></iframe>");
+    p.settle(10);
+    p.expect({{"var theirs = document.$('iframe').frame.document;"
+               "theirs.globalThis.eval('document.$(`plaintext`).value = `x\\\\n`.repeat(2e6); String(1)')",
+               "InternalError: ended, as it took too much"},
+              {"theirs.$('plaintext').plaintext.lines < 2e6", "true"}});
+}
+
 // For that, a letter needs no script.
 TEST(Strangers, MoveNothingThatTakesTooLong) {
     const tool::auto_state at_once(html::longest_work_of_strangers, 1);

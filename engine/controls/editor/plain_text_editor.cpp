@@ -3,6 +3,7 @@
 #include "controls/editor/core/range_deletion.h"
 #include "controls/editor/core/text_actions.h"
 #include "controls/editor/core/tree_actions.h"
+#include "foundation/patience.h"
 #include "foundation/text_convert.h"
 #include "view/view.h"
 
@@ -47,7 +48,7 @@ text* plaintext_ctl::line_at(int index) const {
 // There is always one; behind a line end at the very end, it is empty.
 plaintext_ctl::lines plaintext_ctl::make_lines(tool::wchars characters) const {
     lines all;
-    for (tool::wchars line, end = u"\n"; !end.is_empty();) {
+    for (tool::wchars line, end = u"\n"; !end.is_empty() && !(all.size() && tool::patience::is_over());) {
         end = next_line(characters, line);
         const tool::handle<element> one = new element(tag::text);
         one->append_child(new text(line));

@@ -1,4 +1,5 @@
 // How a caret moves through an element: by characters, words, lines and pages.
+#include "foundation/patience.h"
 #include "foundation/unicode_case.h"
 #include "layout/layout_flow.h"
 #include "layout/positioned_elements.h"
@@ -63,7 +64,7 @@ private:
 
     bool step(bookmark& at, bool forwards, bool before_side = false) const {
         bookmark now = at;
-        while (true) {
+        while (!tool::patience::is_over()) {
             const bookmark last = now;
             if (element* block = find_text_around(view_, now)) {
                 if (bookmark found = step_in_text(*block, now, forwards); found.is_valid()) {
@@ -81,6 +82,7 @@ private:
                 return true;
             }
         }
+        return false;
     }
 
     // To the next place of the text; or else out of it, or into an element that stands in it.
@@ -178,7 +180,8 @@ private:
         auto kind_of = [&](int n) {
             const char16_t c = places.unit(n);
             const bool joins = (c == '\'' || c == u'’') && n && n + 1 < places.last() &&
-                               class_of(places.unit(n - 1)) == letter::word && class_of(places.unit(n + 1)) == letter::word;
+                               class_of(places.unit(n - 1)) == letter::word &&
+                               class_of(places.unit(n + 1)) == letter::word;
             return joins ? letter::word : class_of(c);
         };
         auto ahead = [&](int n) { return kind_of(forwards ? n : n - 1); };
