@@ -523,10 +523,10 @@ TEST(Strangers, FillNoTangles) {
 }
 
 TEST(Strangers, PaintNoEndlessWords) {
-    const auto is_seen = [&](int length) {
+    const auto is_seen = [&](const char* letter, int length) {
         tests::script_page p("<iframe sandbox srcdoc='<p style=\"font: 60px monospace; color: #f00\">'></iframe>");
         p.settle(10);
-        const std::string word = "'M'.repeat(" + std::to_string(length) + ")";
+        const std::string word = std::string("'") + letter + "'.repeat(" + std::to_string(length) + ")";
         p.eval(("document.$('iframe').frame.document.$('p').textContent = " + word).c_str());
         p.settle(10);
         const tests::canvas picture({300, 200});
@@ -535,8 +535,10 @@ TEST(Strangers, PaintNoEndlessWords) {
         for (int x = 0; x < 300; ++x) found |= picture.at(x, 100) == tests::red;
         return found;
     };
-    EXPECT_TRUE(is_seen(1000));
-    EXPECT_FALSE(is_seen(1'000'001));
+    for (const char* letter : {"M", "\u05D1"}) {
+        EXPECT_TRUE(is_seen(letter, 1000));
+        EXPECT_FALSE(is_seen(letter, 1'000'001));
+    }
 }
 
 // Who types elsewhere is heard by none of their elements, whatever keys these name.

@@ -96,6 +96,12 @@ void shaped_text::add_words(block_measures& measures, int from, int to, text_wor
     for (size_t start = size_t(from), end; start < size_t(to); start = end) {
         end = find_line_end(text, start);
         if (plain.add_words(int(start), int(end), objects_, words)) continue;
+        if (is_endless(int(start), int(end))) {
+            words.begin_part(strut_);
+            words.add(int(end), 0, false);
+            words.end_word(text[end - 1] == u'\n' ? word_end::must_break : word_end::may_break);
+            continue;
+        }
         complex.push_back(
             std::make_unique<glyph_lines>(measures.in_view(), block_, flow_, objects_, int(start), int(end)));
         complex.back()->add_words(block_, text, plain, objects_, words);
@@ -394,7 +400,7 @@ int shaped_text::line_at(int position) const {
 }
 
 // An endless word, or a line that isn't looked at piece by piece: its glyphs would take minutes, and nobody is asked
-// meanwhile. Strangers' pages go without them.
+// meanwhile. Strangers' pages go without them, and lines that only glyphs could measure have no width there.
 bool shaped_text::is_endless(int start, int end) const {
     constexpr int most = 1'000'000;
     return end - start > most && outside_of_strangers(&block_) != &block_;
