@@ -3,6 +3,7 @@
 #include "style/computed_style.h"
 #include "style/rare_style.h"
 #include "style/style_codes.h"
+#include "view/in_page.h"
 #include "view/input/mouse.h"
 #include "view/page_rights.h"
 #include "view/popups/popups.h"
@@ -93,9 +94,10 @@ gool::rect get_room_for(view& v, element& container, element& shown) {
 // Each container on the way up moves, the innermost first: if not told, in the way of its style.
 void scroll_until_seen(view& v, tool::handle<element> shown, tool::handle<element> outer, gool::rect wanted,
                        std::optional<bool> smooth, bool to_top = false) {
-    if (!outer || !outer->is_connected()) return;
-    // Strangers move nothing around their frames.
-    for (; outer && is_open_to_caller(*outer->get_document()); outer = container_of(*outer)) {
+    // Whoever hears of it may take them away. Strangers move nothing around their frames.
+    const auto is_there = [&](const tool::handle<element>& e) { return bool(in_page(v, e.get())); };
+    for (; is_there(outer) && is_there(shown) && is_open_to_caller(*outer->get_document());
+         outer = container_of(*outer)) {
         const style& s = outer->used_style(v);
         if (!outer->has_box() || !(can_move_x(s) || can_move_y(s))) continue;
         const gool::rect room = get_room_for(v, *outer, *shown);
