@@ -1,5 +1,6 @@
 #include "layout/layout_record.h"
 
+#include "dom/replaced_parts.h"
 #include "graphics/image.h"
 #include "layout/out_of_flow_list.h"
 #include "layout/paint/list_markers.h"
@@ -29,9 +30,24 @@ void layout_record::reset() {
     live = false;
     drop_intrinsic_sizes();
     marker.reset();
-    text.reset();
+    drop_text();
     forget_paint_box();
     flow_state.reset();
+}
+
+namespace {
+
+struct dropped_text final : tool::resource {
+    explicit dropped_text(tool::owned_ptr<text_flow> text) : text(std::move(text)) {}
+    const tool::owned_ptr<text_flow> text;
+};
+
+}  // namespace
+
+// A pass that works on it may have met a behavior that changes the page.
+void layout_record::drop_text() {
+    if (text && text->in_layout) replaced_parts::keep(new dropped_text(std::move(text)));
+    text.reset();
 }
 
 void layout_record::drop_intrinsic_sizes() {

@@ -26,6 +26,7 @@ public:
     std::string_view class_name() const override { return "html.layout_data"; }
 
     void reset();
+    void drop_text();
     void drop_intrinsic_sizes();
     bool is_valid() const;
     bool has_intrinsic_widths() const { return gool::is_set(min_content_width) && gool::is_set(max_content_width); }

@@ -130,7 +130,7 @@ void view::request_text_repaint(element& block) {
                  (text->paragraph && std::ranges::any_of(text->paragraph->objects(), &inline_object::floats)));
     if (places_others) return request_full_relayout(block);
     // Its sizes stay, or those around it would count as asked for when it has to be laid out.
-    l.text.reset();
+    l.drop_text();
     l.marker.reset();
     l.forget_paint_box();
 }

@@ -133,7 +133,10 @@ void view_focus::set(element* wanted, int cause, bool forced) {
         asked = view_.root();
     }
     if (asked && is_out_of_reach(*asked)) return;
-    if (const tool::handle<element> station = find_station(asked.get())) {
+    constexpr int most_stations = 2;  // handlers that move controls into each other would make endless ones
+    const tool::handle<element> station = stations_ < most_stations ? find_station(asked.get()) : nullptr;
+    if (station) {
+        const tool::auto_state on_its_way(stations_, stations_ + 1);
         set(station.get(), cause);
         if (get() == station) set(asked.get(), cause, forced);
         return;

@@ -72,6 +72,7 @@ private:
     } lost_;
     tool::weak_handle<document> pressed_;
     int64_t pressed_at_ = 0, led_on_at_ = 0;
+    int stations_ = 0;  // on the way to where the focus is to go
     bool takes_text_ = false, is_active_ = false, is_leaving_ = false, is_moving_ = false;
     bool is_by_keys_ = false;  // what people do
     bool has_led_on_ = false, is_next_press_ = false;
