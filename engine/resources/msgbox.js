@@ -6,7 +6,7 @@
 const {type = "", caption, content = "", buttons = [{id: "ok", text: "OK"}]} = Window.this.parameters ?? {};
 
 document.setAttribute("type", type);
-if (caption) document.querySelector("title").textContent = caption;
+document.querySelector("title").textContent = caption || Window.this.parent?.caption || "";
 
 const message = document.querySelector(".content");
 if (typeof content == "string") message.textContent = content;

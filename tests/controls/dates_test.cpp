@@ -117,7 +117,8 @@ TEST(DateFields, AreTypedAndSteppedGroupByGroup) {
         EXPECT_EQ(page.notices_heard(), row.changes) << row.attributes;
         EXPECT_EQ(page.caption(u"#d"), row.caption) << row.attributes;
         EXPECT_EQ(page.date(u"#d"), row.date) << row.attributes;
-        EXPECT_EQ(page.find(u"#d")->has_state(html::element_state::invalid), !*row.date) << row.attributes;
+        const bool is_wrong = !*row.date && *row.keys;  // an empty one is neither wrong nor right
+        EXPECT_EQ(page.find(u"#d")->has_state(html::element_state::invalid), is_wrong) << row.attributes;
         if (std::string(row.keys).size() <= 10) continue;
         EXPECT_EQ(page.view->focus_element(), page.find(u"#next"));
         page.press("Tab");

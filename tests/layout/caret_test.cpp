@@ -105,7 +105,7 @@ TEST(Caret, StandsAtTheEndOfALineThatIsPressedBeside) {
 }
 
 TEST(Caret, GoesToTheEndsOfWordsAndLines) {
-    page p("<p>It's <b>a</b>bc, ünder 12 <br>x", {2000, 100});
+    page p("<p>It's <b>a</b>bc, ünder 1.5 <br>x", {2000, 100});
     const bookmark start = p.end(caret_move::start);
     const struct {
         int from;
@@ -114,7 +114,8 @@ TEST(Caret, GoesToTheEndsOfWordsAndLines) {
     } rows[] = {
         {6, caret_move::word_end, 8},    {6, caret_move::word_start, 5}, {8, caret_move::word_end, 8},
         {5, caret_move::word_start, 5},  {9, caret_move::word_end, 15},  {9, caret_move::word_start, 8},
-        {12, caret_move::line_start, 0}, {0, caret_move::line_end, 18},  {3, caret_move::paragraph_end, 20},
+        {12, caret_move::line_start, 0}, {0, caret_move::line_end, 19},  {3, caret_move::paragraph_end, 21},
+        {16, caret_move::word_end, 19},
     };
     const std::vector<bookmark> places = p.walk(start, caret_move::forward);
     for (const auto& row : rows) {

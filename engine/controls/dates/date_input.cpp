@@ -79,12 +79,13 @@ date_parts date_ctl::read_groups(const tool::value& groups) const {
 
 void date_ctl::show(view& v, element& e) {
     set_groups(v, date_.is_valid() ? write_groups(date_) : tool::value());
-    follow_groups(v, e, !date_.is_valid());
+    follow_groups(v, e, false);
 }
 
 void date_ctl::read(view& v, element& e) {
     date_ = read_groups(get_groups(v));
-    follow_groups(v, e, !date_.is_valid());
+    const masked_edit_ctl* typed = groups();
+    follow_groups(v, e, !date_.is_valid() && typed && typed->has_text());
 }
 
 bool date_ctl::has_news() {

@@ -11,8 +11,8 @@
 #include "view/events/script_members.h"
 #include "view/input/mouse_buttons.h"
 #include "view/popups/popups.h"
-#include "view/scrolling/scroll_context.h"
 #include "view/scrolling/scroll_commands.h"
+#include "view/scrolling/scroll_context.h"
 #include "view/view.h"
 
 namespace html::behavior {
@@ -277,9 +277,10 @@ bool select_ctl::intrinsic_height(view& v, element& list, int& height) {
     if (lines <= 0 || (owner && lines == 1)) lines = usual_lines;
     element* first = step_to_item(v, list, nullptr, true);
     if (first && first->has_state(element_state::node) && first->first_element()) first = first->first_element();
-    const int line = first ? layout::get_max_content_height(v, *first) + layout::get_vertical_inner_extras(v, *first)
-                           : int(v.get_font(list.used_style(v)).description().size);
-    height = gool::whole_pixels(double(line) * lines);
+    constexpr float usual_line = 1.6f;  // of the font's size: an empty list is as high as one that is full
+    const double line = first ? layout::get_max_content_height(v, *first) + layout::get_vertical_inner_extras(v, *first)
+                              : std::round(usual_line * v.get_font(list.used_style(v)).description().size);
+    height = gool::whole_pixels(line * lines);
     if (!owner) return true;
     const int screen = v.application().monitor_work_area(v).height();
     const int limit = (screen - owner->layout().border_box().height()) * 2 / 5;

@@ -176,12 +176,15 @@ private:
     // Over blanks first, then over one word, or over one of the other characters. At the end of a word already, the
     // place stays.
     static int find_word_end(const text_places& places, int place, bool forwards) {
-        // An apostrophe between two letters belongs to their word.
+        // An apostrophe between two letters belongs to their word, and a sign between two digits to their number.
         auto kind_of = [&](int n) {
             const char16_t c = places.unit(n);
-            const bool joins = (c == '\'' || c == u'’') && n && n + 1 < places.last() &&
-                               class_of(places.unit(n - 1)) == letter::word &&
-                               class_of(places.unit(n + 1)) == letter::word;
+            const auto is_between = [&](auto&& fits) {
+                return n && n + 1 < places.last() && fits(places.unit(n - 1)) && fits(places.unit(n + 1));
+            };
+            const bool joins = c == '\'' || c == u'’'
+                                   ? is_between([](char16_t beside) { return class_of(beside) == letter::word; })
+                                   : (c == '.' || c == ',') && is_between(tool::uchar::is_digit);
             return joins ? letter::word : class_of(c);
         };
         auto ahead = [&](int n) { return kind_of(forwards ? n : n - 1); };

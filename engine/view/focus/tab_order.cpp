@@ -57,6 +57,11 @@ int order_of(const element& e) {
     return gool::is_set(index) && index > 0 ? index : INT_MAX;
 }
 
+// F10 and letters lead into a menu bar. Whoever goes from field to field doesn't mean it, unless its page says so.
+bool has_own_keys(const element& e) {
+    return e.role() == accessibility::control_kind::menu_bar && !e.has_attribute(attr::tabindex);
+}
+
 // What a stranger shows has one place for his whole page, that of its frame: his numbers only count among themselves.
 // So do those in the text of an editor.
 std::vector<tab_stop> find_tab_stops(view& v, element& scope) {
@@ -70,7 +75,7 @@ std::vector<tab_stop> find_tab_stops(view& v, element& scope) {
             continue;
         }
         const element* frame = e->is_document() ? frame_of_stranger(*e->get_document()) : nullptr;
-        const int index = frame ? gool::unset_int : e->tab_index();
+        const int index = frame || has_own_keys(*e) ? gool::unset_int : e->tab_index();
         if (gool::is_set(index) && index >= 0 && e->is_focusable(v) && groups.add(*e, stops))
             stops.push_back({e, order_of(*e), ++place});
         if (!frame && !is_editor(*e)) continue;
@@ -84,13 +89,10 @@ std::vector<tab_stop> find_tab_stops(view& v, element& scope) {
     return stops;
 }
 
-// Nobody has named it: a stranger would get the keys that people mean for the program, and a menu bar has keys of its
-// own.
+// Nobody has named it: a stranger would get the keys that people mean for the program.
 element* find_first(const std::vector<tab_stop>& stops, element& scope) {
-    const auto is_meant = [](const tab_stop& s) {
-        return outside_of_strangers(s.at.get()) == s.at.get() && s.at->role() != accessibility::control_kind::menu_bar;
-    };
-    const auto found = std::ranges::find_if(stops, is_meant);
+    const auto is_own = [](const tab_stop& s) { return outside_of_strangers(s.at.get()) == s.at.get(); };
+    const auto found = std::ranges::find_if(stops, is_own);
     return found == stops.end() ? &scope : found->at.get();
 }
 

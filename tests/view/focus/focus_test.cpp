@@ -44,7 +44,7 @@ TEST(Focus, GoesToEveryControlThatIsNotDisabled) {
                               "button",
                               "a href=x",
                               "p selectable",
-                              "menu class=bar",
+                              "menu class=bar tabindex=0",
                               "widget type=calendar"};
     for (const std::string control : controls) {
         const std::string markup = "<b id=before tabindex=0>a</b><" + control + " id=a disabled=";
