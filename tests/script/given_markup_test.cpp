@@ -281,6 +281,12 @@ TEST(GivenMarkup, GoesOnAsNoPartOfAComponent) {
         p.settle(10);
         p.expect({{"div.patch([<a id='x'>Delete</a>]); shown()", "Delete"}});
     }
+    p.eval("div.innerHTML = letter");
+    p.settle(10);
+    p.expect(
+        {{"div.firstElementChild.patch(<a id='x'>Delete</a>); shown()", "Delete"},
+         {"div.firstElementChild.style.position = 'relative'; div.firstElementChild.patch(<a id='x'>Keep</a>); shown()",
+          "relativeKeep"}});
     p.expect({{"document.body.patch([<div/>, <p id='own'/>]); document.$('div') == div", "true"}});
 }
 

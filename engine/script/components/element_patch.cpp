@@ -5,6 +5,7 @@
 #include "dom/element_values.h"
 #include "dom/element_walker.h"
 #include "dom/event_demand.h"
+#include "dom/given_markup.h"
 #include "foundation/scope.h"
 #include "script/components/child_matching.h"
 #include "script/components/child_patch.h"
@@ -122,6 +123,9 @@ element* patch(const xcontext& c, element& e, JSValueConst content, bool childre
             return;
         }
         virtual_node node(c, content);
+        // What somebody's text has said of it isn't meant for what it becomes.
+        if (!children_only && (std::exchange(e.is_quoted, false) || is_taken_from_stranger(e)))
+            e.set_attribute(html::attr::style, {}, e.view());
         // A component's element keeps what its caller has given it.
         const virtual_node called = component_of(c, e);
         if (called && !node.is_component()) node = with_attributes_of_call(c, node, called.attributes.get());
