@@ -138,6 +138,23 @@ TEST(DateFields, ShowNoSignsBetweenNumbersThatAreMissing) {
     EXPECT_TRUE(is_seen());
 }
 
+TEST(DateFields, AreTypedWholeAlsoByWhoClicksIntoTheMiddle) {
+    const struct {
+        const char16_t* typed;
+        const char* date;
+    } rows[] = {
+        {u"31.3.26", "2026-03-31"}, {u"30062026", "2026-06-30"}, {u"122025", "2025-12-28"}, {u"5", "2024-05-28"}};
+    for (const auto& row : rows) {
+        date_page page("<input id=d type=date lang=de-DE value=2024-02-28><input id=next>");
+        page.view->update();
+        const gool::rect month = page.find(u"#d .date-month")->get_border_box(*page.view, html::origin::view);
+        page.click_at({month.left + 3, month.top + 3});
+        page.write(row.typed);
+        EXPECT_EQ(page.date(u"#d"), row.date);
+        EXPECT_EQ(page.view->focus_element(), page.find(u"#d"));
+    }
+}
+
 // Who saves a field that is left finds in it what was typed. Its parts and its calendar are no other place.
 TEST(DateFields, TellTheValueBeforeTheFocusGoes) {
     date_page page("<input id=d type=date lang=de-DE value=2024-05-10><input id=next>");
@@ -191,6 +208,7 @@ TEST(DateFields, KeepWhatIsNoDateWhenTheirCalendarIsLeft) {
     for (const auto& row : rows) {
         date_page page("<input id=d type=date lang=en-US value=2024-05-10>");
         page.find(u"#d")->set_value(page.view.get(), {});
+        page.view->update();
         page.click(u"#d .date-month");
         page.write(row.typed);
         page.notices_heard();

@@ -232,8 +232,25 @@ bool date_ctl::handle_mouse(view& v, element& e, event_mouse& m) {
     return true;
 }
 
+// Who clicks into the middle, and writes 31.3.2026 or 31032026, doesn't mean the month alone.
+bool date_ctl::take_whole_date(view& v, element& e) {
+    const masked_edit_ctl* typed = groups();
+    const tool::wchars text = typed ? typed->typed_after_click().to_slice() : tool::wchars();
+    const auto is_digit = [](char16_t c) { return tool::uchar::is_digit(c); };
+    const size_t length = text.length();
+    constexpr size_t all_digits = 8, least = 6;  // 1.1.26
+    const bool is_whole = std::ranges::all_of(text, is_digit)
+                              ? length == all_digits
+                              : length >= least && is_digit(text[length - 1]) && is_digit(text[length - 2]);
+    return is_whole && take_text(v, e, text);
+}
+
 bool date_ctl::handle_key(view& v, element& e, event_key& k) {
-    if (k.code_word != event_key::down) return !is_open() && grouped_field::handle_key(v, e, k);
+    if (k.code_word != event_key::down) {
+        if (is_open()) return false;
+        const bool is_handled = grouped_field::handle_key(v, e, k);
+        return (k.code_word == event_key::character && take_whole_date(v, e)) || is_handled;
+    }
     const bool is_enter = k.key_code == key::enter || k.key_code == key::keypad_enter;
     if (std::exchange(has_chosen_, false) && is_enter) return false;
     if (is_open()) {

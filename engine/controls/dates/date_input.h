@@ -47,6 +47,8 @@ private:
     tool::value before_opening_;  // the groups, also if they are no date
     tool::handle<element> popup_;
     std::optional<int64_t> closed_at_;
+    bool take_whole_date(view&, element&);
+
     bool has_chosen_ = false;  // by Enter, and the next one is for the page
     int reason_ = 0;  // of what was last done in the calendar
 };

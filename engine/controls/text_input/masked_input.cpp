@@ -199,6 +199,7 @@ bool masked_edit_ctl::take_character(view& v, element& e, char16_t c) {
     if (mask_.groups.is_empty()) return false;
     const tool::handle<ctl> keep(this);
     if (current_ == none) make_current(v, e, 0);
+    if (was_clicked_) typed_after_click_ += c;
     const int behind = current_part() + 1;
     const bool is_literal = behind < mask_.parts.size() && mask_.parts[behind].group < 0 &&
                             mask_.parts[behind].literal[0] == tool::plain_sign(c);
@@ -218,7 +219,7 @@ bool masked_edit_ctl::take_character(view& v, element& e, char16_t c) {
     if (!goes_on || current_ != index || e.view() != &v) return true;
     if (index + 1 < mask_.groups.size())
         go_on(v, e);
-    else if (!names_parts_)
+    else if (!names_parts_ && !was_clicked_)
         v.focus().lead_on();
     return true;
 }
@@ -269,16 +270,27 @@ bool masked_edit_ctl::press(view& v, element& e, const event_key& k) {
 }
 
 bool masked_edit_ctl::handle_key(view& v, element& e, event_key& k) {
-    if (k.code_word == event_key::down) return press(v, e, k);
+    if (k.code_word == event_key::down) {
+        const bool is_pressed = press(v, e, k);
+        if (is_pressed) note_click(false);
+        return is_pressed;
+    }
     constexpr int first_character = 32, del = 127;
     const bool is_text = k.code_word == event_key::character && k.key_code >= first_character && k.key_code != del;
     return is_text && k.key_code <= 0xFFFF && is_editable(e) && take_character(v, e, char16_t(k.key_code));
 }
 
+void masked_edit_ctl::note_click(bool is_on_later_group) {
+    was_clicked_ = is_on_later_group;
+    typed_after_click_ = {};
+}
+
 bool masked_edit_ctl::handle_focus(view& v, element& e, event_focus& f) {
     if (f.is_sinking()) return false;
-    if (f.code() == focus_code::lost) make_current(v, e, none);
-    if (f.code() == focus_code::got && f.cause != focus_cause::mouse) make_current(v, e, 0);
+    const bool is_lost = f.code() == focus_code::lost;
+    if (!is_lost && (f.code() != focus_code::got || f.cause == focus_cause::mouse)) return false;
+    make_current(v, e, is_lost ? none : 0);
+    note_click(false);
     return false;
 }
 
@@ -300,6 +312,7 @@ bool masked_edit_ctl::handle_mouse(view& v, element& e, event_mouse& m) {
             v.set_focus(&e, focus_cause::mouse);
             make_current(v, e,
                          mask_.is_empty() ? 0 : group_under(e, m.target.get()));  // where there is nothing to change
+            note_click(current_ > 0);
             return true;
         case mouse_code::double_click: make_current(v, e, none); return true;
         default: return false;

@@ -29,6 +29,8 @@ public:
     // Of a field that has this one for its caption.
     bool is_being_typed() const { return current_ >= 0 && mask_.groups[current_].is_being_typed(); }
     bool has_text() const { return !mask_.is_empty(); }
+    // Since people have clicked on another group than the first one. It may be the whole value all the same.
+    const tool::ustring& typed_after_click() const { return typed_after_click_; }
     void finish_typing(view&, element&) override;
 
     bool handle_mouse(view&, element&, event_mouse&) override;
@@ -73,6 +75,7 @@ private:
 
     bool take_character(view&, element&, char16_t);
     bool take_sign(view&, element&);
+    void note_click(bool is_on_later_group);
     void go_on(view&, element&);
     bool press(view&, element&, const event_key&);
     bool step(view&, element&, int steps);
@@ -84,6 +87,8 @@ private:
     int current_ = none;
     bool was_led_here_ = false;  // to the current group, by what was typed in the one before it
     bool names_parts_ = false;   // who types: a name is still to come behind the last one, as in 2026年1月5日
+    bool was_clicked_ = false;   // on another group than the first one
+    tool::ustring typed_after_click_;
 };
 
 }  // namespace html::behavior
