@@ -78,6 +78,9 @@ TEST(PageRights, AreThoseThatTheFrameGivesInTheEnd) {
         {"f.setAttribute('sandbox', ''); f.frame.loadHtml(page); document.body.patch([<iframe srcdoc={page}/>])",
          "true"},
         {"f.src = file; f.setAttribute('sandbox', ''); f.frame.loadHtml(page); f.removeAttribute('sandbox')", "false"},
+        {"f.setAttribute('sandbox', ''); f.setAttribute('srcdoc', page); f.frame.loadHtml(page); "
+         "f.removeAttribute('sandbox'); f.src = file",
+         "false"},
         {"f.outerHTML = '<frame type=pager>'; Window.this.update(); f = document.$('frame');"
          "f.src = file; f.setAttribute('sandbox', '')",
          "false"},

@@ -34,7 +34,9 @@ bool frame_ctl::attached(view& v, element& e) {
 }
 
 void frame_ctl::on_attribute_change(view& v, element& e, int attribute) {
-    if (attribute == attr::src || attribute == srcdoc) load_source_soon(v, e);
+    // As long as there is a `srcdoc`, that counts. It would come again, perhaps without its sandbox.
+    const bool is_meant = attribute == srcdoc || (attribute == attr::src && !e.has_attribute(srcdoc));
+    if (is_meant) load_source_soon(v, e);
 }
 
 // Whoever sets them may say only then that the page is a stranger's, by `sandbox`. Until all is said, the last page
