@@ -1,6 +1,7 @@
 // What a stranger's page does beyond its frame.
 #include "dom/document_events.h"
 #include "graphics/cursor.h"
+#include "platform/exchange/system_clipboard.h"
 #include "tests/view/input/input_page.h"
 #include "view/input/key_codes.h"
 #include "view/input/mouse.h"
@@ -55,6 +56,23 @@ TEST(Strangers, GetNothingPastedByMenus) {
     const element& menu = *p.view->popups().shown()[0]->root;
     EXPECT_FALSE(may_give_command(*menu.select_first(u"[command='edit:paste']"), u"edit:paste"));
     EXPECT_TRUE(may_give_command(*menu.select_first(u"[command='edit:copy']"), u"edit:copy"));
+}
+
+// Nor by the middle button, where people may mean a link.
+TEST(Strangers, GetNothingThatIsMarked) {
+    for (const char* field : {"<input>", "<htmlarea style='height: 100px'></htmlarea>"}) {
+        for (const bool is_stranger : {true, false}) {
+            const std::string markup = std::string("<body style='margin: 0'>") + field;
+            program_with_stranger p(is_stranger ? framed(markup) : markup);
+            p.view->update();
+            clipboard::get();  // connects to the desktop
+            clipboard::mark_text(u"secret");
+            const gool::point at = is_stranger ? gool::point{60, 60} : gool::point{10, 10};
+            p.mouse(mouse_code::down, at, 4);
+            const element& asked = is_stranger ? p.page() : *p.view->root();
+            EXPECT_EQ(asked.get_text_content().to_slice().index_of(u"secret") >= 0, !is_stranger) << field;
+        }
+    }
 }
 
 TEST(Strangers, ShowWholeMonths) {

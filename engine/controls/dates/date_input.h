@@ -37,6 +37,7 @@ private:
 
     element* calendar() const;
     bool is_open() const;
+    bool take_whole_date(view&, element&);
     void open_calendar(view&, element&);
     void close_calendar(view&);
     void take_back(view&, element&);  // what was chosen since it opened
@@ -47,10 +48,8 @@ private:
     tool::value before_opening_;  // the groups, also if they are no date
     tool::handle<element> popup_;
     std::optional<int64_t> closed_at_;
-    bool take_whole_date(view&, element&);
-
     bool has_chosen_ = false;  // by Enter, and the next one is for the page
-    int reason_ = 0;  // of what was last done in the calendar
+    int reason_ = 0;           // of what was last done in the calendar
 };
 
 }  // namespace html::behavior

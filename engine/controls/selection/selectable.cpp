@@ -318,7 +318,7 @@ void html_selection_ctl::press(view& v, const event_mouse& m) {
     const bookmark at = element_->position_at(v, m.local);
     if (!at.is_inside(*root())) return;
     const bool pastes = m.buttons == middle_button && accepts_text_input(v, *element_);
-    if (tool::ustring text; pastes && clipboard::get_marked_text(text)) {
+    if (tool::ustring text; pastes && clipboard::get_marked_text(element_->get_document(), text)) {
         select(v, at);
         if (element_) exec_command(v, *element_, *element_, u"edit:insert-text", text);
         return;

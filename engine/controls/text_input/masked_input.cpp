@@ -310,8 +310,8 @@ bool masked_edit_ctl::handle_mouse(view& v, element& e, event_mouse& m) {
     switch (m.code_word) {
         case mouse_code::down:
             v.set_focus(&e, focus_cause::mouse);
-            make_current(v, e,
-                         mask_.is_empty() ? 0 : group_under(e, m.target.get()));  // where there is nothing to change
+            // Where there is nothing to change, people begin at the beginning.
+            make_current(v, e, mask_.is_empty() ? 0 : group_under(e, m.target.get()));
             note_click(current_ > 0);
             return true;
         case mouse_code::double_click: make_current(v, e, none); return true;

@@ -4,7 +4,6 @@
 #include "platform/exchange/system_clipboard.h"
 #include "view/input/mouse.h"
 #include "view/input/mouse_buttons.h"
-#include "view/page_rights.h"
 #include "view/view.h"
 
 namespace html::behavior {
@@ -12,11 +11,6 @@ namespace html::behavior {
 // What people mark goes to whoever presses the middle button.
 void text_input::mark_selection() const {
     if (is_range() && !is_secret()) clipboard::mark_text(selected());
-}
-
-// Below what people press in a stranger's page, there may be a field that they don't see.
-static bool pastes_marked_text(const element& e, const event_mouse& m) {
-    return m.buttons == middle_button && is_trusted(e.get_document());
 }
 
 // In a larger control, that may refuse it.
@@ -58,8 +52,8 @@ bool text_input::handle_mouse(view& v, element& e, event_mouse& m) {
             if (is_main) {
                 v.set_capture(&e, true);
                 press(v, m, at);
-            } else if (tool::ustring text;
-                       pastes_marked_text(e, m) && is_editable() && clipboard::get_marked_text(text)) {
+            } else if (tool::ustring text; m.buttons == middle_button && is_editable() &&
+                                           clipboard::get_marked_text(e.get_document(), text)) {
                 if (select(v, at)) insert_from_outside(v, text);
             } else if (!at.is_between(anchor, caret)) {
                 select(v, at);

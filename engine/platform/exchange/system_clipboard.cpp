@@ -126,6 +126,8 @@ bool get_marked_text(tool::ustring& text) {
     return platform && find_text(from_exchange_data(platform->get_marked()).get(), text);
 }
 
+bool get_marked_text(const document* page, tool::ustring& text) { return is_trusted(page) && get_marked_text(text); }
+
 void answer_other_programs() {
     const wing::library_state& library = wing::library_state::instance();
     if (library.platform && library.windows.empty()) library.platform->pump();

@@ -9,6 +9,10 @@ namespace wing {
 class exchange_data;
 }
 
+namespace html {
+class document;
+}
+
 namespace html::clipboard {
 
 // In place of what it held, also when there is nothing in the data. False when the system refuses it.
@@ -21,6 +25,8 @@ bool get_text(tool::ustring&);
 // its place, whatever presses they pretend.
 void mark_text(tool::wchars);
 bool get_marked_text(tool::ustring&);
+// For a field of that page. Below what people press in a stranger's page, there may be one that they don't see.
+bool get_marked_text(const document* page, tool::ustring&);
 // For scripts of strangers it is empty, whatever they have read it. Null where no scripts run.
 inline bool (*closed_to_whoever_runs)() = nullptr;
 
