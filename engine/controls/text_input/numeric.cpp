@@ -1,7 +1,6 @@
 #include "controls/text_input/numeric.h"
 
 #include "controls/basic/buttons.h"
-#include "foundation/text_format.h"
 #include "graphics/font.h"
 #include "layout/used_sizes.h"
 #include "platform/exchange/system_clipboard.h"
