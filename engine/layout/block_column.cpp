@@ -82,7 +82,7 @@ bool block_column::pass_by(item_stretches& all, size_t stretch) {
         return false;
     if (const int down = y_ - s.top) {
         for (int i = s.first; i < all.end_of(stretch); ++i) l_.items[i]->layout().y += down;
-        s.reach.move(down);
+        s.move_down(down);
         s.top = y_;
     }
     across_.include(s.across.from, s.across.to);
@@ -103,7 +103,7 @@ void block_column::add_stretch(item_stretches& all, size_t stretch) {
     add_items(all.list[stretch].first, all.end_of(stretch));
 
     item_stretch& s = all.list[stretch];
-    s.has_reach = false;
+    s.forget_reach();
     s.has_places = only_in_flow_ && last_ != before && above_ == last_.get() && !flex_ && !has_percentages_ &&
                    !floats_.has_floats() && !across_.is_empty;
     if (s.has_places) {

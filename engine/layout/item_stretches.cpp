@@ -52,7 +52,10 @@ void item_stretches::replace(int from, int to, int count) {
 }
 
 void item_stretches::forget_places() {
-    for (item_stretch& s : list) s.has_places = s.has_reach = false;
+    for (item_stretch& s : list) {
+        s.has_places = false;
+        s.forget_reach();
+    }
 }
 
 // ---- What is painted
@@ -66,7 +69,6 @@ void item_reach::add(view& v, element& container, element& item) {
     overhang = std::max({overhang, l.y - placed.top, placed.bottom - l.y - l.height});
     const gool::rect border = l.border_box();
     overflow_box = overflow_box.unite(border.inflated(l.overflow));
-    if (!item.is_shown_as_popup()) reach = reach.unite(l.reach.translated(l.x, l.y));
     overlap |= border.top - l.overflow < bottom;
     top = std::min(top, border.top - l.overflow);
     bottom = std::max(bottom, border.bottom + l.overflow);
@@ -75,7 +77,7 @@ void item_reach::add(view& v, element& container, element& item) {
 void item_reach::add(const item_reach& next) {
     if (next.top == INT_MAX) return;
     paint_box = paint_box.unite(next.paint_box);
-    overflow_box = overflow_box.unite(next.overflow_box), reach = reach.unite(next.reach);
+    overflow_box = overflow_box.unite(next.overflow_box);
     overhang = std::max(overhang, next.overhang);
     overlap |= next.overlap || next.top < bottom;
     top = std::min(top, next.top), bottom = std::max(bottom, next.bottom);
@@ -84,8 +86,12 @@ void item_reach::add(const item_reach& next) {
 void item_reach::move(int down) {
     if (top == INT_MAX) return;
     paint_box = paint_box.translated(0, down), overflow_box = overflow_box.translated(0, down);
-    reach = reach.translated(0, down);
     top += down, bottom += down;
+}
+
+void item_stretch::move_down(int by) {
+    reach.move(by);
+    boxes = boxes.translated(0, by);
 }
 
 namespace layout {
@@ -96,7 +102,7 @@ void note_item_change(const element& item, item_change change) {
     const int at = item.layout().item_index;
     if (!all || at < 0) return;
     item_stretch& s = all->around(at);
-    s.has_reach = false;
+    s.forget_reach();
     if (change != item_change::reach) s.has_places = false;
     if (change == item_change::all) s.has_widths = false;
 }

@@ -13,7 +13,6 @@ namespace html {
 struct item_reach {
     gool::rect paint_box;
     gool::rect overflow_box;              // of the boxes, with what flows out of them
-    gool::rect reach;                     // the same, with what is positioned in them
     int top = INT_MAX, bottom = INT_MIN;  // of the same
     int overhang = 0;                     // the farthest that one is painted above or below its content
     bool overlap = false;                 // one reaches into another above it
@@ -39,6 +38,11 @@ struct item_stretch {
 
     bool has_reach = false;
     item_reach reach;
+    bool has_boxes = false;
+    gool::rect boxes;  // with what hangs out of them; layout/box_reach.h
+
+    void move_down(int);
+    void forget_reach() { has_reach = has_boxes = false; }
 
     tool::handle<tool::resource> own;  // what else its flow knows of it
 };

@@ -158,19 +158,27 @@ void forget_bars(view& v, element& e, int width) {
         l.scroll->content_changed = true;
 }
 
+// The element, and those around it up to the one that cuts it off.
+void mark_all_around(element& e, bool layout_record::* mark) {
+    e.layout().*mark = true;
+    for (element* at = &e; !at->used_style().clips_overflow(); at->layout().*mark = true) {
+        at = at->layout_parent();
+        if (!at || !at->has_box() || at->layout().*mark) break;
+    }
+}
+
 // Few boxes hold what is higher or wider than they are, or positioned. Those around them that scroll look for it once
-// everything stands.
+// everything stands, and nowhere else.
 void note_hanging(element& e) {
     layout_record& l = e.layout();
     const gool::rect& content = l.content_extent;
     const bool is_within =
         content.left >= 0 && content.right <= l.width && content.top >= 0 && content.bottom <= l.height;
-    if (!l.holds_hanging && !l.out_of_flow && (is_within || e.used_style().clips_overflow())) return;
-    l.holds_hanging = true;
-    for (element* at = &e; !at->used_style().clips_overflow(); at->layout().holds_hanging = true) {
-        at = at->layout_parent();
-        if (!at || !at->has_box() || at->layout().holds_hanging) break;
-    }
+    const bool holds_some = l.holds_hanging || l.out_of_flow || !(is_within || e.used_style().clips_overflow());
+    const gool::insets& m = l.margins;
+    const bool is_drawn_out = std::min({m.left, m.top, m.right, m.bottom}) < 0;
+    if (holds_some) mark_all_around(e, &layout_record::holds_hanging);
+    if (holds_some || is_drawn_out || l.may_reach_out) mark_all_around(e, &layout_record::may_reach_out);
 }
 
 }  // namespace

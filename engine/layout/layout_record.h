@@ -74,6 +74,7 @@ public:
 
     bool live = false;           // belongs to the element's current flow
     bool holds_hanging = false;  // something in it may reach out of its own container; stays, as that is asked again
+    bool may_reach_out = false;  // the same, or a margin has drawn something out
     short first_page = 0, last_page = 0;
 
     tool::owned_ptr<floats_ctx> floats;             // layout/floats.h
@@ -89,12 +90,12 @@ public:
     unsigned last_insets = 0;  // the inner ones of that pass, as one number
     // Painting: everything that the element and what overflows it may touch, in its own coordinates.
     gool::rect paint_box;
-    gool::rect reach;  // of its border box and those that hang out of it, known with the paint box
-    bool paint_box_known = false;
+    gool::rect reach;  // of its border box and those that hang out of it; layout/box_reach.h
+    bool paint_box_known = false, reach_known = false;
     int overhang = -1;           // how far the items reach beyond their boxes; −1 until it is asked for
     int overflow = 0;            // how far the flow inside reaches out of the border box; known with the paint box
     bool items_overlap = false;  // known with the overhang
-    void forget_paint_box() { paint_box_known = false, overhang = -1; }
+    void forget_paint_box() { paint_box_known = reach_known = false, overhang = -1; }
 };
 
 }  // namespace html

@@ -54,6 +54,29 @@ void out_of_flow_list::place_those_in_flow(view& v, element& container) {
     are_places_known_ = true;
 }
 
+// Most are found where the flow has put them: there may be hundreds, whose places nobody has to know then.
+static bool stands_elsewhere(view& v, element& e) {
+    return e.is_out_of_flow(v) || e.float_side(v) || (e.is_inline(v) && e.layout().out_of_flow) ||
+           layout::get_relative_offset(v, e) != gool::point();
+}
+
+tool::array<out_of_flow_list::entry> out_of_flow_list::find_moved(view& v, element& container) {
+    if (!is_laid_out_) lay_out(v, container);
+    if (has_waiting_) lay_out_waiting(v, container);
+    const auto find = [&] {
+        tool::array<entry> found;
+        for (const entry& e : entries_) {
+            if (stands_elsewhere(v, *e.box)) found.push(e);
+        }
+        return found;
+    };
+    const tool::array<entry> moved = find();
+    const auto has_place = [&](const entry& e) { return e.box->is_out_of_flow(v); };
+    if (are_places_known_ || std::ranges::all_of(moved, has_place)) return moved;
+    lay_out_those(v, container, [&](element& e) { return !e.is_out_of_flow(v) && stands_elsewhere(v, e); });
+    return find();
+}
+
 template <class Test>
 void out_of_flow_list::lay_out_those(view& v, element& container, Test&& test) {
     for (int i = 0; i < entries_.size(); ++i) {

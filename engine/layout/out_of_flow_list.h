@@ -27,6 +27,8 @@ public:
 
     // In the order of painting: by z-index, then as they stand in the document.
     const tool::array<entry>& in_painting_order(view&, element& container);
+    // In no order: those that don't stand where the flow has put them.
+    tool::array<entry> find_moved(view&, element& container);
     // Forgets the elements that have left, or belong to another container by now.
     void lay_out(view&, element& container);
     // Something has changed with an element: those in it may have another container. Adds them to the others.

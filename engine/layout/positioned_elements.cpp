@@ -170,6 +170,8 @@ bool is_stacked(view& v, element& e) {
 gool::point get_relative_offset(view& v, const element& e) {
     const style& s = e.used_style();
     if (s.position != position::relative || sticks(s)) return {};
+    const size_v* const sides[] = {&s.left, &s.top, &s.right, &s.bottom};
+    if (std::ranges::all_of(sides, [](const size_v* side) { return side->is_undefined_or_auto(); })) return {};
     const element* around = e.layout_parent() ? &get_sized_block(*e.layout_parent()) : nullptr;
     gool::size base = around && !e.is_view_root() ? get_client_size(*around) : v.client_size();
     if (around && !has_definite_height(*around)) base.height = 0;

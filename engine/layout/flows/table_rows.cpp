@@ -155,7 +155,7 @@ private:
             if (s.has_places && needs.is_first == is_first) {
                 for (table_row& row : down ? rows_in(i) : std::span<table_row>())
                     row.y += down, row.element->layout().y += down;
-                s.reach.move(down);
+                s.move_down(down);
                 y += s.height;
             } else {
                 needs.is_first = is_first;
@@ -167,7 +167,8 @@ private:
                     y += row.height;
                 }
                 for (const table_row& row : rows_in(i)) place_row(row);
-                s.has_places = true, s.has_reach = false;
+                s.has_places = true;
+                s.forget_reach();
                 s.height = y - top;
             }
             s.top = top;

@@ -89,48 +89,42 @@ int find_overflow(const element& e, const gool::rect& items) {
 // What an element holds, in its content.
 struct held_content {
     item_reach items;
-    gool::rect painted, boxes;  // of these, the boxes in its text, its floats and what is positioned in it
+    gool::rect painted;  // with the boxes in its text, its floats and what is positioned in it
 
-    held_content(view& v, element& e)
-        : items(layout::measure_items(v, e)), painted(items.paint_box), boxes(items.reach) {
+    held_content(view& v, element& e) : items(layout::measure_items(v, e)), painted(items.paint_box) {
         const text_flow* text = e.layout().text.get();
         if (text && text->paragraph) {
             for (const inline_object& o : text->paragraph->objects()) {
                 if (o.has_box() && !o.is_cut_off && !layout::is_stacked(v, *o.box))
-                    add(v, *o.box, {o.box->layout().x, o.box->layout().y}, true);
+                    add(v, *o.box, {o.box->layout().x, o.box->layout().y});
             }
         }
-        for (const layout::shown_float& f : layout::get_shown_floats(v, e)) add(v, *f.box, f.at, true);
+        for (const layout::shown_float& f : layout::get_shown_floats(v, e)) add(v, *f.box, f.at);
         if (!e.layout().out_of_flow) return;
         const tool::array<out_of_flow_list::entry> entries = e.layout().out_of_flow->in_painting_order(v, e);
         for (const out_of_flow_list::entry& entry : entries) {
-            const bool scrolls = entry.box->used_style().position != position::fixed;
-            if (entry.is_shown) add(v, *entry.box, entry.get_place(v, e), scrolls);
+            if (entry.is_shown) add(v, *entry.box, entry.get_place(v, e));
         }
     }
 
 private:
-    void add(view& v, element& box, gool::point at, bool scrolls) {
+    void add(view& v, element& box, gool::point at) {
         if (!box.has_box()) return;
         const gool::point in_flow{box.layout().x, box.layout().y};
         painted = painted.unite(get_placed_paint_box(v, box).translated(at - in_flow));
-        if (scrolls && !box.is_shown_as_popup()) boxes = boxes.unite(box.layout().reach.translated(at));
     }
 };
 
 gool::rect find_box(view& v, element& e) {
     gool::rect box = own_box(v, e);
     layout_record& l = e.layout();
-    l.overflow = 0, l.reach = border_box(e);
+    l.overflow = 0;
     const style& s = e.used_style(v);
     if (!s.clips_overflow()) {
         const held_content held(v, e);
         l.overhang = held.items.overhang, l.items_overlap = held.items.overlap;
         l.overflow = find_overflow(e, held.items.overflow_box);
         box = box.unite(held.painted.translated(gool::point() - l.content_offset));
-        gool::rect boxes = held.boxes;
-        if (e.is_text_block()) boxes = boxes.unite(l.content_extent);
-        l.reach = l.reach.unite(boxes.translated(gool::point() - l.content_offset));
     }
     if (s.filter && !s.filter->items.is_empty()) {
         tool::handle<filter_reach> reach = new filter_reach;
@@ -162,8 +156,6 @@ const gool::rect& get_paint_box(view& v, element& e) {
     }
     return l.paint_box;
 }
-
-gool::rect get_content_reach(view& v, element& e) { return held_content(v, e).boxes; }
 
 gool::rect get_placed_paint_box(view& v, element& e) {
     const gool::point at{e.layout().x, e.layout().y};

@@ -9,9 +9,6 @@ namespace html {
 const gool::rect& get_paint_box(view&, element&);
 // The same in the coordinates that the element is placed in, moved and turned by its transform.
 gool::rect get_placed_paint_box(view&, element&);
-// All boxes that an element holds, in its content: those that stand in it, and what hangs out of them or is positioned.
-// What only stays in front of the page, or is moved by a transform, doesn't count.
-gool::rect get_content_reach(view&, element&);
 // Whether what a box paints may reach into an area, when it stands there. Nobody is asked for what isn't known yet: a
 // long page has thousands of boxes, and few of them are seen.
 bool may_reach_into(const gool::rect& area, const element& box, gool::point at);

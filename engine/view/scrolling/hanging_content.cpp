@@ -1,7 +1,7 @@
 #include "view/scrolling/hanging_content.h"
 
+#include "layout/box_reach.h"
 #include "layout/layout_record.h"
-#include "layout/paint/paint_box.h"
 #include "view/scrolling/scroll_context.h"
 #include "view/view.h"
 
@@ -14,7 +14,7 @@ thread_local tool::array<tool::weak_handle<element>> noted;
 // Where nothing hangs out, the content alone counts: it may be narrower the next time.
 bool include(view& v, element& scrolled, bool may_be_less) {
     gool::rect& known = scrolled.layout().scroll->hanging;
-    const gool::rect before = std::exchange(known, {}), boxes = get_content_reach(v, scrolled);
+    const gool::rect before = std::exchange(known, {}), boxes = layout::get_content_reach(v, scrolled);
     const gool::rect own = get_scroll_info(v, scrolled).content;
     const gool::rect least = may_be_less ? gool::rect() : before;
     if (!boxes.is_empty())
