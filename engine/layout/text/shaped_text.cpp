@@ -19,8 +19,7 @@ using skia::textlayout::TextAlign;
 
 namespace {
 
-// The lines of plain text that were looked at last, whoever has them. Each has its place; of lines that share one, the
-// later stays.
+// The lines of plain text that were looked at last, whoever has them.
 class recent_lines {
 public:
     static recent_lines& of_thread() {
@@ -29,13 +28,19 @@ public:
     }
     // Null, to be filled, for a line that isn't there.
     std::unique_ptr<glyph_lines>& find(unsigned placement, int line) {
-        slot& s = slot_of(placement, line);
-        if (s.placement != placement || s.line != line) s = {placement, line, nullptr};
+        group& slots = slots_for(placement, line);
+        const auto known =
+            std::ranges::find_if(slots, [&](const slot& s) { return s.placement == placement && s.line == line; });
+        slot& s = known != slots.end() ? *known : *std::ranges::min_element(slots, {}, &slot::last_use);
+        if (known == slots.end()) s = {placement, line, 0, nullptr};
+        s.last_use = ++uses_;
         return s.glyphs;
     }
     void forget(unsigned placement, int line_count = INT_MAX) {
-        for (int line = 0; line < std::min(line_count, int(slots_.size())); ++line) {
-            if (slot& s = slot_of(placement, line); s.placement == placement) s = {};
+        for (int line = 0; line < std::min(line_count, int(groups_.size())); ++line) {
+            for (slot& s : slots_for(placement, line)) {
+                if (s.placement == placement) s = {};
+            }
         }
     }
 
@@ -43,12 +48,18 @@ private:
     struct slot {
         unsigned placement = 0;
         int line = 0;
+        unsigned last_use = 0;
         std::unique_ptr<glyph_lines> glyphs;
     };
-    // Neighbouring lines lie in neighbouring places.
-    slot& slot_of(unsigned placement, int line) { return slots_[(placement * 7 + unsigned(line)) % slots_.size()]; }
+    // With a single slot for each line, two that are on the screen could take it from each other in every picture.
+    using group = std::array<slot, 4>;
+    // Neighbouring lines lie in neighbouring groups.
+    group& slots_for(unsigned placement, int line) {
+        return groups_[(placement * 7 + unsigned(line)) % groups_.size()];
+    }
 
-    std::array<slot, 512> slots_;
+    std::array<group, 128> groups_;
+    unsigned uses_ = 0;
 };
 
 constexpr int piece_length = 1000;  // of very long lines
