@@ -91,6 +91,7 @@ bool shares_margin_with_child(const element& e, int side) {
 bool is_empty_through(view& v, element& e, int levels) {
     // Deep in a page of boxes in boxes, each of them would look through all of those in it.
     if (!levels) return false;
+    if (e.has_box() && e.is_layout_valid() && e.layout().height) return false;
     const style& s = e.used_style(v);
     if (s.display != display::block || e.ensure_layout(v) == flow_code::text) return false;
     return is_open(e, top) && is_open(e, bottom) && !clears_floats(v, e) &&
@@ -163,10 +164,10 @@ bool belongs_to_container(view& v, const element& container, const element& chil
 
 // The margin of a box with those of its first or last descendants that meet it.
 joined_margins margin_chain(view& v, element& e, int side, bool& is_fixed) {
+    if (!shares_margin_with_child(e, side)) return margin_of(v, e, side, is_fixed);
     known_margins known(v, e, side);
     if (const joined_margins* found = known.find()) return *found;
     joined_margins all = margin_of(v, e, side, is_fixed);
-    if (!shares_margin_with_child(e, side)) return all;
     if (side == bottom && e.used_style().min_height.is_defined()) {
         is_fixed = false;
         if (is_higher_than_content(e)) return all;
