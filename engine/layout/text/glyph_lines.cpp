@@ -50,7 +50,7 @@ size_t text_symbol_at(std::u16string_view text, size_t at) {
                : 0;
 }
 
-// Collects what the library makes a paragraph of.
+// Collects what the library makes a paragraph of. Its arrays begin with room for eight, where most lines need one.
 class paragraph_source {
 public:
     // Of the texts that follow.
@@ -80,6 +80,7 @@ public:
     }
     std::unique_ptr<ParagraphImpl> make(bool from_right) {
         // The last placeholder only ends the list.
+        placeholders_.reserve_exact(placeholders_.size() + 1);
         placeholders_.emplace_back(text_.size(), text_.size(), PlaceholderStyle(), TextStyle(), BlockRange(0, 0),
                                    text_since_object());
         ParagraphStyle style;
@@ -94,6 +95,7 @@ private:
     void add_block(std::u16string_view text, const TextStyle& style) {
         const size_t start = text_.size();
         text_.append(SkUnicode::convertUtf16ToUtf8(text.data(), int(text.size())));
+        if (blocks_.empty()) blocks_.reserve_exact(1);
         blocks_.emplace_back(start, text_.size(), style);
     }
     void add_letters(std::u16string_view text, const TextStyle& style) {
@@ -154,10 +156,12 @@ glyph_lines::glyph_lines(view& v, element& block, const text_flow& flow, const t
         }
     });
     paragraph_ = source.make(begins_at_right(block));
-    if (measured)
+    if (measured) {
         shape_plain_text(v, flow, block, start, end, measured->words, *paragraph_);
-    else
+        paragraph_access::lines_in(*paragraph_).reserve_exact(1);
+    } else {
         shape_by_library(*paragraph_);
+    }
     paragraph_->ensureUTF16Mapping();
     for (const Run& run : paragraph_->runs()) {
         if (run.isPlaceholder()) object_runs_.push(int(run.index()));

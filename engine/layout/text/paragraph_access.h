@@ -28,6 +28,13 @@ void stretch(skia::textlayout::TextLine& line, float width);
 template struct line_stretching<&skia::textlayout::TextLine::justify>;
 
 template <auto Member>
+struct lines_of_text {
+    friend auto& lines_in(skia::textlayout::ParagraphImpl& p) { return p.*Member; }
+};
+auto& lines_in(skia::textlayout::ParagraphImpl& p);
+template struct lines_of_text<&skia::textlayout::ParagraphImpl::fLines>;
+
+template <auto Member>
 struct run_level {
     friend auto bidi_level(const skia::textlayout::Run& run) { return run.*Member; }
 };

@@ -122,6 +122,7 @@ void shape_plain_text(view& v, const text_flow& flow, element& block, int start,
     find_plain_parts(measures, flow, start, end, parts);
     mark_characters(p);
     plain_shaper shaper(p);
+    paragraph_access::runs(p).reserve_exact(int(parts.size()));  // they are large
     for (const plain_part& part : parts) {
         if (part.is_object)
             shaper.add_object(part.measures);
