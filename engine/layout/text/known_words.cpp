@@ -55,16 +55,16 @@ int known_words::number_of(const SkFont& font, const font_features& features) {
 }
 
 known_words::question known_words::ask(int font, std::u16string_view text) {
-    if (table_.is_empty()) grow();
+    if (table_.empty()) grow();
     const question q = question_for(font, text);
-    __builtin_prefetch(&table_[int(q.hash) & (table_.size() - 1)]);
+    __builtin_prefetch(&table_[q.hash & (table_.size() - 1)]);
     return q;
 }
 
 const known_words::word& known_words::find(const question& q) {
-    if (word_count_ * 3 >= size_t(table_.size()) * 2) grow();
-    const int mask = table_.size() - 1;
-    for (int i = int(q.hash) & mask;; i = (i + 1) & mask) {
+    if (word_count_ * 3 >= table_.size() * 2) grow();
+    const size_t mask = table_.size() - 1;
+    for (size_t i = q.hash & mask;; i = (i + 1) & mask) {
         word& w = table_[i];
         if (!w.shape) return w = shape(q);
         if (answers(w, q)) return w;
@@ -98,15 +98,15 @@ float known_words::added_by_letter(int font, char16_t before, char16_t after) {
 }
 
 void known_words::grow() {
-    const tool::array<word> old = std::exchange(table_, {});
-    table_.resize(std::max(512, old.size() * 2));
-    const int mask = table_.size() - 1;
-    for (const word& w : old) {
+    std::pmr::vector<word> larger(std::max<size_t>(512, table_.size() * 2), table_.get_allocator());
+    const size_t mask = larger.size() - 1;
+    for (const word& w : table_) {
         if (!w.shape) continue;
-        int i = int(question_for(int(w.font), {w.shape->letters, w.length}).hash) & mask;
-        while (table_[i].shape) i = (i + 1) & mask;
-        table_[i] = w;
+        size_t i = question_for(int(w.font), {w.shape->letters, w.length}).hash & mask;
+        while (larger[i].shape) i = (i + 1) & mask;
+        larger[i] = w;
     }
+    table_ = std::move(larger);
 }
 
 known_words::word known_words::shape(const question& q) {

@@ -57,7 +57,8 @@ private:
     word shape(const question&);
 
     std::vector<word_shaper> fonts_;
-    tool::array<word> table_;  // open addressing; its size is a power of two
+    // Open addressing; its size is a power of two.
+    std::pmr::vector<word> table_{&tool::rooms_in_large_pages()};
     size_t word_count_ = 0;
     std::pmr::monotonic_buffer_resource memory_{60'000, &tool::rooms_in_large_pages()};  // of their letters and glyphs
     size_t glyph_count_ = 0;
