@@ -4,6 +4,7 @@
 #include "graphics/images/prefix_codes.h"
 
 #include <bit>
+#include <cstring>
 #include <string_view>
 #include <vector>
 
@@ -124,7 +125,11 @@ private:
 
     void extend(piece& best, int at, int before, int most, int distance) const {
         if (distance > farthest_repeat) return;
+        constexpr int at_once = 4;
         int length = 0;
+        while (length + at_once <= most &&
+               !std::memcmp(all_ + before + length, all_ + at + length, at_once * sizeof *all_))
+            length += at_once;
         while (length < most && all_[before + length] == all_[at + length]) ++length;
         if (length > best.length) best.length = uint16_t(length), best.distance = uint16_t(distance);
     }
