@@ -194,7 +194,7 @@ void block_column::add_in_flow(element& item) {
             item.set_height(view_, height);
         else
             child.height = height;
-        child.placed.room = floats_.has_floats() ? gool::size{-1, -1} : room_;
+        child.placed.room = is_below_floats(item, child.border_box().top) ? room_ : gool::size{-1, -1};
         child.placed.start = l_.inner_insets().left;
     }
     if (is_blank_text(view_, item) || is_empty_group(item)) {
@@ -225,12 +225,18 @@ static bool has_met_floats(const layout_record& l) {
     return l.kept && (l.kept->surroundings || !l.kept->own_floats.empty());
 }
 
+// Nor does anything in it reach up to them.
+bool block_column::is_below_floats(const element& item, int top) const {
+    return !floats_.has_floats() || (!item.layout().may_reach_out && floats_.clear(clear::both) <= top);
+}
+
 // What lies beside floats, or shares the height with others, is always placed anew.
 bool block_column::is_unchanged(const element& item) const {
     const layout_record& child = item.layout();
     return same_style_ && child.placed.room == room_ && child.placed.start == l_.inner_insets().left &&
-           child.placed.after == above_ && flex_ == 0 && !floats_.has_floats() && !has_met_floats(child) &&
-           child.has_intrinsic_widths() && child.has_intrinsic_heights() && item.is_layout_valid();
+           child.placed.after == above_ && flex_ == 0 && !has_met_floats(child) && child.has_intrinsic_widths() &&
+           child.has_intrinsic_heights() && item.is_layout_valid() &&
+           is_below_floats(item, y_ + std::min(0, child.placed.space_before));
 }
 
 void block_column::place_across(element& item) {

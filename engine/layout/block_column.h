@@ -27,6 +27,7 @@ private:
     void add_float(element&);
     void add_positioned(element&);
     void add_in_flow(element&);
+    bool is_below_floats(const element&, int top) const;
     bool is_unchanged(const element&) const;
     void place_across(element&);
     int side_of(const element&) const;

@@ -120,6 +120,28 @@ TEST(LayoutChanges, DoNotDependOnWhatWas) {
     }
 }
 
+// What lies below all floats isn't placed again, until one reaches down to it.
+TEST(LayoutChanges, MoveTextsBesideFloats) {
+    const std::string page =
+        "<div id=f style='float:left;width:60px;height:20px'></div><p id=p>one two three four five</p>"
+        "<div><p>six seven eight nine</p><p style='margin-top:-30px'>ten eleven twelve</p></div><p>thirteen "
+        "fourteen</p>"
+        "<div style='padding:1px'><p style='margin-top:-50px'>fifteen sixteen</p></div>";
+    laid_out_page changed(page);
+    for (const char* height : {"90px", "20px", "150px", "0", "60px"}) {
+        std::string markup = page;
+        laid_out_page fresh(markup.replace(markup.find("20px"), 4, height));
+        const tool::ustring style =
+            tool::utf8::to_wide_string(tool::chars(("float:left;width:60px;height:" + std::string(height)).c_str()));
+        changed.find(u"#f")->set_attribute(html::attr::style, style, changed.view.get());
+        EXPECT_EQ(changed.boxes(u"*", true), fresh.boxes(u"*", true)) << height;
+        for (laid_out_page* each : {&changed, &fresh})
+            each->find(u"#p")->set_text(u"one two three four five six seven eight nine ten", each->view.get());
+        EXPECT_EQ(changed.boxes(u"*", true), fresh.boxes(u"*", true)) << height << " with more text";
+        changed.find(u"#p")->set_text(u"one two three four five", changed.view.get());
+    }
+}
+
 TEST(LayoutChanges, TakeFloatsAlongToAnotherRoot) {
     const std::string after =
         "<ul style='display:inline-block'><li style='float:right;width:60px'>a<li>b</ul><p id=p>c";
