@@ -9,6 +9,8 @@
 #include "style/plain_insets.h"
 #include "view/view.h"
 
+#include <optional>
+
 namespace html::layout {
 
 int to_pixels(view& v, const element& e, const size_v& length, axis a, int base) {
@@ -130,23 +132,38 @@ struct side_insets {
     int margin, border, padding;
 };
 
-// Where borders are shared, each box has its part of them. Content never reaches out of its box by a padding below
-// nothing.
-side_insets insets_at(view& v, const element& e, int side, axis a, int base) {
-    const style& s = e.used_style();
-    side_insets found;
-    if (const plain_insets* plain = find_plain_insets(v, e)) {
-        found = {plain->margin[side], plain->border[side], plain->padding[side]};
-    } else {
-        found = {inset_to_pixels(v, e, s.margin[side], a, base),
-                 s.border_style[side].or_default() ? border_pixels(v, e, side, a, base) : 0,
-                 std::max(0, inset_to_pixels(v, e, s.padding[side], a, base))};
+// Of one side after the other: what they have in common is looked for once.
+class inset_reader {
+public:
+    inset_reader(view& v, const element& e)
+        : view_(v), element_(e), style_(e.used_style()), plain_(find_plain_insets(v, e)) {
+        const bool may_share = style_.border_collapse == border_collapse::collapse;
+        if (const gool::insets* shared = may_share ? find_shared_borders(e) : nullptr) shared_ = *shared;
     }
-    if (s.border_collapse != border_collapse::collapse) return found;
-    if (const gool::insets* shared = find_shared_borders(e)) found.border = (*shared)[side];
-    if (has_no_padding(s)) found.padding = 0;
-    return found;
-}
+
+    // Where borders are shared, each box has its part of them. Content never reaches out of its box by a padding below
+    // nothing.
+    side_insets at(int side, axis a, int base) const {
+        side_insets found;
+        if (plain_) {
+            found = {plain_->margin[side], plain_->border[side], plain_->padding[side]};
+        } else {
+            found = {inset_to_pixels(view_, element_, style_.margin[side], a, base),
+                     style_.border_style[side].or_default() ? border_pixels(view_, element_, side, a, base) : 0,
+                     std::max(0, inset_to_pixels(view_, element_, style_.padding[side], a, base))};
+        }
+        if (shared_) found.border = (*shared_)[side];
+        if (has_no_padding(style_)) found.padding = 0;
+        return found;
+    }
+
+private:
+    view& view_;
+    const element& element_;
+    const style& style_;
+    const plain_insets* plain_;
+    std::optional<gool::insets> shared_;
+};
 
 // Between the edge of a table and its cells is as much room as between two of them.
 int edge_spacing(view& v, const element& e, axis a) {
@@ -185,8 +202,9 @@ void compute_insets(view& v, element& e, axis a, int base, inset_limits* limits)
             (*each)[first] = (*each)[last] = 0;
         return;
     }
+    const inset_reader insets(v, e);
     for (int side : {first, last}) {
-        const auto [margin, border, padding] = insets_at(v, e, side, a, base);
+        const auto [margin, border, padding] = insets.at(side, a, base);
         bool border_inside = s.sizing_includes_border(side), padding_inside = s.sizing_includes_padding(side);
         l.margins[side] = margin;
         l.border_widths[side] = border_inside ? 0 : border;
@@ -208,12 +226,13 @@ int extras(view& v, element& e, axis a, bool with_margins) {
     if (has_no_insets(e)) return 0;
     // Its cells know what lies outside of them.
     if (has_no_padding(s)) get_min_content_width(v, e);
+    const inset_reader insets(v, e);
     int sum = 0;
     for (int side : {start_side(a), end_side(a)}) {
-        const side_insets insets = insets_at(v, e, side, a, 0);
-        if (!s.sizing_includes_border(side)) sum += insets.border;
-        if (!s.sizing_includes_padding(side)) sum += insets.padding;
-        if (with_margins) sum += insets.margin;
+        const auto [margin, border, padding] = insets.at(side, a, 0);
+        if (!s.sizing_includes_border(side)) sum += border;
+        if (!s.sizing_includes_padding(side)) sum += padding;
+        if (with_margins) sum += margin;
     }
     return sum;
 }
@@ -228,11 +247,12 @@ int get_vertical_inner_extras(view& v, element& e) { return extras(v, e, axis::v
 int get_horizontal_inner_shares(view& v, const element& e, int base) {
     const style& s = e.used_style();
     if (!base || !s.sizing_includes_padding(start_side(axis::horizontal)) || find_plain_insets(v, e)) return 0;
+    const inset_reader insets(v, e);
     int sum = 0;
     for (int side : {start_side(axis::horizontal), end_side(axis::horizontal)}) {
         const int now =
-            gool::is_set(base) ? insets_at(v, e, side, axis::horizontal, base).padding : e.layout().inner_padding[side];
-        sum += now - insets_at(v, e, side, axis::horizontal, 0).padding;
+            gool::is_set(base) ? insets.at(side, axis::horizontal, base).padding : e.layout().inner_padding[side];
+        sum += now - insets.at(side, axis::horizontal, 0).padding;
     }
     return sum;
 }
