@@ -50,7 +50,8 @@ struct item_stretch {
 // The flow's state of a block with many items, and a part of that of a group of rows.
 class item_stretches final : public tool::resource_x<item_stretches> {
 public:
-    static constexpr int usual_length = 64;
+    static constexpr int usual_length = 16;
+    static constexpr int long_list = 128;
 
     static item_stretches* find(const element& container);
     static item_stretches* in(tool::resource* flow_state);

@@ -131,7 +131,7 @@ void align_down(element& e) {
 bool is_long_list(view& v, element& e) {
     const item_stretches* known = item_stretches::ensure(e);
     const int bar = e.layout().scrollbar_room.horizontal();
-    if (!known || !bar) return false;
+    if (!known || e.layout().items.size() < item_stretches::long_list || !bar) return false;
     // In a popup, lists ask for the height of their content in turn.
     static thread_local const element* asked = nullptr;
     if (asked == &e) return false;

@@ -338,7 +338,7 @@ tool::handle<table_grid> build_table_grid(view& v, element& group) {
     if (before && before->stretches && renew_changed_rows(v, group, *before)) return before;
     const tool::array<tool::handle<element>> rows = group.layout().items;  // it may change as styles are resolved
     const grid_builder whole(v, rows);
-    if (rows.size() >= 2 * item_stretches::usual_length && may_have_stretches(group) && whole.is_plain()) {
+    if (rows.size() >= item_stretches::long_list && may_have_stretches(group) && whole.is_plain()) {
         whole.grid->stretches = new item_stretches;
         whole.grid->stretches->replace(0, 0, rows.size());
         for (int r = 0; r < rows.size(); ++r) {
