@@ -295,7 +295,9 @@ void measure_shared_borders(view& v, element& table) {
         upper = now;
         return true;
     };
-    if (border_sweep sweep(v, table); is_shared && sweep.has_lines()) sweep.run(give_borders);
+    border_sweep sweep(v, table);
+    shared.has_collapsed_lines = is_shared && sweep.has_lines();
+    if (shared.has_collapsed_lines) sweep.run(give_borders);
     shared.outer_borders = outside;
     // Neighbours may have changed a cell that is as it was.
     size_t i = 0;
@@ -426,7 +428,8 @@ private:
 }  // namespace
 
 void paint_shared_borders(view& v, element& table, gool::graphics& g, gool::point at) {
-    if (!has_collapsed_borders(table) || !table_columns::of(table)) return;
+    const table_columns* columns = table_columns::of(table);
+    if (!has_collapsed_borders(table) || !columns || !columns->has_collapsed_lines) return;
     line_painter painter(v, table, g, at);
     border_sweep sweep(v, table);
     const size_t first = sweep.row_at(g.clip_box.top - at.y);

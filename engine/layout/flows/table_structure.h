@@ -95,6 +95,7 @@ struct table_columns final : tool::resource_x<table_columns> {
     bool has_springs = false;                 // among the widths of the cells
     int group_insets = 0;                     // the most that a row group has beside its columns
     gool::insets outer_borders;               // what lies outside of the cells, where borders are collapsed
+    bool has_collapsed_lines = false;
 
     static int gap_count(std::span<const table_column>);  // between those that take room
     static table_columns* of(const element& table);
