@@ -98,7 +98,8 @@ tool::handle<const style> element::resolve_style(html::view& v, html::document& 
         const tool::handle<const style> fresh = style_with_animations(v, *this, computed_style_);
         // From the new style on, nobody knows where a transform has put the element.
         if (had_style() && has_any(needs_of_change(*fresh, *used_style_), need::place)) refresh_as_painted(v, *this);
-        replaced_parts::keep(std::exchange(used_style_, fresh));
+        const tool::handle<const style> before = std::exchange(used_style_, fresh);
+        if (before != style::empty()) replaced_parts::keep(before);
     }
     if (page.is_service_document()) return computed_style_;
 
