@@ -1,5 +1,5 @@
 #!/usr/bin/env python3
-"""function_order.py PROGRAM ARGUMENT…: adds to engine/function_order.txt what the library calls while a program runs.
+"""function_order.py PROGRAM ARGUMENT…: puts what the library calls while a program runs first in engine/function_order.txt.
 
 The release build lays these functions side by side. With the library as it is built here, for instance:
 
@@ -31,5 +31,6 @@ def called_functions(program):
 
 symbols = subprocess.run(["nm", library], capture_output=True, text=True, check=True).stdout
 there = set(re.findall(r" [TtWw] (\S+)$", symbols, re.M))
-names = dict.fromkeys(order.read_text().splitlines() + called_functions(sys.argv[1:]))
-order.write_text("".join(f"{name}\n" for name in names if name in there or name.startswith("#")))
+title, *before = order.read_text().splitlines()
+names = dict.fromkeys(name for name in called_functions(sys.argv[1:]) + before if name in there)
+order.write_text("\n".join([title, *names]) + "\n")
