@@ -15,7 +15,7 @@ import sys
 import tempfile
 
 root = pathlib.Path(__file__).parent.parent
-library, order = root / "build/release/bin/libfenlow.so", root / "engine/function_order.txt"
+function_names, order = root / "build/release/bin/libfenlow.so.debug", root / "engine/function_order.txt"
 
 
 def called_functions(program):
@@ -29,7 +29,7 @@ def called_functions(program):
     return [names[number] for number in sorted(names)]
 
 
-symbols = subprocess.run(["nm", library], capture_output=True, text=True, check=True).stdout
+symbols = subprocess.run(["nm", function_names], capture_output=True, text=True, check=True).stdout
 there = set(re.findall(r" [TtWw] (\S+)$", symbols, re.M))
 title, *before = order.read_text().splitlines()
 names = dict.fromkeys(name for name in called_functions(sys.argv[1:]) + before if name in there)
