@@ -18,7 +18,10 @@ public:
         return ++last;
     }
     search_memory() = default;
-    explicit search_memory(unsigned question) : question(question) {}
+    explicit search_memory(unsigned question) : question_(question) {}
+    // For a question of its own. It has no number until something is kept for it: most rules need nothing of the kind.
+    static search_memory of_one_rule() { return search_memory(without_number); }
+    unsigned question() { return question_ == without_number ? question_ = new_question() : question_; }
 
     // The answer is known, or made, and kept once the question takes long.
     template <class Make>
@@ -39,9 +42,8 @@ public:
         answers_ = nullptr;
     }
 
-    const unsigned question = 0;
-
 private:
+    static constexpr unsigned without_number = ~0u;
     struct key {
         const element* of;
         const void* asked;
@@ -52,6 +54,7 @@ private:
     };
     using answer_map = std::unordered_map<key, int, by_hash>;
 
+    unsigned question_ = 0;
     int steps_ = 0;
     std::unique_ptr<answer_map> answers_;
 };

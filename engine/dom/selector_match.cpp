@@ -165,7 +165,7 @@ Answers& kept(lasting how_long, const search& s) {
     auto& [known, made_at] = memories[int(how_long)];
     const std::pair now(ancestor_names::stamp(), how_long == lasting::long_    ? 0
                                                  : how_long == lasting::short_ ? standstill::number()
-                                                                               : s.memory.question);
+                                                                               : s.memory.question());
     if (std::exchange(made_at, now) != now) known.clear();
     return known;
 }
@@ -474,7 +474,7 @@ bool means_edited_text(const element& found, const selector_list& selectors, con
 }  // namespace
 
 bool matches_rule(const element& e, const style_def& rule, const element* scope, bool is_built_in) {
-    search_memory memory(search_memory::new_question());
+    search_memory memory = search_memory::of_one_rule();
     return match_chain(e, rule, {scope, true, memory, is_built_in}) == outcome::match;
 }
 

@@ -36,10 +36,19 @@ bool is_date_control(const element& e) {
     return type == u"date" || type == u"time" || type == u"calendar";
 }
 
-// Whether the element lies in such a control, of which the rule says nothing: what pages say of their own tables and
-// days doesn't concern it.
+constexpr int most_date_levels = 10;  // of a cell in a calendar in its popup in a field
+
+bool is_in_date_control(const element& e) {
+    const element* at = e.parent();
+    for (int level = 0; at && level < most_date_levels; ++level, at = at->parent()) {
+        if (is_date_control(*at)) return true;
+    }
+    return false;
+}
+
+// Whether the rule says nothing of the date control that a part lies in: what pages say of their own tables and days
+// doesn't concern it.
 bool is_about_others(const style_def& rule, const element& part) {
-    constexpr int most_levels = 10;  // of a cell in a calendar in its popup in a field
     auto names = [](const style_def& c, const element& control) {
         return (c.tag > 0 || !c.id.is_empty() || !c.attribute_tests.is_empty()) &&
                (c.tag <= 0 || c.tag == control.tag) && (c.id.is_empty() || control.get_attribute(attr::id) == c.id) &&
@@ -48,16 +57,14 @@ bool is_about_others(const style_def& rule, const element& part) {
                                                             : control.has_attribute(test.attribute_id);
                });
     };
-    bool is_part = false;
     const element* at = part.parent();
-    for (int level = 0; at && level < most_levels; ++level, at = at->parent()) {
+    for (int level = 0; at && level < most_date_levels; ++level, at = at->parent()) {
         if (!is_date_control(*at)) continue;
-        is_part = true;
         for (const style_def* around = rule.next.get(); around; around = around->next.get()) {
             if (names(*around, *at)) return false;
         }
     }
-    return is_part;
+    return true;
 }
 
 }  // namespace
@@ -87,12 +94,13 @@ int style_bag::collect_matching_rules(document& page, element& e, matched_rules&
     // What pages say of all buttons doesn't concern those that they haven't written.
     const bool is_built_in = this == &page.styles().master();
     const bool is_of_page = !scope && !is_built_in, is_part = is_of_page && is_control_part(e);
+    const bool is_of_date = is_of_page && is_in_date_control(e);
     index_->for_each_candidate(e, scope, [&](const style_def& rule) {
         if (!is_generated && rule.pseudo_element && !rule.makes_pseudo_element()) return;
         if (rule.condition && !rule.condition->evaluate(page)) return;
         if (is_part && is_for_all_of_kind(rule, e)) return;
         if (!matches_rule(e, rule, scope, is_built_in)) return;
-        if (!is_of_page || !is_about_others(rule, e)) found.push(&rule);
+        if (!is_of_date || !is_about_others(rule, e)) found.push(&rule);
     });
     std::sort(found.begin(), found.end(),
               [](const style_def* a, const style_def* b) { return style_def::less(*a, *b); });
