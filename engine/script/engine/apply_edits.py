@@ -497,6 +497,25 @@ EDITS = {
              '    p = JS_VALUE_GET_OBJ(val);\n    if (STORED_READ(p)) {\n        ret = -1;\n        goto done;\n    }\n'
              '    for(;;) {\n        proto1 = p->shape->proto;\n'),
 
+        # ---- What only garbage has held goes with it, and not at the next collection: others still look at it, as weak maps
+        # do, or have told somebody where it lies, as stored objects do
+        edit('    struct list_head gc_zero_ref_count_list; \n', AFTER,
+             '    struct list_head script_let_go; /* by the collection that runs */\n'),
+        edit('    init_list_head(&rt->gc_zero_ref_count_list);\n    rt->gc_phase = JS_GC_PHASE_NONE;\n', BEFORE,
+             '    init_list_head(&rt->script_let_go);\n'),
+        edit('            JSGCObjectHeader *p = JS_VALUE_GET_PTR(v);\n            if (rt->gc_phase != JS_GC_PHASE_REMOVE_CYCLES) {\n', INSTEAD,
+             '            JSGCObjectHeader *p = JS_VALUE_GET_PTR(v);\n'
+             '            if (rt->gc_phase == JS_GC_PHASE_REMOVE_CYCLES && !p->mark) { /* it is no garbage itself */\n'
+             '                list_del(&p->link);\n                list_add_tail(&p->link, &rt->script_let_go);\n'
+             '            } else if (rt->gc_phase != JS_GC_PHASE_REMOVE_CYCLES) {\n'),
+        edit('        js_free_rt(rt, p);\n    }\n\n    init_list_head(&rt->gc_zero_ref_count_list);\n', AFTER,
+             '    list_for_each_safe(el, el1, &rt->script_let_go) {\n        p = list_entry(el, JSGCObjectHeader, link);\n'
+             '        list_del(el);\n'
+             '        list_add_tail(el, p->ref_count ? &rt->gc_obj_list /* taken up again */ : &rt->gc_zero_ref_count_list);\n'
+             '    }\n    free_zero_refcount(rt);\n'),
+        edit('        JS_FreeValueRT(rt, mr->value);\n        js_free_rt(rt, mr);\n    }\n\n    p->first_weak_ref', INSTEAD,
+             '        --mr->map->record_count;\n        JS_FreeValueRT(rt, mr->value);\n        js_free_rt(rt, mr);\n    }\n\n    p->first_weak_ref'),
+
         # ---- A collection frees what another one is still freeing
         edit('    /* decrement the reference of the children of each object. mark =\n', BEFORE,
              '    if (rt->gc_phase != JS_GC_PHASE_NONE)\n        return;\n'),

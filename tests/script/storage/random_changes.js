@@ -51,6 +51,8 @@ function randomChanges(open, file, rounds) {
         const key = keys[random(keys.length)];
         a = a[key], b = b[key];
       }
+      const ring = { a }; // only a collection of garbage lets go of what it holds
+      ring.ring = ring;
       const all = Array.isArray(b) ? array_changes : object_changes;
       const change = all[random(all.length)], n = random(12), v = value(1);
       change(a, n, v);

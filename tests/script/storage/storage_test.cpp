@@ -119,6 +119,26 @@ TEST_F(Storage, FindsObjectsByKeys) {
               "Storage error: Associated object should be specified to perform remove from non-unique index\n");
 }
 
+// A row of a list and its listener hold each other, and the listener holds what the row shows.
+TEST_F(Storage, KeepsWhatOnlyGarbageHas) {
+    tests::script_page page(markup);
+    page.eval(R"(
+        again().root = {notes: Array.from({length: 50}, (_, i) => ({text: 'note ' + i}))};
+        db.commit();
+        const count = () => db.root.notes.filter(n => String(n.text).startsWith('note')).length, counts = [];
+        for (let round = 0; round < 5; ++round) {
+          for (const note of db.root.notes) { const row = {click: () => [row, note]}; }
+          const work = [];
+          for (let i = 0; i < 20000; ++i) work.push({other: i});
+          db.root.notes.push({text: 'note'});
+          db.commit();
+          counts.push(count());
+        })");
+    page.expect({{"counts.join()", "51,52,53,54,55"},
+                 {"again(); [count(), JSON.stringify(db.root.notes[3])].join()", "55,{\"text\":\"note 3\"}"}});
+    EXPECT_EQ(page.take_messages(), "");
+}
+
 TEST_F(Storage, LeavesWhatWasTouchedWhenItCloses) {
     tests::script_page page(markup);
     constexpr char closed[] = "InternalError: Storage error: Database not opened\n";
