@@ -516,6 +516,14 @@ EDITS = {
         edit('        JS_FreeValueRT(rt, mr->value);\n        js_free_rt(rt, mr);\n    }\n\n    p->first_weak_ref', INSTEAD,
              '        --mr->map->record_count;\n        JS_FreeValueRT(rt, mr->value);\n        js_free_rt(rt, mr);\n    }\n\n    p->first_weak_ref'),
 
+        # ---- Weak maps keep their values for their keys (weak_maps.c)
+        edit('    struct JSMapRecord *next_weak_ref;\n    struct list_head link;\n', BEFORE, '    int script_needed;\n'),
+        edit('            if (p->class_id != JS_CLASS_OBJECT) {\n                JSClassGCMark *gc_mark;\n', BEFORE,
+             '            if (unlikely(p->first_weak_ref))\n                script_mark_values_of_key(rt, p, mark_func);\n'),
+        edit('    s = p->u.map_state;\n    if (s) {\n        list_for_each(el, &s->records) {\n', INSTEAD,
+             '    s = p->u.map_state;\n    if (s && s->is_weak) {\n        script_mark_values_of_map(rt, s, mark_func);\n'
+             '    } else if (s) {\n        list_for_each(el, &s->records) {\n'),
+
         # ---- A collection frees what another one is still freeing
         edit('    /* decrement the reference of the children of each object. mark =\n', BEFORE,
              '    if (rt->gc_phase != JS_GC_PHASE_NONE)\n        return;\n'),
