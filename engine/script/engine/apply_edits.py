@@ -447,7 +447,8 @@ EDITS = {
         edit('            memcpy(p1->u.str16 + p1->len, p2->u.str16, p2->len << 1);\n', INSTEAD,
              '            copy_str16(p1->u.str16 + p1->len, p2, 0, p2->len);\n'),
         edit('                add_slow:\n', AFTER, '                    script_text_grows(ctx, pc, b, sp, var_buf, arg_buf, var_refs);\n'),
-        edit('                    op1 = JS_ConcatString(ctx, JS_DupValue(ctx, *pv), op1);\n', INSTEAD,
+        edit('                    op1 = JS_ToPrimitiveFree(ctx, op1, HINT_NONE);\n                    if (JS_IsException(op1))\n'
+             '                        goto exception;\n                    op1 = JS_ConcatString(ctx, JS_DupValue(ctx, *pv), op1);\n', INSTEAD,
              '                    op1 = script_add_to_variable(ctx, pv, op1);\n'),
 
         # ---- Stored objects hear of their first use and of each change (stored_objects.h).

@@ -143,12 +143,17 @@ static void script_text_grows(JSContext *ctx, const uint8_t *pc, const JSFunctio
     while (count) *places[--count] = JS_DupValue(ctx, sp[-2]);
 }
 
-/* For `text += more`, where the text is a variable and more is at hand. */
+/* For `text += more`, where the text is a variable. */
 static JSValue script_add_to_variable(JSContext *ctx, JSValue *text, JSValue more) {
-    more = JS_ToStringFree(ctx, more);
-    if (JS_IsException(more)) return more;
-    const JSValue old = *text;
-    if (script_has_room(ctx, JS_VALUE_GET_STRING(old), JS_VALUE_GET_STRING(more))) *text = JS_UNDEFINED;
-    else JS_DupValue(ctx, old);
+    const JSValue old = JS_DupValue(ctx, *text); /* an object's toString() may give the variable another value */
+    more = JS_ToPrimitiveFree(ctx, more, HINT_NONE);
+    if (!JS_IsException(more)) more = JS_ToStringFree(ctx, more);
+    if (JS_IsException(more)) return JS_FreeValue(ctx, old), more;
+    if (JS_VALUE_GET_TAG(*text) == JS_TAG_STRING && JS_VALUE_GET_PTR(*text) == JS_VALUE_GET_PTR(old)) {
+        JSString *p = JS_VALUE_GET_STRING(old);
+        --p->header.ref_count;
+        if (script_has_room(ctx, p, JS_VALUE_GET_STRING(more))) *text = JS_UNDEFINED;
+        else ++p->header.ref_count;
+    }
     return JS_ConcatString(ctx, old, more);
 }
