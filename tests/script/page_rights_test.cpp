@@ -270,6 +270,10 @@ TEST(PageRights, ArentLentToStrangersThatGetAnObject) {
                "Object.create(new Proxy(all, {get}), {value: {value: 1}}) }', {}).stolen",
                refused},
               {"String([][0] ?? {}.stolen)", "undefined"},
+              {"let text = 'x'.repeat(2000); text += 1; Array.prototype.note = text; text = 0; "
+               "theirs('x => { Object.getPrototypeOf(x).note += 2 }', [])",
+               refused},
+              {"[].note.length + delete Array.prototype.note", "2002"},
               {"theirs('x => { x.onclick = 1 }', own)", refused},
               {"theirs('x => { x.innerHTML = 1 }', own)", refused},
               {"theirs('x => Element.prototype.append.call(x, document.$(`p`))', own)", refused},

@@ -138,11 +138,13 @@ static int script_is_trusted_prototype(JSObject *p) {
 }
 
 /* Classes and prototypes reach everybody in their page, and so would a stranger's change of them. */
-static int script_refuses_change(JSContext *ctx, JSObject *p) {
+static int script_is_out_of_reach(JSContext *ctx, JSObject *p) {
     if (p->class_id == JS_CLASS_ARRAY && p->shape->prop_count == 1) return 0; /* its length: a list, and no prototype */
-    if (!script_is_trusted_prototype(p) && !script_is_trusted_function(p) &&
-        !script_is_hidden(ctx, JS_MKPTR(JS_TAG_OBJECT, p)))
-        return 0;
+    return script_is_trusted_prototype(p) || script_is_trusted_function(p) ||
+           script_is_hidden(ctx, JS_MKPTR(JS_TAG_OBJECT, p));
+}
+static int script_refuses_change(JSContext *ctx, JSObject *p) {
+    if (!script_is_out_of_reach(ctx, p)) return 0;
     JS_ThrowTypeError(ctx, "the object belongs to another page");
     return 1;
 }
