@@ -195,6 +195,8 @@ EDITS = {
              '            goto exception;\n        }\n'),
 
         # ---- Errors name what they mean
+        # They look where the function stands, also when it has called nothing yet.
+        edit('    ctx = b->realm; /* set the current realm */\n', BEFORE, '    sf->cur_pc = pc + 1;\n'),
         edit('            return JS_ThrowTypeError(caller_ctx, "not a function");\n', INSTEAD,
              '            return script_throw_no_function(caller_ctx);\n'),
         edit('        not_a_function:\n            return JS_ThrowTypeError(ctx, "not a function");\n', INSTEAD,
