@@ -71,6 +71,11 @@ EDITS = {
              '            if (fmt == BF_FTOA_FORMAT_FRAC && a2->expn > (slimb_t)BF_PREC_MAX)\n                goto fail;\n'),
         edit('            if (unlikely(expn > ((BF_RAW_EXP_MAX - 2 - 9) / 10))) {\n', AFTER,
              '                if (a != r)\n                    bf_delete(a);\n'),
+        # A decimal is read into the result itself, which is freed by what follows.
+        edit('            ret = BF_ST_MEM_ERROR;\n            if (!radix_bits)\n', INSTEAD,
+             '            ret = BF_ST_MEM_ERROR;\n            if (a != r)\n'),
+        edit('    if (p == p_start) {\n        ret = 0;\n        if (!radix_bits)\n', INSTEAD,
+             '    if (p == p_start) {\n        ret = 0;\n        if (a != r)\n'),
     ],
     'quickjs.c': [
         # ---- What is called from below, and the records that grow
@@ -233,6 +238,9 @@ EDITS = {
              '            JS_FreeValue(s->ctx, JS_MKPTR(JS_TAG_OBJECT, s->objects[i]));\n    }\n'),
         edit('            if (val >= s->objects_count) {\n', INSTEAD,
              '            if (val >= s->objects_count || !s->objects[val]) {\n'),
+        # Their numbers may have digits that no calculation leaves behind.
+        edit('    bc_read_trace(s, "}\\n");\n    return obj;\n fail:\n    JS_FreeValue(s->ctx, obj);\n    return JS_EXCEPTION;\n}\n\n'
+             'static JSValue JS_ReadObjectRec(BCReaderState *s);\n', BEFORE, '    script_correct_number(a, tag);\n'),
 
         # ---- What strangers get hold of lends them no rights (strangers.c)
         edit('    /* when the counter reaches zero, JSRutime.interrupt_handler is called */\n', BEFORE,

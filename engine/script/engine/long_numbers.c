@@ -14,3 +14,11 @@ static JSValue script_made_number(JSContext *ctx, JSValue number, int *status) {
     JS_FreeValue(ctx, number);
     return JS_ThrowOutOfMemory(ctx);
 }
+
+/* The first and the last of a number's digits are never zero, and a whole number has none behind its point. */
+static void script_correct_number(bf_t *number, int tag) {
+    if (number->expn == BF_EXP_ZERO || number->expn == BF_EXP_INF || number->expn == BF_EXP_NAN) return;
+    if (tag == BC_TAG_BIG_DECIMAL) bfdec_normalize_and_round((bfdec_t *)number, BF_PREC_INF, BF_RNDZ);
+    else bf_normalize_and_round(number, BF_PREC_INF, BF_RNDZ);
+    if (tag == BC_TAG_BIG_INT) bf_rint(number, BF_RNDZ);
+}
