@@ -209,6 +209,7 @@ bool runtime::run_jobs(int most) {
     for (; most > 0 && JS_IsJobPending(engine_); --most) {
         JSContext* realm = nullptr;
         if (JS_ExecutePendingJob(engine_, &realm) < 0) xcontext(realm).report_exception();
+        JS_FreeContext(realm);
     }
     if (!JS_IsJobPending(engine_)) report_rejections();
     return has_jobs();

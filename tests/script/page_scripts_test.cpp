@@ -53,6 +53,8 @@ TEST(PageScripts, ImportWhatTheyNeed) {
         // A module that can't be loaded takes along what refers to it.
         {"loadScriptModule('cycle_a.js')", ""},
         {"loadScriptModule('cycle_b.js')", ""},
+        // Those that refer to each other may hand on what they import.
+        {"loadScriptModule('circle_a.js').double()", "2"},
         // What never comes isn't waited for.
         {"evalModule('export const a = 1; await new Promise(() => 0)').a", "1"},
     };

@@ -175,6 +175,11 @@ EDITS = {
         edit('    sf->cur_func = (JSValue)func_obj;\n    sf->arg_count = argc;\n    arg_buf = argv;\n', BEFORE,
              '    sf->script_this = this_obj;\n'),
 
+        # ---- A job keeps its page's context; whoever runs it, lets go of that
+        edit('    e->ctx = ctx;\n    e->job_func = job_func;\n', INSTEAD, '    e->ctx = JS_DupContext(ctx);\n    e->job_func = job_func;\n'),
+        edit('            JS_FreeValueRT(rt, e->argv[i]);\n        js_free_rt(rt, e);\n', INSTEAD,
+             '            JS_FreeValueRT(rt, e->argv[i]);\n        JS_FreeContext(e->ctx);\n        js_free_rt(rt, e);\n'),
+
         # ---- Hooks of classes may leave a name to the ordinary way
         edit('                ret = em->has_property(ctx, obj1, prop);\n                JS_FreeValue(ctx, obj1);\n', AFTER,
              '                if (ret != SCRIPT_ORDINARY)\n'),
@@ -417,6 +422,16 @@ EDITS = {
              '                if (js_parse_destructuring_element(s, tok, 0, TRUE, skip_bits & SKIP_HAS_ELLIPSIS, TRUE) < 0)\n'
              '                    return -1;\n                if (export_flag)\n                    s->exporting = NULL;\n'
              '            } else {\n'),
+
+        # What a module imports to export it is the other one's: its own variable has no place before both are linked.
+        edit('            me->u.local.var_idx = idx;\n', AFTER, '            script_hand_export_on(ctx, m, me);\n'),
+        edit('                js_resolve_export_throw_error(ctx, ret, m, me->export_name);\n', INSTEAD,
+             '                js_resolve_export_throw_error(ctx, ret, m1, me->local_name);\n'),
+
+        # Functions that wait for a module may go after it.
+        edit('    list_del(&m->link);\n    js_free(ctx, m);\n', INSTEAD,
+             '    list_del(&m->link);\n    JS_FreeValue(ctx, JS_MKPTR(JS_TAG_MODULE, m));\n'),
+        edit('        abort(); /* never freed here */\n', INSTEAD, '        js_free_rt(rt, JS_VALUE_GET_PTR(v));\n'),
 
         # ---- Modules that can't be loaded
         edit('    /* XXX: should free all the unresolved dependencies */\n    if (m)\n        js_free_module_def(ctx, m);\n', INSTEAD,

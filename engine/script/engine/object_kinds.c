@@ -63,6 +63,7 @@ int script_is_held(JSRuntime *rt) {
         JSJobEntry *job = list_entry(at, JSJobEntry, link);
         list_del(&job->link);
         for (int i = 0; i < job->argc; i++) JS_FreeValueRT(rt, job->argv[i]);
+        JS_FreeContext(job->ctx);
         js_free_rt(rt, job);
     }
     JSValue thrown = rt->current_exception;
