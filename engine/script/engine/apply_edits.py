@@ -37,8 +37,10 @@ EDITS = {
              '    if (unlikely((s->state_stack_len + 1) > s->state_stack_size)) {\n'),
         edit('                if (q < quant_min)\n                    goto no_match;\n', BEFORE,
              '                if (script_regexp_ends(s->opaque, (int)q))\n                    return -1;\n'),
+        edit('    last_atom_start = -1;\n    last_capture_count = 0;\n    p = s->buf_ptr;\n', BEFORE,
+             '    if (script_regexp_ends(s->opaque, 0))\n        return re_parse_out_of_memory(s);\n'),
         # Each alternative moves all before it.
-        edit('static int re_parse_disjunction(REParseState *s, BOOL is_backward_dir)\n{\n', BEFORE,
+        edit('static int re_parse_disjunction(REParseState *s, BOOL is_backward_dir);\n', BEFORE,
              'int script_regexp_ends(void *opaque, int passed);\n'),
         edit('        /* insert a split before the first alternative */\n', BEFORE,
              '        if (script_regexp_ends(s->opaque, len))\n            return re_parse_out_of_memory(s);\n'),
@@ -324,6 +326,20 @@ EDITS = {
              '    if (unlikely(ctx->script_is_stranger) && js_poll_interrupts(ctx))\n        goto exception;\n'),
         edit('        if (rt->interrupt_handler(rt, rt->interrupt_opaque)) {\n', INSTEAD,
              '        if (script_takes_too_much(rt, 0) || rt->interrupt_handler(rt, rt->interrupt_opaque)) {\n'),
+        # The compiler asks at each token instead: it doesn't get along without memory.
+        edit('    BOOL ident_has_escape;\n    JSAtom atom;\n    \n', AFTER, '    if (js_poll_interrupts(s->ctx))\n        return -1;\n'),
+        edit('    err = js_parse_program(s);\n', INSTEAD,
+             '    ++ctx->rt->script_compiles;\n    err = js_parse_program(s);\n    --ctx->rt->script_compiles;\n'),
+        edit('    /* create the function object and all the enclosed functions */\n    fun_obj = js_create_function(ctx, fd);\n', INSTEAD,
+             '    ++ctx->rt->script_compiles;\n    fun_obj = js_create_function(ctx, fd);\n    --ctx->rt->script_compiles;\n'),
+        edit('    re_bytecode_buf = lre_compile(&re_bytecode_len, error_msg,\n'
+             '                                  sizeof(error_msg), str, len, re_flags, ctx);\n', INSTEAD,
+             '    ++ctx->rt->script_compiles;\n    re_bytecode_buf = lre_compile(&re_bytecode_len, error_msg,\n'
+             '                                  sizeof(error_msg), str, len, re_flags, ctx);\n    --ctx->rt->script_compiles;\n'),
+        edit('    struct list_head job_list; /* list of JSJobEntry.link */\n', AFTER, '    int script_compiles;\n'),
+        # What an asynchronous function doesn't get begun with is no longer known to collections.
+        edit('        js_free(ctx, s);\n        return NULL;\n    }\n    sf->cur_func = JS_DupValue(ctx, func_obj);\n', BEFORE,
+             '        remove_gc_object(&s->header);\n'),
         edit('    return rt->mf.js_malloc(&rt->malloc_state, size);\n', INSTEAD,
              '    return unlikely(size > SCRIPT_LARGE) && script_takes_too_much(rt, size) ? NULL\n'
              '           : rt->mf.js_malloc(&rt->malloc_state, size);\n'),

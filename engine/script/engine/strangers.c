@@ -187,6 +187,7 @@ static JSValue script_value_for_stranger(JSContext *ctx, JSValueConst value) {
 /* They get no more memory once the scripts of the thread have a gigabyte. */
 static int script_takes_too_much(JSRuntime *rt, size_t bytes) {
     const size_t most = (size_t)1 << 30;
+    if (bytes && rt->script_compiles) return 0;
     return unlikely(rt->malloc_state.malloc_size + bytes > most) && script_calling_stranger(rt);
 }
 
