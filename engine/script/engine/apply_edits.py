@@ -451,7 +451,8 @@ EDITS = {
 
         # ---- Modules that can't be loaded
         edit('    /* XXX: should free all the unresolved dependencies */\n    if (m)\n        js_free_module_def(ctx, m);\n', INSTEAD,
-             '    if (m)\n        script_drop_failed_modules(ctx);\n'),
+             '    if (m) {\n        if (JS_IsUndefined(m->func_obj))\n            m->func_obj = JS_NULL; /* nobody compiles it any more */\n'
+             '        script_drop_failed_modules(ctx);\n    }\n'),
         edit('        js_free_modules(ctx, JS_FREE_MODULE_NOT_RESOLVED);\n        goto fail;\n', INSTEAD, '        goto fail;\n'),
         edit('    fail:\n        err = JS_GetException(ctx);\n        ret = JS_Call(ctx, resolving_funcs[1], JS_UNDEFINED,\n', INSTEAD,
              '    fail:\n        script_drop_failed_modules(ctx);\n'

@@ -1,13 +1,15 @@
 /* Modules that can't be loaded take along everything that was loaded with them: those refer to each other, also back to
    the one that failed. The engine alone would free only that one, and stumble over the others later. */
 
-/* No script loads a module while another one is being loaded, so none of these is in use. */
+/* No script loads a module while another one is being loaded, so none of these is in use. Those that are being compiled
+   have no function yet: translations may load others meanwhile. */
 static void script_drop_failed_modules(JSContext *ctx) {
     struct list_head *at, *next;
     if (script_runtime(ctx) && script_runtime(ctx)->loading_modules) return;
     list_for_each_safe(at, next, &ctx->loaded_modules) {
         JSModuleDef *m = list_entry(at, JSModuleDef, link);
-        if (m->status == JS_MODULE_STATUS_UNLINKED && !m->init_func) js_free_module_def(ctx, m);
+        if (m->status == JS_MODULE_STATUS_UNLINKED && !m->init_func && !JS_IsUndefined(m->func_obj))
+            js_free_module_def(ctx, m);
     }
 }
 
