@@ -444,6 +444,33 @@ EDITS = {
         edit('                js_resolve_export_throw_error(ctx, ret, m, me->export_name);\n', INSTEAD,
              '                js_resolve_export_throw_error(ctx, ret, m1, me->local_name);\n'),
 
+        # ---- Getters of "then" may have a generator go on while it hands something out. Then it waits for something else.
+        edit('    JSValue func_ret, value;\n\n    for(;;) {\n        if (list_empty(&s->queue))\n', INSTEAD,
+             '    JSValue func_ret, value;\n    int is_restarted = s->state == JS_ASYNC_GENERATOR_STATE_EXECUTING;\n\n'
+             '    for(;; is_restarted = 0) {\n        if (list_empty(&s->queue))\n'),
+        edit('            /* only happens when restarting execution after await() */\n', AFTER,
+             '            if (!is_restarted)\n                goto done;\n'),
+
+        # ---- eval() in the arguments of a function that has no named ones: their scope is a number below -1
+        edit('#define JS_MAX_LOCAL_VARS 65535\n', INSTEAD, '#define JS_MAX_LOCAL_VARS (65535 + ARG_SCOPE_END + 1)\n'),
+        edit('                dbuf_put_u16(&bc_out, call_argc);\n                dbuf_put_u16(&bc_out, s->scopes[scope].first + 1);\n', INSTEAD,
+             '                dbuf_put_u16(&bc_out, call_argc);\n'
+             '                dbuf_put_u16(&bc_out, s->scopes[scope].first - ARG_SCOPE_END);\n'),
+        edit('            dbuf_putc(&bc_out, op);\n            dbuf_put_u16(&bc_out, s->scopes[scope].first + 1);\n', INSTEAD,
+             '            dbuf_putc(&bc_out, op);\n            dbuf_put_u16(&bc_out, s->scopes[scope].first - ARG_SCOPE_END);\n'),
+        edit('                scope_idx = get_u16(pc + 2) - 1;\n', INSTEAD, '                scope_idx = get_u16(pc + 2) + ARG_SCOPE_END;\n'),
+        edit('                scope_idx = get_u16(pc) - 1;\n', INSTEAD, '                scope_idx = get_u16(pc) + ARG_SCOPE_END;\n'),
+
+        # ---- A collection may look at new arrays before getters have given them their items
+        edit('        p->u.array.count = len;\n    }\n    return arr;\n', BEFORE,
+             '        for (int64_t i = 0; i < len; i++)\n            p->u.array.u.values[i] = JS_UNDEFINED;\n'),
+
+        # ---- Arrays of bytes: a small negative number plus their length is their length, and their copies may overlap
+        edit('                    d += len;\n                    if (d < 0)\n                        goto done;\n                    k = d;\n', INSTEAD,
+             '                    d += len;\n                    if (d < 0)\n                        goto done;\n                    if (d < k)\n                        k = d;\n'),
+        edit('            memcpy(p1->u.array.u.uint8_ptr,\n                   p->u.array.u.uint8_ptr + (start << shift),\n', INSTEAD,
+             '            memmove(p1->u.array.u.uint8_ptr,\n                   p->u.array.u.uint8_ptr + (start << shift),\n'),
+
         # Functions that wait for a module may go after it.
         edit('    list_del(&m->link);\n    js_free(ctx, m);\n', INSTEAD,
              '    list_del(&m->link);\n    JS_FreeValue(ctx, JS_MKPTR(JS_TAG_MODULE, m));\n'),
@@ -477,6 +504,13 @@ EDITS = {
              '    case JS_TAG_BIG_INT: {\n        const bf_t *n = &((JSBigFloat *)JS_VALUE_GET_PTR(key))->num;\n'
              '        h = n->expn;\n        for (limb_t i = 0; i < n->len; i++)\n'
              '            h += (n->tab[i] ^ n->tab[i] >> 32) * 3163;\n        break;\n    }\n'),
+
+        # An iterator that goes with what is cleared takes its own place in the map along, which may be the next one.
+        edit('    list_for_each_safe(el, el1, &s->records) {\n        mr = list_entry(el, JSMapRecord, link);\n'
+             '        map_delete_record(ctx->rt, s, mr);\n    }\n', INSTEAD,
+             '    for(el = s->records.next; el != &s->records; el = el1) {\n        mr = list_entry(el, JSMapRecord, link);\n'
+             '        mr->ref_count++;\n        map_delete_record(ctx->rt, s, mr);\n        el1 = el->next;\n'
+             '        map_decref_record(ctx->rt, mr);\n    }\n'),
 
         # ---- Texts grow in place
         edit('    p = js_alloc_string(ctx, len, is_wide_char);\n    if (!p)\n        return JS_EXCEPTION;\n    if (!is_wide_char) {\n'
