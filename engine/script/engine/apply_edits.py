@@ -206,6 +206,15 @@ EDITS = {
              '        if (js_check_stack_overflow(ctx->rt, 0)) {\n            JS_ThrowStackOverflow(ctx);\n'
              '            goto exception;\n        }\n'),
 
+        # ---- break ends the loop around it, and no labelled block. A generator may wait within what a loop goes through.
+        edit('            (name == JS_ATOM_NULL || top->label_name == name)) {\n            emit_goto(s, OP_goto, top->label_break);\n', INSTEAD,
+             '            (name == JS_ATOM_NULL ? top->label_cont != -1 || top->label_name == JS_ATOM_NULL\n'
+             '                                  : top->label_name == name)) {\n            emit_goto(s, OP_goto, top->label_break);\n'),
+        edit('        break_entry.has_iterator = is_for_of = TRUE;\n        break_entry.drop_count += 2;\n', INSTEAD,
+             '        is_for_of = TRUE;\n'),
+        edit('    if (is_for_of) {\n        if (is_async)\n            emit_op(s, OP_for_await_of_start);\n', BEFORE,
+             '    break_entry.has_iterator = is_for_of;\n    break_entry.drop_count += is_for_of ? 2 : 0;\n'),
+
         # ---- Errors name what they mean
         # They look where the function stands, also when it has called nothing yet.
         edit('    ctx = b->realm; /* set the current realm */\n', BEFORE, '    sf->cur_pc = pc + 1;\n'),
