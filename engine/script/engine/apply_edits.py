@@ -215,6 +215,14 @@ EDITS = {
         edit('    if (is_for_of) {\n        if (is_async)\n            emit_op(s, OP_for_await_of_start);\n', BEFORE,
              '    break_entry.has_iterator = is_for_of;\n    break_entry.drop_count += is_for_of ? 2 : 0;\n'),
 
+        # ---- What a generator returns is nothing for loops and lists
+        edit('    if (done != 2) {\n        *pdone = done;\n', AFTER,
+             '        if (done) {\n            JS_FreeValue(ctx, obj);\n            return JS_UNDEFINED;\n        }\n'),
+
+        # ---- A text that would be too long takes nothing along
+        edit('    if (n > JS_STRING_LEN_MAX) {\n        JS_ThrowInternalError(ctx, "string too long");\n        goto fail2;\n', INSTEAD,
+             '    if (n > JS_STRING_LEN_MAX) {\n        JS_ThrowInternalError(ctx, "string too long");\n        goto fail3;\n'),
+
         # ---- Errors name what they mean
         # They look where the function stands, also when it has called nothing yet.
         edit('    ctx = b->realm; /* set the current realm */\n', BEFORE, '    sf->cur_pc = pc + 1;\n'),
