@@ -396,7 +396,9 @@ TEST(ScriptComponents, TellOfErrors) {
          "TypeError: render() must return vnode"},
     });
     page.expect({{"const Loop = () => <Loop/>; document.body.content(<Loop/>)",
-                  "RangeError: a component renders itself without end"}});
+                  "RangeError: a component renders itself without end"},
+                 {"const part = <i>x</i>; part[2].push(part); document.body.append(part)",
+                  "RangeError: markup is nested too deeply"}});
 }
 
 TEST(ScriptComponents, PassDataDown) {

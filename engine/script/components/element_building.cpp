@@ -1,6 +1,7 @@
 #include "script/components/element_building.h"
 
 #include "dom/document.h"
+#include "foundation/scope.h"
 #include "script/components/child_patch.h"
 #include "script/components/render_frame.h"
 #include "script/dom/content_element.h"
@@ -10,7 +11,11 @@
 
 namespace qjs {
 
+// The markup of scripts may hold itself.
 static void fill(const xcontext& c, html::element& e, const virtual_node& node) {
+    static thread_local int levels = 0;
+    const tool::auto_state here(levels, levels + 1);
+    if (levels > html::element::greatest_depth) throw om::range_error("markup is nested too deeply");
     apply_attributes(c, e, node);
     leave_to_scripts(e, node.is_empty(c));
     if (!node.is_empty(c)) child_patch(c, &e).run(flat_children(c, node.children.get()));
