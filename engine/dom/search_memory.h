@@ -23,17 +23,20 @@ public:
     static search_memory of_one_rule() { return search_memory(without_number); }
     unsigned question() { return question_ == without_number ? question_ = new_question() : question_; }
 
-    // The answer is known, or made, and kept once the question takes long.
+    // The answer is known, or made, and kept once the question takes long; but for those that took fewer steps.
     template <class Make>
-    auto recall(const element& e, const void* asked, Make&& make) -> decltype(make()) {
+    auto recall(const element& e, const void* asked, Make&& make, int least_steps = 0) -> decltype(make()) {
         using answer = decltype(make());
-        constexpr int short_search = 500;
+        constexpr int short_search = 500, most_answers = 1 << 21;
         if (++steps_ < short_search) return make();
         if (!answers_) answers_ = std::make_unique<answer_map>();
         const key k{&e, asked};
         if (const auto known = answers_->find(k); known != answers_->end()) return answer(known->second);
+        const int before = steps_;
         const answer made = make();
-        if (answers_) answers_->emplace(k, int(made));  // to be asked, a state may search, too
+        if (!answers_ || steps_ - before < least_steps) return made;  // to be asked, a state may search, too
+        if (answers_->size() == most_answers) answers_->clear();
+        answers_->emplace(k, int(made));
         return made;
     }
 

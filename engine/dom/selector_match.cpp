@@ -9,8 +9,10 @@
 #include "dom/search_border.h"
 #include "dom/search_memory.h"
 #include "dom/standstill.h"
+#include "foundation/patience.h"
 #include "foundation/text_convert.h"
 #include "style/ancestor_names.h"
+#include "style/rule_index.h"
 #include "style/style_rule.h"
 
 #include <unordered_map>
@@ -249,6 +251,63 @@ int find_place(const element& e, const selector_test& test, const search& s, con
     return from_end ? known.all - known.before : known.before + 1;
 }
 
+struct content_names {
+    std::unordered_map<const element*, ancestor_names> below;
+    int questions = 0;
+    void clear() { *this = {}; }
+};
+
+// Whoever is looked at tells when it changes.
+const ancestor_names& names_below(const element& e, const search& s, content_names& known) {
+    if (const auto found = known.below.find(&e); found != known.below.end()) return found->second;
+    ancestor_names names;
+    for (const tool::handle<node>& child : e.children()) {
+        const element* below = child->as_element();
+        if (!below || s.ends_at(*below)) continue;
+        below->note_content_dependency();
+        names.add(ancestor_names::of_alone(*below));
+        if (below->has_children()) names.add(names_below(*below, s, known));
+    }
+    return known.below.emplace(&e, names).first->second;
+}
+
+// Of thousands of rules like "p:has(.note)", most ask for a name that nobody has there.
+bool may_hold_match(const element& e, const selector_test& test, const search& s) {
+    constexpr int few = 100;  // they are answered before all names are gathered
+    content_names& known = kept<content_names>(lasting::long_, s);
+    if (!s.leaves_notes || s.is_built_in || ++known.questions < few) return true;
+    const ancestor_names& below = names_below(e, s, known);
+    return std::ranges::any_of(test.selectors, [&](const tool::handle<style_def>& selector) {
+        const uint32_t name = selector->pseudo_element ? 0 : rule_index::name_of(*selector);
+        return !name || below.may_have(name);
+    });
+}
+
+// Of a stranger's page that is laid out, or of his script. While that script waits, others get their styles, too.
+bool is_time_over(const search& s) {
+    using tool::patience;
+    return patience::is_over() && (!s.leaves_notes || (patience::ask_page && patience::ask_page()));
+}
+
+template <class Matches>
+bool holds_match(const element& e, const selector_test& test, const search& s, const Matches& matches) {
+    if (s.leaves_notes) e.note_content_dependency();
+    if (!e.first_element() || is_time_over(s)) return false;
+    // Others rely on the notes that styles have left on the way.
+    const bool is_for_others = !s.scope && (s.leaves_notes || is_lasting(test));
+    search_memory& memory = kept<search_memory>(is_for_others ? how_long(test, nullptr) : lasting::question, s);
+    const auto search_below = [&] {
+        return std::any_of(e.children().begin(), e.children().end(), [&](const tool::handle<node>& child) {
+            const element* below = child->as_element();
+            if (!below || s.ends_at(*below)) return false;
+            // Nobody is known by a letter that stands in an editor within him.
+            return matches(*below) || (!test.from && !is_editor(*below) && holds_match(*below, test, s, matches));
+        });
+    };
+    constexpr int few = 16;  // to look there again is as fast
+    return memory.recall(e, &test, search_below, few);
+}
+
 // Whether the element holds one that matches, or stands before it. Whoever is looked at tells when it changes.
 bool has_match(const element& e, const selector_test& test, const search& s) {
     auto matches = [&](const element& tested) {
@@ -263,17 +322,7 @@ bool has_match(const element& e, const selector_test& test, const search& s) {
         return next && matches(*next);
     }
     if (s.leaves_notes) e.note_content_dependency();
-    // Others rely on the notes that styles have left on the way.
-    const bool is_for_others = !s.scope && (s.leaves_notes || is_lasting(test));
-    search_memory& memory = kept<search_memory>(is_for_others ? how_long(test, nullptr) : lasting::question, s);
-    return memory.recall(e, &test, [&] {
-        return std::any_of(e.children().begin(), e.children().end(), [&](const tool::handle<node>& child) {
-            const element* below = child->as_element();
-            if (!below || s.ends_at(*below)) return false;
-            // Nobody is known by a letter that stands in an editor within him.
-            return matches(*below) || (!test.from && !is_editor(*below) && has_match(*below, test, s));
-        });
-    });
+    return may_hold_match(e, test, s) && holds_match(e, test, s, matches);
 }
 
 bool matches_test(const element& e, const selector_test& test, const search& s) {

@@ -29,12 +29,12 @@ public:
     static void forget() { ++stamp_; }
     static unsigned stamp() { return stamp_; }  // another one after each such change
 
+    void add(const ancestor_names&);
     bool may_have(uint32_t hash) const { return words_[hash >> 26 & 7] >> (hash >> 20 & 63) & 1; }
 
 private:
     static const ancestor_names& of(const element&);  // its own and those above
     void add(uint32_t hash) { words_[hash >> 26 & 7] |= uint64_t(1) << (hash >> 20 & 63); }
-    void add(const ancestor_names&);
 
     inline static thread_local unsigned stamp_ = 1;
     uint64_t words_[8] = {};

@@ -18,16 +18,10 @@ bool asks_for_attribute(const attribute_test& test) {
     return !test.op || test.op == '=' || test.op == '#' || !test.value.is_empty();
 }
 
-uint32_t first_name(const style_def& compound) {
-    uint32_t first = 0;
-    for_each_name(compound, [&](uint32_t name) { first = first ? first : name; });
-    return first;
-}
-
 // The name that the parent of the element must have, as in ".row > *"; 0 when there is none.
 uint32_t parent_of(const style_def& rule) {
     const style_def* left = rule.next.get();
-    return left && left->is_parent && left->before == style_def::sibling::none ? first_name(*left) : 0;
+    return left && left->is_parent && left->before == style_def::sibling::none ? rule_index::name_of(*left) : 0;
 }
 
 // What asks for a state or a part that only browsers have.
@@ -39,9 +33,15 @@ bool matches_nothing(const style_def& rule) {
 
 }  // namespace
 
+uint32_t rule_index::name_of(const style_def& compound) {
+    uint32_t first = 0;
+    for_each_name(compound, [&](uint32_t name) { first = first ? first : name; });
+    return first;
+}
+
 uint32_t rule_index::neighbour_of(const style_def& rule) {
     const style_def* left = rule.next.get();
-    return left && left->before == style_def::sibling::adjacent ? first_name(*left) : 0;
+    return left && left->before == style_def::sibling::adjacent ? name_of(*left) : 0;
 }
 
 void rule_index::add(tool::slice<tool::handle<style_def>> rules) {

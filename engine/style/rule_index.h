@@ -15,6 +15,8 @@ public:
     void remove(tool::slice<tool::handle<style_def>>);
     // The name that the element right before must have, as in "legend + *"; 0 when there is none.
     static uint32_t neighbour_of(const style_def&);
+    // A name that whoever matches the last compound must have; 0 when there is none.
+    static uint32_t name_of(const style_def&);
 
     // Calls with every rule that may match, in no order, and with some twice. The scope is the root of its rules.
     template <class Callback>
