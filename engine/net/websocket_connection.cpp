@@ -84,7 +84,11 @@ void websocket_connection::on_connected() {
 void websocket_connection::on_data(tool::bytes data) {
     tool::handle<websocket_connection> keep(this);
     input_.push_range(data);
-    if (is_open_ || read_agreement()) read_frames();
+    if (!has_room())
+        refuse("there is no room for a websocket message");
+    else if (is_open_ || read_agreement())
+        read_frames();
+    if (!is_active()) input_ = {}, message_ = {};  // scripts may keep their socket
 }
 
 bool websocket_connection::read_agreement() {

@@ -27,6 +27,8 @@ protected:
     virtual void on_text(const tool::ustring&) = 0;
     virtual void on_binary(tool::bytes) = 0;
     virtual void on_failure(const tool::string& message) = 0;
+    // Asked before more of a message is kept, however many others there are.
+    virtual bool has_room() const { return true; }
 
 private:
     struct frame;

@@ -396,6 +396,24 @@ TEST(Strangers, HaveNoMemoryForEndlessElements) {
           "InternalError: ended, as it took too much"}});
 }
 
+// However many connections they open, and whoever waits for the end of their messages.
+TEST(Strangers, HaveNoMemoryForEndlessMessages) {
+    tests::server s([](const std::string& request) {
+        return tests::accept_websocket(request) + std::string("\x82\x7F\0\0\0\0\x40\0\0\0", 10) +
+               std::string(4 << 20, 'x');
+    });
+    const tool::auto_state little(qjs::most_memory_beside_strangers, tool::taken_memory() + (2 << 20));
+    tests::script_page p("<iframe sandbox srcdoc='<script>1</script>'></iframe>");
+    p.settle(10);
+    const std::string talk = "new WebSocket('ws://localhost:" + std::to_string(s.port) + "/')";
+    p.eval(("theirs = document.$('iframe').frame.document.globalThis; own = " + talk +
+            "; own.onerror = e => own = e.data;" + "theirs.eval(`heard = ''; talk = " + talk +
+            "; talk.onerror = e => heard = e.data`)")
+               .c_str());
+    tests::update_until(*p.view, [&] { return p.eval("theirs.heard && own.readyState") == "1"; });
+    p.expect({{"theirs.heard", "there is no room for a websocket message"}, {"own.readyState", "1"}});
+}
+
 // Nor do pages that frame others, which frame others again.
 TEST(Strangers, HaveOnlySoManyFrames) {
     const tool::auto_state most(html::behavior::most_frames_of_strangers, 2);

@@ -2,9 +2,11 @@
 #include "script/web/websocket_class.h"
 
 #include "foundation/encodings.h"
+#include "foundation/taken_memory.h"
 #include "foundation/text_convert.h"
 #include "net/websocket_connection.h"
 #include "script/document_context.h"
+#include "script/endless_scripts.h"
 #include "script/events/event_proxy.h"
 #include "script/events/listeners.h"
 #include "script/value_conversion.h"
@@ -54,6 +56,10 @@ private:
     void on_text(const tool::ustring& text) override { tell(u"message", text); }
     void on_binary(tool::bytes content) override { tell(u"message", tool::value::make_bytes(content)); }
     void on_failure(const tool::string& message) override { tell(u"error", tool::value::make_utf8(message)); }
+    bool has_room() const override {
+        const tool::handle<websocket> owner = owner_.lock();
+        return !owner || is_trusted(owner->page()) || tool::taken_memory() < most_memory_beside_strangers;
+    }
     void on_closed() override {
         const tool::handle<websocket> owner = owner_.lock();
         if (owner && (owner->state != closing || closing_code() != no_last_words)) {
