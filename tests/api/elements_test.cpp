@@ -279,6 +279,9 @@ TEST_F(HostElements, AreScrolledAndMeasured) {
     FenlowSetStyleAttributeImp(box, "height", u"var(--tall)");
     FenlowGetScrollInfoImp(box, &at, &visible, &content);
     EXPECT_EQ(visible.bottom, 20);
+    FenlowSetStyleAttributeImp(box, "height", u"tall");
+    FenlowGetScrollInfoImp(box, &at, &visible, &content);
+    EXPECT_EQ(visible.bottom, 20) << "what is no height changes nothing";
     EXPECT_EQ(FenlowSetStyleAttributeImp(box, nullptr, nullptr), FENLOW_OK);
     FenlowGetScrollInfoImp(box, &at, &visible, &content);
     EXPECT_EQ(visible.bottom, 40) << "as the sheet says";

@@ -2,6 +2,7 @@
 #include "api/elements/node_call.h"
 #include "css/css_parser.h"
 #include "css/property_registry.h"
+#include "css/said_values.h"
 #include "dom/document.h"
 #include "dom/markup.h"
 #include "foundation/text_convert.h"
@@ -174,11 +175,11 @@ fenlow_result FenlowSetStyleAttributeImp(fenlow_element* e, const char* name, co
             e.set_variable(&v, html::attr::id_of_name(variable), parsed);
             return FENLOW_OK;
         }
-        e.edit_runtime_style(&v, [&](html::style_prop_map& own) {
-            const int property = html::css_property::id_of_name(name);
-            return removes ? own.add_declaration(property, {})
-                           : html::set_style_property_text(own, property, page, base, text);
-        });
+        if (const int property = html::css_property::find_id(name); property >= 0) {
+            const auto said = tool::make_handle<html::said_values>();
+            html::set_style_property_text(*said, property, page, base, text);
+            html::declare(&v, e, *said);
+        }
         return FENLOW_OK;
     };
     return call_element(set, e, tool::chars(name), tool::wchars(value), !value);

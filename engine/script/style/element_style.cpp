@@ -3,6 +3,7 @@
 
 #include "css/css_parser.h"
 #include "css/program_declarations.h"
+#include "css/said_values.h"
 #include "css/values/value_evaluation.h"
 #include "dom/element_extras.h"
 #include "graphics/cursor.h"
@@ -37,55 +38,17 @@ struct text_source {
           base(page ? page->resolution_url().source : tool::string()) {}
 };
 
-// What a variable or a formula stands for is known later.
-bool has_function(const value& v) {
-    return v.is(value::kind::function) || (v.is_array() && std::ranges::any_of(v.style_items(), has_function));
-}
-
-// Whether the property can have the value; nothing takes it back.
-bool makes_sense(const xcontext& c, element& e, const html::declaration& d) {
-    html::document* page = e.get_document();
-    if (!c.view() || !page || d.value.is_undefined() || has_function(d.value)) return true;
-    html::style s;
-    html::element_context context(c.view(), page, e, &s);
-    const uint32_t list_kind = d.value.is_array() ? d.value.units() : uint32_t(value::space_list);
-    return s.apply_property(context, d.property, d.value.style_items(), list_kind, nullptr);
-}
-
-// What removes a property is among them, too.
-class said_values final : public tool::resource_x<said_values, style_prop_list> {
-public:
-    void keep_text(int property, tool::wchars text, bool) override { texts.set(property, text); }
-
-    tool::dictionary<int, tool::ustring> texts;
-};
-
-void declare(const xcontext& c, element& e, const said_values& said, bool is_important = false) {
-    e.edit_runtime_style(c.view(), [&](style_prop_map& own) {
-        bool changed = false;
-        for (const html::declaration& d : said.declarations) {
-            if (!makes_sense(c, e, d)) continue;
-            // The last word counts: what was important before no longer is, and the other way round.
-            changed |= own.add_declaration(d.property, value(), !is_important);
-            if (!own.add_declaration(d.property, d.value, is_important)) continue;
-            if (const tool::ustring* text = said.texts.find(d.property)) own.keep_text(d.property, *text, is_important);
-            changed = true;
-        }
-        return changed;
-    });
-}
-
 // Strangers and servers may have given the name of a property with its text, and pages run no programs of theirs.
 enum class named_by { script, anybody };
 
 void declare(const xcontext& c, element& e, int property, tool::wchars text, bool is_important = false,
              named_by who = named_by::anybody) {
     const text_source from(c, e);
-    auto said = tool::make_handle<said_values>();
+    auto said = tool::make_handle<html::said_values>();
     html::set_style_property_text(*said, property, from.page, from.base, text);
     const bool is_removal = text.is_empty();
     if (who == named_by::anybody && !is_removal && !c.page().is_strangers()) html::leave_out_foreign_programs(*said);
-    declare(c, e, *said, is_important);
+    html::declare(c.view(), e, *said, is_important);
 }
 
 // In place of all that the element has of its own.
@@ -171,9 +134,9 @@ void read_properties(const xcontext& c, element& e, JSValueConst properties, sty
 
 bool set(const xcontext& c, element& e, JSValueConst properties) {
     if (!JS_IsObject(properties)) return true;
-    auto said = tool::make_handle<said_values>();
+    auto said = tool::make_handle<html::said_values>();
     read_properties(c, e, properties, *said);
-    declare(c, e, *said);
+    html::declare(c.view(), e, *said);
     return true;
 }
 
