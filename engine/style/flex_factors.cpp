@@ -14,7 +14,8 @@ flex_factors flex_factors::of(const value& flex) {
     if (flex.is_null(value::automatic)) return f;
 
     int numbers = 0;
-    f.basis = size_v(length_unit::px, 0);
+    // Nothing; but the content where nobody knows how long the line is, as in a dialog that is as high as it needs.
+    f.basis = size_v(length_unit::percent, 0);
     for (const value& item : flex.style_items()) {
         if (!item.is_number() || numbers == 2)
             f.set_basis(item);

@@ -50,6 +50,16 @@ TEST(FlexibleRow, SharesItsWidth) {
     expect_boxes(cases, "width:300px;", "height:10px;");
 }
 
+// Its body has "flex: 1" and scrolls, and nobody says how high the dialog is.
+TEST(FlexibleColumn, ShowsABodyThatScrolls) {
+    for (const auto& [limit, height] : {std::pair("", 50), std::pair("max-height:30px", 20)}) {
+        tests::laid_out_page page("<div style='display:flex;flex-direction:column;" + std::string(limit) +
+                                  "'><header style='height:10px'></header><p style='flex:1;overflow:auto;margin:0'>"
+                                  "<b style='display:block;height:50px'></b></p></div>");
+        EXPECT_EQ(page.find(u"p")->layout().height, height) << limit;
+    }
+}
+
 TEST(FlexibleRow, IsAsWideAsItsContentWhenNobodySaysMore) {
     for (const char* wrap : {"wrap", "nowrap"}) {
         tests::laid_out_page page(std::string("<div style='float:left;display:flex;flex-wrap:") + wrap +
