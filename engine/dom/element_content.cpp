@@ -40,7 +40,9 @@ tool::value typed_value(const attribute_item& item, const tool::ustring& as) {
         if (read_integer(item.value, v) || as == u"integer") return v;
     }
     if (as == u"float" || as == u"numeric") return read_float(item.value, v), v;
-    tool::value parsed = tool::value::parse(item.value);
+    const tool::value parsed = tool::value::parse(item.value);
+    // Scripts would get a BigInt, which neither counts nor becomes JSON.
+    if (parsed.is(tool::value::kind::int64)) return double(parsed.get_int64());
     return parsed.is_defined() ? parsed : v;
 }
 

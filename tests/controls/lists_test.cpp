@@ -187,6 +187,25 @@ TEST(Lists, TakeArraysOfScripts) {
     }
 }
 
+// As Date.now() makes them, and as calculations do: neither a BigInt nor "20.0".
+TEST(Lists, KnowLargeAndComputedNumbers) {
+    for (const char* type : {"select", "select size=3", "select multiple"}) {
+        const std::string markup = std::string("<form><") + type +
+                                   " name=a><option value=20>20<option "
+                                   "value=1735500000002>Bob</select>";
+        for (const char* number : {"1735500000002", "19.5 + 0.5"}) {
+            tests::script_page page(markup);
+            const bool takes_several = std::string(type).ends_with("multiple");
+            const std::string given = takes_several ? "[" + std::string(number) + "]" : number;
+            EXPECT_EQ(page.eval(("const form = document.$('form'); form.value = {a: " + given +
+                                 "}; String(JSON.stringify(form.value) == JSON.stringify({a: " + given + "}))")
+                                    .c_str()),
+                      "true")
+                << type << ": " << number;
+        }
+    }
+}
+
 TEST(Lists, ForgetWhatHasLeftThem) {
     list_page page(list_of("select").c_str());
     const tool::handle<html::element> chosen = page.find(u"[selected]");

@@ -4,6 +4,7 @@
 #include "controls/forms/form_submission.h"
 #include "dom/edited_text.h"
 #include "dom/element_walker.h"
+#include "foundation/typed_text.h"
 #include "view/view.h"
 
 namespace html::behavior {
@@ -111,7 +112,7 @@ bool has_choice(const element& e) {
     return e.role() == radio_role || (e.role() == box_role && e.has_attribute(attr::value));
 }
 bool is_choice(const element& e, const tool::value& value) {
-    return value.is_defined() && e.get_attribute(attr::value) == value.to_string();
+    return value.is_defined() && e.get_attribute(attr::value) == tool::exact_text(value);
 }
 
 void assign_map(view&, const element& root, const tool::value& by_name);

@@ -3,6 +3,7 @@
 #include "controls/basic/buttons.h"
 #include "controls/lists/options.h"
 #include "foundation/scope.h"
+#include "foundation/typed_text.h"
 #include "view/input/key_codes.h"
 #include "view/scrolling/scroll_commands.h"
 #include "view/view.h"
@@ -38,9 +39,9 @@ void select_ctl::check_values(view& v, element& list, const tool::value& value) 
     tool::auto_state quiet(setting_value_, true);
     clear_selection(v, false);
     tool::dictionary<tool::ustring, bool> wanted;
-    value.each_item([&](const tool::value& one) { wanted[one.to_string()] = true; });
+    value.each_item([&](const tool::value& one) { wanted[tool::exact_text(one)] = true; });
     each_option(list, [&](element& option) {
-        if (wanted.find(option_value(option, u"auto").to_string())) update_item_bits(v, option, checked, 0);
+        if (wanted.find(tool::exact_text(option_value(option, u"auto")))) update_item_bits(v, option, checked, 0);
     });
 }
 

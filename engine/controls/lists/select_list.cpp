@@ -4,6 +4,7 @@
 #include "controls/lists/options.h"
 #include "controls/shared/control_codes.h"
 #include "foundation/scope.h"
+#include "foundation/typed_text.h"
 #include "layout/used_sizes.h"
 #include "platform/application.h"
 #include "style/length.h"
@@ -23,9 +24,9 @@ constexpr int usual_lines = 8;
 constexpr uint64_t marks = element_state::current | element_state::checked | element_state::anchor;
 
 element* find_by_value(const element& list, const tool::value& wanted) {
-    const tool::ustring& as = value_owner(list).get_attribute(attr::as);
+    const tool::ustring &as = value_owner(list).get_attribute(attr::as), text = tool::exact_text(wanted);
     for (element* e = nullptr; (e = step_below(list, e, true));) {
-        if (is_option(*e) && option_value(*e, as).equals(wanted, true)) return e;
+        if (is_option(*e) && tool::exact_text(option_value(*e, as)) == text) return e;
     }
     return nullptr;
 }
