@@ -1,0 +1,1 @@
+// Nothing: the build wants a file to read the standard headers for.
