@@ -3,6 +3,7 @@
 #include "dom/document_tables.h"
 #include "dom/edited_text.h"
 #include "dom/given_markup.h"
+#include "dom/page_scripts.h"
 #include "foundation/encodings.h"
 #include "foundation/text_convert.h"
 #include "foundation/text_format.h"
@@ -291,7 +292,7 @@ void document::restyle_all() {
 void document::request_script(element& e) {
     tool::string address = e.get_url_attribute(attr::src);
     html::view* v = view();
-    if (!scripts_enabled || !v || is_for_scriptless_readers(e) || is_edited_markup(e)) return;
+    if (!runs_scripts(*this) || !v || is_for_scriptless_readers(e) || is_edited_markup(e)) return;
     const bool is_module = e.get_attribute(attr::type) == u"module";
     if (address.is_empty()) {
         const node* text = is_module ? e.first_content_child() : nullptr;

@@ -51,6 +51,7 @@ public:
     std::optional<int> list_number;           // of an item that such rules have counted
     bool is_sheet = false;                    // by a behavior; STYLE and LINK are anyway
     bool is_given_as_text = false;            // dom/given_markup.h
+    bool leaves_scripts_out = false;          // of a document, see dom/page_scripts
     bool shows_what_it_may_not_read = false;  // of a document: pictures, see view/page_rights
     bool paints_endlessly = false;            // of a document, see layout/paint/painting_patience
     int slow_painting = 0;                    // so far, in milliseconds

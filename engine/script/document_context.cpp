@@ -2,6 +2,7 @@
 
 #include "dom/character_references.h"
 #include "dom/element_extras.h"
+#include "dom/page_scripts.h"
 #include "foundation/text_convert.h"
 #include "script/context_classes.h"
 #include "script/context_parts.h"
@@ -28,7 +29,7 @@ context* context::existing(const html::document& page) {
 
 context* context::of(html::document& page) {
     if (context* c = existing(page)) return c;
-    if (!page.scripts_enabled || page.load_state == html::document::progress::unloaded) return nullptr;
+    if (!html::runs_scripts(page) || page.load_state == html::document::progress::unloaded) return nullptr;
     const tool::handle<context> made = new context(&page);
     page.extras().resources.push(made);
     made->populate();

@@ -4,6 +4,7 @@
 #include "dom/edited_text.h"
 #include "dom/element_walker.h"
 #include "dom/given_markup.h"
+#include "dom/page_scripts.h"
 #include "foundation/text_convert.h"
 #include "net/request.h"
 #include "script/context_parts.h"
@@ -85,6 +86,21 @@ void call_ready(context& page) {
     });
 }
 
+using elements = std::vector<tool::handle<html::element>>;
+
+// Those that stand in the page now, whatever the first ones make of it.
+elements find_scripts(html::document& page) {
+    elements scripts;
+    html::element_walker walk(page);
+    while (html::element* e = walk.next()) {
+        if (e->is_document() || html::is_editor(*e))  // what people edit stays a text
+            walk.skip_content();
+        else if (e->tag == html::tag::script && kind_of(*e) != script_kind::none && !html::is_given_as_text(*e))
+            scripts.emplace_back(e);
+    }
+    return scripts;
+}
+
 bool has_init_script() {
     std::lock_guard guard(init_script_lock);
     return !init_script.is_empty();
@@ -95,16 +111,15 @@ bool has_init_script() {
 void run_page_scripts(html::view& v, html::document& page) {
     if (!page.scripts_enabled) return;
     const tool::handle<html::document> keep(&page);
-    if (has_init_script()) context::of(page);
-    // Those that stand in the page now, whatever the first ones make of it.
-    std::vector<tool::handle<html::element>> scripts;
-    html::element_walker walk(page);
-    while (html::element* e = walk.next()) {
-        if (e->is_document() || html::is_editor(*e))  // what people edit stays a text
-            walk.skip_content();
-        else if (e->tag == html::tag::script && kind_of(*e) != script_kind::none && !html::is_given_as_text(*e))
-            scripts.emplace_back(e);
+    const elements scripts = find_scripts(page);
+    if (!html::runs_scripts(page)) {
+        if (!scripts.empty())
+            html::debug_printf(html::debug_subsystem::script, html::debug_severity::ignored,
+                               "the scripts of %s don't run: its frame has sandbox, and not \"allow-scripts\"\n",
+                               page.url().to_printable());
+        return;
     }
+    if (has_init_script()) context::of(page);
     for (const tool::handle<html::element>& e : scripts) {
         if (v.is_closing() || page.load_state == html::document::progress::unloaded) return;
         run_script_element(v, page, *e);

@@ -37,7 +37,7 @@ TEST(NativeLibraries, AreForPagesThatTheHostTrusts) {
     platform::options().script_features = platform::engine_options::native_libraries;
     script_page remote(page, "http://localhost/page.html");
     expect_nothing(remote);
-    script_page around("<body><iframe sandbox id=f></iframe>");
+    script_page around("<body><iframe sandbox=allow-scripts id=f></iframe>");
     around.settle();
     around.eval((std::string("document.$('#f').frame.loadHtml(`") + page + "`)").c_str());
     around.settle();

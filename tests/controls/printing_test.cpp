@@ -67,7 +67,8 @@ TEST(Pager, PaintsWhatScriptsPutIntoItsTemplate) {
         p.templateDocument.body.prepend(<img style="position: absolute; left: 0; top: 0; width: 4in; height: 2in"
             src="data:image/svg+xml,%3Csvg%20xmlns='http://www.w3.org/2000/svg'%3E%3Crect%20width='999'%20height='999'%20fill='red'/%3E%3C/svg%3E"/>))");
     page.settle();
-    page.expect({{"const {R, G} = new Graphics.Image(document.$('pagebox'), 40, 20).colorAt(20, 5); [R, G].join()", "255,0"}});
+    page.expect(
+        {{"const {R, G} = new Graphics.Image(document.$('pagebox'), 40, 20).colorAt(20, 5); [R, G].join()", "255,0"}});
 }
 
 // As a script that runs while the page is loaded: nobody has to wait for anything.
@@ -111,7 +112,7 @@ TEST(Pager, CutsLongTextsBetweenTheirLines) {
 
 TEST(Pager, GivesItsOwnRightsToWhatItShows) {
     platform::options().script_features = platform::engine_options::files;
-    tests::script_page page("<frame type=pager></frame><frame type=pager sandbox></frame>");
+    tests::script_page page("<frame type=pager></frame><frame type=pager sandbox=allow-scripts></frame>");
     page.settle();
     page.eval(
         "globalThis.pagers = document.$$('frame').map(f => f.pager); pagers.forEach(p => p.loadHtml("

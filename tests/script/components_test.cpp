@@ -485,7 +485,7 @@ TEST(ScriptSignals, RunOnlyTheFunctionsThatHaveReadThem) {
 
 // Whoever sets them, and whoever has read them.
 TEST(ScriptSignals, AreSharedWithFrames) {
-    for (const char* frame : {"<iframe srcdoc=", "<iframe sandbox srcdoc="}) {
+    for (const char* frame : {"<iframe srcdoc=", "<iframe sandbox=allow-scripts srcdoc="}) {
         tests::script_page p(std::string("<div></div>") + frame + R"("<script>const seen = [];
             const set = (s, to) => { s.value = to }, follow = s => { Reactor.effect(() => { seen.push(s.value) }) }</script>"></iframe>)");
         p.settle(10);

@@ -320,7 +320,7 @@ TEST(GivenMarkup, SaysNothingOfWhatTheProgramFrames) {
                                    "<style>@media screen { body iframe, iframe.letter { " + setting + " } }</style>"};
     for (const std::string& letter : letters) {
         std::string markup =
-            "<head><style>.letter { attr(sandbox): true }</style><body><div></div><iframe></iframe>"
+            "<head><style>.letter { attr(sandbox): \"allow-scripts\" }</style><body><div></div><iframe></iframe>"
             "<iframe class=letter></iframe>";
         tests::script_page first(markup);
         first.settle(20);

@@ -23,7 +23,7 @@ namespace {
 TEST(PageRights, AreThoseOfWhoeverHasBroughtThePage) {
     platform::options().script_features = platform::engine_options::files;
     qjs::runtime::variables.set(u"fromHost", tool::value(true));
-    tests::script_page p("<iframe></iframe><iframe></iframe><iframe sandbox></iframe>");
+    tests::script_page p("<iframe></iframe><iframe></iframe><iframe sandbox=allow-scripts></iframe>");
     p.settle();
     const std::string page = R"(<body><iframe></iframe><textarea></textarea><script>
         let has_files = false;
@@ -65,28 +65,47 @@ TEST(PageRights, AreThoseOfWhoeverHasBroughtThePage) {
     platform::options().script_features = 0;
 }
 
+// Letters need no scripts. What the program does with their elements goes on.
+TEST(PageRights, RunNoScriptsOfLetters) {
+    for (const char* sandbox : {"sandbox", "sandbox='allow-forms'", "sandbox='allow-forms Allow-Scripts'"}) {
+        tests::script_page p(std::string("<p>own</p><iframe ") + sandbox + R"( srcdoc="<p>a letter</p><iframe srcdoc=
+            '<i>inner</i><script>document.$(`i`).textContent = `ran`</script>'></iframe><script>document.$('p').textContent =
+            'ran'</script>"></iframe>)");
+        p.settle(50);
+        p.eval("var its = document.$('iframe').frame.document, heard = 0; its.$('p').on('click', () => { ++heard })");
+        const bool runs = std::string(sandbox).find("cripts") != std::string::npos;
+        p.expect({{"its.$('p').click(); its.$('p').textContent + heard", runs ? "ran1" : "a letter1"},
+                  {"its.$('iframe').frame.document.$('i').textContent", runs ? "ran" : "inner"},
+                  {"typeof its.globalThis?.eval", runs ? "function" : "undefined"}});
+        EXPECT_EQ(p.take_messages().find("don't run") == std::string::npos, runs);
+    }
+}
+
 // Often a frame says only behind its page that this is a stranger's.
 TEST(PageRights, AreThoseThatTheFrameGivesInTheEnd) {
     const struct {
         const char *way, *sees_program;
     } rows[] = {
         {"f.setAttribute('srcdoc', page)", "true"},
-        {"f.setAttribute('srcdoc', page); f.setAttribute('sandbox', '')", "false"},
-        {"f.src = file; f.setAttribute('sandbox', '')", "false"},
+        {"f.setAttribute('srcdoc', page); f.setAttribute('sandbox', 'allow-scripts')", "false"},
+        {"f.src = file; f.setAttribute('sandbox', 'allow-scripts')", "false"},
         {"f.setAttribute('srcdoc', page); f.className = 'letter'", "false"},
-        {"document.body.patch([<iframe srcdoc={page} sandbox/>])", "false"},
-        {"f.setAttribute('sandbox', ''); f.frame.loadHtml(page); document.body.patch([<iframe srcdoc={page}/>])",
+        {"document.body.patch([<iframe srcdoc={page} sandbox='allow-scripts'/>])", "false"},
+        {"f.setAttribute('sandbox', 'allow-scripts'); f.frame.loadHtml(page); document.body.patch([<iframe "
+         "srcdoc={page}/>])",
          "true"},
-        {"f.src = file; f.setAttribute('sandbox', ''); f.frame.loadHtml(page); f.removeAttribute('sandbox')", "false"},
-        {"f.setAttribute('sandbox', ''); f.setAttribute('srcdoc', page); f.frame.loadHtml(page); "
+        {"f.src = file; f.setAttribute('sandbox', 'allow-scripts'); f.frame.loadHtml(page); "
+         "f.removeAttribute('sandbox')",
+         "false"},
+        {"f.setAttribute('sandbox', 'allow-scripts'); f.setAttribute('srcdoc', page); f.frame.loadHtml(page); "
          "f.removeAttribute('sandbox'); f.src = file",
          "false"},
         {"f.outerHTML = '<frame type=pager>'; Window.this.update(); f = document.$('frame');"
-         "f.src = file; f.setAttribute('sandbox', '')",
+         "f.src = file; f.setAttribute('sandbox', 'allow-scripts')",
          "false"},
     };
     for (const auto& row : rows) {
-        tests::script_page p("<style>.letter { attr(sandbox): true }</style><body><iframe></iframe>");
+        tests::script_page p("<style>.letter { attr(sandbox): \"allow-scripts\" }</style><body><iframe></iframe>");
         p.settle(20);
         p.eval("var f = document.$('iframe'), page = '<script>1</' + 'script>', file = 'file://" SOURCE_FOLDER
                "/tests/debugger/page.html'");
@@ -103,13 +122,14 @@ TEST(PageRights, AreThoseThatTheFrameGivesInTheEnd) {
 TEST(PageRights, LeaveTheirFrameOnlyAsTexts) {
     for (const char* way : {"document.unwrapElement()", "document.insertAdjacentHTML('afterend', '<b>x</b>')",
                             "document.replaceWith(document.createElement('b'))", "document.outerHTML = '<b>x</b>'"}) {
-        tests::script_page p(std::string("<h1></h1><iframe sandbox srcdoc=\"<b>x</b><script>try { ") + way +
-                             " } catch {}</script>\"></iframe>");
+        tests::script_page p(std::string("<h1></h1><iframe sandbox=allow-scripts srcdoc=\"<b>x</b><script>try { ") +
+                             way + " } catch {}</script>\"></iframe>");
         p.settle();
         p.expect({{"document.$$('body > b, iframe > b').length", "0"}});
     }
     tests::script_page p(
-        "<div></div><script>var ran = 0</script><iframe sandbox srcdoc=\"<table><tr><td>tea<reactor title='{ran = "
+        "<div></div><script>var ran = 0</script><iframe sandbox=allow-scripts srcdoc=\"<table><tr><td>tea<reactor "
+        "title='{ran = "
         "1}'></reactor></table><script>1</script>\"></iframe>");
     p.settle();
     p.eval("const div = document.$('div'), cell = document.$('iframe').frame.document.$('td')");
@@ -135,7 +155,7 @@ TEST(PageRights, ArentThoseOfTheFrameForLinksOfNobody) {
 // Scripts and sheets could be read by running and applying them. A book in a folder of its own keeps its look, and a
 // frame gives its sheet to whatever it shows.
 TEST(PageRights, LetSandboxedPagesShowWhatLiesBesideThem) {
-    tests::script_page p("<iframe sandbox content-style='this://app/of-frame.css'></iframe>");
+    tests::script_page p("<iframe sandbox=allow-scripts content-style='this://app/of-frame.css'></iframe>");
     p.settle(10);
     p.eval(
         R"js(const letter = `<link rel=stylesheet href=own.css><img src=own.svg><p>x</p><script src=own.js></` + `script>
@@ -172,7 +192,7 @@ TEST(PageRights, TakeNoOtherFilesForSheets) {
     std::ofstream(place / "7.html")
         << "<link rel=stylesheet href='own.css?2'><link rel=stylesheet href='8.txt'>"
            "<link rel=stylesheet href='8.txt?.css'><link rel=stylesheet href='8.txt%00.css'><p>";
-    tests::script_page p("<iframe sandbox></iframe>");
+    tests::script_page p("<iframe sandbox=allow-scripts></iframe>");
     p.settle(10);
     p.eval(("document.$('iframe').frame.loadFile('file://" + place.string() + "/7.html')").c_str());
     p.settle(50);
@@ -212,7 +232,7 @@ TEST(PageRights, LeaveToPeopleWhatTheyHaveMarked) {
         const char* frame;
         const char16_t* marked;
         const char* pasted;
-    } rows[] = {{"<iframe sandbox></iframe>", u"kept", ""}, {"<iframe></iframe>", u"stolen", "stolen"}};
+    } rows[] = {{"<iframe sandbox=allow-scripts></iframe>", u"kept", ""}, {"<iframe></iframe>", u"stolen", "stolen"}};
     for (const auto& row : rows) {
         tests::script_page p(row.frame);
         p.settle();
@@ -235,7 +255,7 @@ TEST(PageRights, LeaveToPeopleWhatTheyHaveMarked) {
 
 // Each object leads to the functions and classes of the page that has made it.
 TEST(PageRights, ArentLentToStrangersThatGetAnObject) {
-    tests::script_page p("<p id=own>own</p><input id=field><iframe sandbox></iframe>");
+    tests::script_page p("<p id=own>own</p><input id=field><iframe sandbox=allow-scripts></iframe>");
     p.settle();
     p.eval(R"(var secret = 'secret'; document.$('iframe').frame.loadHtml(`<p id=p>theirs</p><script>
         const compile = x => x.constructor.constructor("return typeof secret")();
@@ -251,47 +271,47 @@ TEST(PageRights, ArentLentToStrangersThatGetAnObject) {
     p.eval("settle()");
     p.settle();
     const char* refused = "TypeError: the object belongs to another page";
-    p.expect({{"theirs('compile', own)", "undefined"},
-              {"theirs('compile', {})", "undefined"},
-              {"theirs('compile', () => 1)", "undefined"},
-              {"promise", "undefined"},
-              {"theirs('x => Object.defineProperty(globalThis, `trap`, {get: x.constructor.constructor.bind(null, "
-               "`return typeof secret`)}) && 1', {}); page.globalThis.trap()",
-               "undefined"},
-              {"theirs('change', own)", refused},
-              {"theirs('change', {})", refused},
-              {"theirs('x => Array.prototype.push.call(Object.getPrototypeOf(x), 1)', [])", refused},
-              {"theirs('x => { Object.getPrototypeOf(x)[0] = 1 }', [])", refused},
-              {"theirs('x => Object.freeze(Object.getPrototypeOf(x))', {})", refused},
-              {"theirs('x => { Object.getPrototypeOf(x).next = () => ({value: 1}) }', [].values())", refused},
-              {"theirs('x => { Object.getPrototypeOf(x.prototype).next = () => ({value: 1}) }', function* () {})",
-               refused},
-              {"theirs('x => { const all = Object.getPrototypeOf(x), get = x.constructor.defineProperty; return "
-               "Object.create(new Proxy(all, {get}), {value: {value: 1}}) }', {}).stolen",
-               refused},
-              {"String([][0] ?? {}.stolen)", "undefined"},
-              {"let text = 'x'.repeat(2000); text += 1; Array.prototype.note = text; text = 0; "
-               "theirs('x => { Object.getPrototypeOf(x).note += 2 }', [])",
-               refused},
-              {"[].note.length + delete Array.prototype.note", "2002"},
-              {"theirs('x => { x.onclick = 1 }', own)", refused},
-              {"theirs('x => { x.innerHTML = 1 }', own)", refused},
-              {"theirs('x => Element.prototype.append.call(x, document.$(`p`))', own)", refused},
-              {"theirs('x => document.body.append(x)', own)", refused},
-              {"[theirs('x => x.edit', field), theirs('x => x.id', own.attributes)].join()", ","},
-              {"theirs('x => document.body.append([x])', own)", refused},
-              {"theirs('x => document.body.append(<div>{x}</div>)', own)", refused},
-              {"theirs('x => document.body.patch(<body>{x}</body>)', own)", refused},
-              {"theirs('x => x.document', Window.this)", refused},
-              // What is harmless goes on.
-              {"theirs('compute', [1, 2])", "2,4,6"},
-              {"theirs('x => { x.answer = 42; return x }', {}).answer", "42"},
-              {"page.body.append(own); theirs('x => x.innerHTML = `moved`', own)", "moved"}});
+    p.expect(
+        {{"theirs('compile', own)", "undefined"},
+         {"theirs('compile', {})", "undefined"},
+         {"theirs('compile', () => 1)", "undefined"},
+         {"promise", "undefined"},
+         {"theirs('x => Object.defineProperty(globalThis, `trap`, {get: x.constructor.constructor.bind(null, "
+          "`return typeof secret`)}) && 1', {}); page.globalThis.trap()",
+          "undefined"},
+         {"theirs('change', own)", refused},
+         {"theirs('change', {})", refused},
+         {"theirs('x => Array.prototype.push.call(Object.getPrototypeOf(x), 1)', [])", refused},
+         {"theirs('x => { Object.getPrototypeOf(x)[0] = 1 }', [])", refused},
+         {"theirs('x => Object.freeze(Object.getPrototypeOf(x))', {})", refused},
+         {"theirs('x => { Object.getPrototypeOf(x).next = () => ({value: 1}) }', [].values())", refused},
+         {"theirs('x => { Object.getPrototypeOf(x.prototype).next = () => ({value: 1}) }', function* () {})", refused},
+         {"theirs('x => { const all = Object.getPrototypeOf(x), get = x.constructor.defineProperty; return "
+          "Object.create(new Proxy(all, {get}), {value: {value: 1}}) }', {}).stolen",
+          refused},
+         {"String([][0] ?? {}.stolen)", "undefined"},
+         {"let text = 'x'.repeat(2000); text += 1; Array.prototype.note = text; text = 0; "
+          "theirs('x => { Object.getPrototypeOf(x).note += 2 }', [])",
+          refused},
+         {"[].note.length + delete Array.prototype.note", "2002"},
+         {"theirs('x => { x.onclick = 1 }', own)", refused},
+         {"theirs('x => { x.innerHTML = 1 }', own)", refused},
+         {"theirs('x => Element.prototype.append.call(x, document.$(`p`))', own)", refused},
+         {"theirs('x => document.body.append(x)', own)", refused},
+         {"[theirs('x => x.edit', field), theirs('x => x.id', own.attributes)].join()", ","},
+         {"theirs('x => document.body.append([x])', own)", refused},
+         {"theirs('x => document.body.append(<div>{x}</div>)', own)", refused},
+         {"theirs('x => document.body.patch(<body>{x}</body>)', own)", refused},
+         {"theirs('x => x.document', Window.this)", refused},
+         // What is harmless goes on.
+         {"theirs('compute', [1, 2])", "2,4,6"},
+         {"theirs('x => { x.answer = 42; return x }', {}).answer", "42"},
+         {"page.body.append(own); theirs('x => x.innerHTML = `moved`', own)", "moved"}});
 }
 
 // A stranger frames a page, keeps a function of it, and drops the frame.
 TEST(PageRights, EndWithThePageOfTheirFunctions) {
-    tests::script_page p("<iframe id=a></iframe><iframe id=b sandbox></iframe>");
+    tests::script_page p("<iframe id=a></iframe><iframe id=b sandbox=allow-scripts></iframe>");
     p.settle();
     p.eval(
         R"(Clipboard.writeText('secret'); document.$$('#a, #b').forEach((f, i) => f.frame.loadHtml(`<iframe></iframe><script>
@@ -350,7 +370,7 @@ struct visited_page {
 
 // Nobody around its frame hears of what it does there, and it takes nothing from them.
 TEST(PageRights, EndAtTheFrame) {
-    for (const char* frame : {"<iframe sandbox></iframe>", "<iframe></iframe>"}) {
+    for (const char* frame : {"<iframe sandbox=allow-scripts></iframe>", "<iframe></iframe>"}) {
         visited_page a(frame);
         for (const char* way : {
                  "$('#it').click()",
@@ -386,7 +406,7 @@ TEST(PageRights, EndAtTheFrame) {
 
 // Whoever listens to the frame gets what they say as plain data, and hears of nothing that only people do.
 TEST(PageRights, LendNothingToWhatTheySay) {
-    visited_page a("<iframe sandbox></iframe>");
+    visited_page a("<iframe sandbox=allow-scripts></iframe>");
     a.p.eval(R"(Clipboard.writeText("kept"); theirs.on("navigate click note", e => {
         const read = () => JSON.stringify(e.data);
         heard.push(e.type, read(), read(), e.source?.tag);
@@ -419,7 +439,7 @@ TEST(PageRights, LendNothingToWhatTheySay) {
 
 TEST(PageRights, TellNothingOfThePlaceOfAFile) {
     tests::script_page p(
-        "<iframe sandbox srcdoc=\"<p></p><script>document.on('chosen', e => { globalThis.name = e.data "
+        "<iframe sandbox=allow-scripts srcdoc=\"<p></p><script>document.on('chosen', e => { globalThis.name = e.data "
         "})</script>\"></iframe>");
     p.settle(50);
     html::element& letter = *p.view->root()->select_first(u"iframe")->first_element()->select_first(u"p");
@@ -432,7 +452,7 @@ TEST(PageRights, TellNothingOfThePlaceOfAFile) {
 
 TEST(PageRights, ChangeNothingOfWhatPeopleDo) {
     tests::script_page p(
-        R"(<body style="margin: 0"><iframe sandbox style="display: block; border: none" srcdoc="<p tabindex=0>x<script>
+        R"(<body style="margin: 0"><iframe sandbox=allow-scripts style="display: block; border: none" srcdoc="<p tabindex=0>x<script>
         document.on('contextmenu', e => { e.data = {x: 1}; e.source = document.$('p') });
         document.on('wheel', e => { e.deltaY = 12000 }); document.on('keypress', e => { e.key = 'd' })</script>"></iframe>)");
     p.settle(50);
@@ -444,7 +464,8 @@ TEST(PageRights, ChangeNothingOfWhatPeopleDo) {
     p.view->on_mouse(html::mouse_code::move, 0, 0, at);
     html::open_context_menu(*p.view, at);
     p.expect({{"heard.join()", "20,21,22"}});
-    p.eval("var told = []; document.on('contextmenu wheel keypress', e => { told.push(e.source ?? e.deltaY ?? e.key) })");
+    p.eval(
+        "var told = []; document.on('contextmenu wheel keypress', e => { told.push(e.source ?? e.deltaY ?? e.key) })");
     html::open_context_menu(*p.view, at);
     p.view->on_mouse(html::mouse_code::wheel, uint16_t(-120), 0, at);
     p.view->set_focus(tests::find_in_frames(*p.view->root(), u"p"));
@@ -454,7 +475,7 @@ TEST(PageRights, ChangeNothingOfWhatPeopleDo) {
 
 // A trusted script that reads, converts or calls something of theirs does no more than it says.
 TEST(PageRights, ArentLentToFunctionsPutElsewhere) {
-    visited_page a("<iframe sandbox></iframe>");
+    visited_page a("<iframe sandbox=allow-scripts></iframe>");
     a.p.eval(R"(theirs.frame.document.globalThis.eval(`var field = $("input"), it = $("#it");
         it.toString = field.focus;
         it.closest = field.focus;
@@ -495,7 +516,7 @@ TEST(PageRights, ArentLentToFunctionsPutElsewhere) {
 // The application's own hot keys go on wherever its user is, and see no more than the frame there.
 TEST(PageRights, LeaveTheUsersInputToAll) {
     using namespace html;
-    visited_page a("<iframe sandbox></iframe>");
+    visited_page a("<iframe sandbox=allow-scripts></iframe>");
     element* pressed = tests::find_in_frames(*a.p.view->root(), u"iframe #pop");
     const gool::point at = pressed->position_in_view(*a.p.view) + gool::point{2, 2};
     a.p.view->on_mouse(mouse_code::move, 0, 0, at);
@@ -521,7 +542,7 @@ TEST(PageRights, LeaveTheUsersInputToAll) {
 
 // What people drag on to somewhere else is none of its business.
 TEST(PageRights, GetWhatIsDropped) {
-    tests::script_page p("<body style='margin: 0'><iframe sandbox></iframe>");
+    tests::script_page p("<body style='margin: 0'><iframe sandbox=allow-scripts></iframe>");
     p.settle(10);
     p.eval(R"(frame = document.$('iframe').frame; frame.loadHtml(`<body style="height: 100px"><script>const heard = [];
         for (const name of ["willacceptdrop", "drag", "drop"])
@@ -544,7 +565,8 @@ TEST(PageRights, GetWhatIsDropped) {
 
 // They may call them as the application calls its own.
 TEST(PageRights, BringFontsForTheirPagesAlone) {
-    tests::script_page p("<b style='font-family: Liberation Sans'>illegible</b><iframe sandbox></iframe>");
+    tests::script_page p(
+        "<b style='font-family: Liberation Sans'>illegible</b><iframe sandbox=allow-scripts></iframe>");
     p.settle(10);
     p.eval(
         "const width = page => page.$('b').state.box('width'); before = width(document);"
@@ -558,7 +580,7 @@ TEST(PageRights, BringFontsForTheirPagesAlone) {
 
 // Whoever goes on elsewhere types there, whatever the page says that he leaves.
 TEST(PageRights, KeepNobodysFocus) {
-    visited_page a("<iframe sandbox></iframe>");
+    visited_page a("<iframe sandbox=allow-scripts></iframe>");
     a.p.eval(R"(theirs.frame.document.globalThis.eval(`const stay = e => { e.preventDefault(); $("input").focus(); };
         for (const name of ["focusout", "blur", "focusin"]) document.addEventListener(name, stay, true)`);
         theirs.frame.document.$("input").focus())");
@@ -569,7 +591,7 @@ TEST(PageRights, KeepNobodysFocus) {
 // Whoever puts an archive at the address of a server doesn't speak for that.
 TEST(PageRights, ArentThoseOfAnAddressThatAnArchiveHas) {
     tests::server other([&](const std::string&) { return tests::answer("wages"); });
-    tests::script_page p("<iframe sandbox></iframe>");
+    tests::script_page p("<iframe sandbox=allow-scripts></iframe>");
     p.settle(10);
     p.eval(("const at = '" + other.address("/") + R"js(';
         const script = text => "<script>" + text + "</" + "script>";
@@ -593,7 +615,8 @@ TEST(PageRights, ArentThoseOfTheServerThatTheProgramComesFrom) {
         if (r.starts_with("GET /wages")) return tests::answer("wages");
         const std::string page = r.starts_with("GET /letter")
                                      ? letter
-                                     : "<iframe sandbox srcdoc=\"" + letter + "\"></iframe><iframe sandbox src=letter>";
+                                     : "<iframe sandbox=allow-scripts srcdoc=\"" + letter +
+                                           "\"></iframe><iframe sandbox=allow-scripts src=letter>";
         return tests::answer(page, "Content-Type: text/html\r\nSet-Cookie: user=ann\r\n");
     });
     tests::script_page p("", own.address("/").c_str());
@@ -681,7 +704,7 @@ TEST(PageRights, CountBeforeAnythingIsTold) {
     tests::server other([](const std::string&) {
         return tests::answer("A visitor wrote: {} html { --wages: 'secret' }", "Content-Type: text/html\r\n");
     });
-    tests::script_page p("<iframe sandbox></iframe>");
+    tests::script_page p("<iframe sandbox=allow-scripts></iframe>");
     std::string letter;
     for (int i = 0; i < 4; ++i) letter += "<link rel=stylesheet href='" + other.address("/" + std::to_string(i)) + "'>";
     p.eval(("document.$('iframe').frame.loadHtml(`" + letter + "<p>`, 'about:srcdoc')").c_str());
@@ -720,7 +743,7 @@ TEST(PageRights, CountForTheAddressThatIsAsked) {
 // The program's own lists would lead them to what all lists of its page are made of.
 TEST(PageRights, GetCopiesOfWhatTheyAreTold) {
     tests::script_page p(
-        "<iframe sandbox srcdoc=\"<p></p><script>document.on('theme', e => {"
+        "<iframe sandbox=allow-scripts srcdoc=\"<p></p><script>document.on('theme', e => {"
         "  try { Array.prototype.push.call(Object.getPrototypeOf(e.data.colours), 'evil') } catch {}"
         "  document.$('p').textContent = e.data.colours[0] + typeof e.data.ask })</script>\"></iframe>");
     p.settle();

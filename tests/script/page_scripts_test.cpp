@@ -203,7 +203,8 @@ TEST(PageScripts, PackValuesAsBytes) {
 // Each page gets them first, and the page's own "ready" comes when all have run.
 TEST(PageScripts, BeginAndEndWithThoseOfTheHost) {
     qjs::set_init_script("globalThis.greeting = 'hello'; document.ready = () => console.log('ready')");
-    script_page page("<iframe sandbox srcdoc='<script>1</script>'></iframe><script>console.log(greeting)</script>");
+    script_page page(
+        "<iframe sandbox=allow-scripts srcdoc='<script>1</script>'></iframe><script>console.log(greeting)</script>");
     page.settle(50);
     page.expect({{"typeof document.$('iframe').frame.document.globalThis.greeting", "undefined"}});
     qjs::set_init_script({});

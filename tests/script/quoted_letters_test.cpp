@@ -38,7 +38,7 @@ struct quoting {
     explicit quoting(bool is_stranger) {
         p.settle(50);
         p.eval(letter);
-        p.eval(is_stranger ? "document.$('iframe').setAttribute('sandbox', '')" : "");
+        p.eval(is_stranger ? "document.$('iframe').setAttribute('sandbox', 'allow-scripts')" : "");
         p.eval("f = document.$('iframe'); f.frame.loadHtml(text); m = document.$('#m')");
         p.settle(50);
         p.eval("ran.clear(); his = f.frame.document; node = his.$('#part'); theirs = his.globalThis");

@@ -27,7 +27,8 @@ namespace {
 
 // Neither their sheets nor their scripts ask the page around them, and it never takes their elements for its own.
 TEST(Strangers, AreNotPartOfSearches) {
-    tests::script_page p(R"(<body data-token=abc><p id=own>x</p><iframe sandbox srcdoc="<input id=t><input id=u name=u>
+    tests::script_page p(
+        R"(<body data-token=abc><p id=own>x</p><iframe sandbox=allow-scripts srcdoc="<input id=t><input id=u name=u>
         <style>[data-token] p { color: red } body:has(#own) b, :has(>iframe) b { color: red }</style><p>a</p><b>b</b><script>1</script>">
         </iframe><input id=t>)");
     p.settle(10);
@@ -43,7 +44,8 @@ TEST(Strangers, AreNotPartOfSearches) {
 }
 
 TEST(Strangers, GetNoVariablesOfThePageAround) {
-    tests::script_page p(R"(<style>:root { --a: 'a' }</style><body style="--b: 'b'"><iframe sandbox srcdoc="<style>
+    tests::script_page p(
+        R"(<style>:root { --a: 'a' }</style><body style="--b: 'b'"><iframe sandbox=allow-scripts srcdoc="<style>
         :root { --own: 'own'; --c: inherit; --a: inherit; --d: var(--b) } p { --e: var(--c, 'e') }</style><p>x</p><script>
         const read = () => ['own', 'a', 'b', 'c', 'd', 'e'].map(n => document.$('p').style.variable(n)).join()</script>">
         </iframe>)");
@@ -56,7 +58,7 @@ TEST(Strangers, GetNoVariablesOfThePageAround) {
 // What the program reads of an event's target, and takes from there, would be his.
 TEST(Strangers, AreTheirFrameForItsListeners) {
     using namespace html;
-    tests::script_page p(R"(<body style="margin: 0"><iframe sandbox srcdoc="<b>x</b>"></iframe>)");
+    tests::script_page p(R"(<body style="margin: 0"><iframe sandbox=allow-scripts srcdoc="<b>x</b>"></iframe>)");
     p.settle(10);
     p.eval(R"(const frame = document.$("iframe"), heard = [];
         frame.on("click", (e, which) => { heard.push(e.target.tag, which.tag, e.currentTarget.tag) });
@@ -71,7 +73,8 @@ TEST(Strangers, AreTheirFrameForItsListeners) {
 
 // A text that the program reads may turn out to be something else.
 TEST(Strangers, HearNothingOfFieldsThatShowTheirValues) {
-    tests::script_page p(R"(<input><iframe sandbox srcdoc="<h1>Ann</h1><script>const name = Reactor.signal('Ann');
+    tests::script_page p(
+        R"(<input><iframe sandbox=allow-scripts srcdoc="<h1>Ann</h1><script>const name = Reactor.signal('Ann');
         Object.defineProperty(document.$('h1'), 'textContent', {get: () => name});
         Object.defineProperty(document.$('h1'), 'title', {get: () => function () { this.onchange = () => { name.value = 'heard' } }})
         </script>"></iframe>)");
@@ -91,7 +94,7 @@ TEST(Strangers, HearNothingOfFieldsThatShowTheirValues) {
 
 // Nor is such a text an object of styles that gives programs to elements, whether a page or a server has sent it.
 TEST(Strangers, NameNoProgramsInPlaceOfStyles) {
-    tests::script_page p(R"js(<iframe sandbox srcdoc="<h1>x</h1><script>
+    tests::script_page p(R"js(<iframe sandbox=allow-scripts srcdoc="<h1>x</h1><script>
         const made = how => Object.defineProperty(document.$('h1'), 'title', {get: how, configurable: true});
         const styles = () => ({aspect: 'note', prototype: 'Card', behavior: 'check own', color: 'red'})</script>"></iframe>
         <script>const ran = [], note = () => { ran.push("a function") }, as = how => theirs.eval(`made(${how})`);
@@ -173,7 +176,8 @@ TEST(Strangers, NameNoProgramsInPlaceOfStyles) {
 // The name of its user may stand in there. A letter that lies beside it gets the pictures there, and knows.
 TEST(Strangers, DontHearWhereTheProgramLies) {
     tests::script_page p(
-        "<iframe id=letter sandbox></iframe><iframe id=server></iframe><iframe id=beside sandbox></iframe>");
+        "<iframe id=letter sandbox=allow-scripts></iframe><iframe id=server></iframe><iframe id=beside "
+        "sandbox=allow-scripts></iframe>");
     p.settle(10);
     p.eval(R"js(const markup = `<h1>x</h1><script>const told = [], image = document.createElement("img");
         Object.defineProperty(document.$("h1"), "textContent", {get() { told.push(new Error().stack.trim()) }});
@@ -193,7 +197,7 @@ TEST(Strangers, DontHearWhereTheProgramLies) {
 // The program goes on, and catches what its own scripts meet there.
 TEST(Strangers, DontHoldTheProgramUp) {
     const tool::auto_state soon(html::longest_work_of_strangers, 200);
-    tests::script_page p("<iframe sandbox></iframe>");
+    tests::script_page p("<iframe sandbox=allow-scripts></iframe>");
     p.settle(10);
     p.eval(R"(document.$("iframe").frame.loadHtml(`<script>
         function hang() { try { for (;;); } catch { for (;;); } finally { for (;;); } }
@@ -280,7 +284,7 @@ private:
 
 TEST(Strangers, DontHoldABusyProgramUpEither) {
     const tool::auto_state soon(html::longest_work_of_strangers, 100);
-    tests::script_page p("<iframe sandbox srcdoc='<script>1</script>'></iframe>");
+    tests::script_page p("<iframe sandbox=allow-scripts srcdoc='<script>1</script>'></iframe>");
     p.settle(10);
     p.eval("theirs = document.$('iframe').frame.document.globalThis");
     const busy_machine beside;
@@ -290,16 +294,17 @@ TEST(Strangers, DontHoldABusyProgramUpEither) {
 
 TEST(Strangers, DontHaveTheProgramWait) {
     const tool::auto_state soon(html::longest_work_of_strangers, 100), at_once(html::longest_wait_of_strangers, 50);
-    tests::script_page p("<iframe sandbox srcdoc='<script>1</script>'></iframe>");
+    tests::script_page p("<iframe sandbox=allow-scripts srcdoc='<script>1</script>'></iframe>");
     p.settle(10);
-    p.expect({{"document.$('iframe').frame.document.globalThis.eval('for (;;) evalModule(`await new Promise(done => "
-               "setTimeout(done, 1000))`)')",
-               "InternalError: ended, as it took too much"}});
+    p.expect(
+        {{"document.$('iframe').frame.document.globalThis.eval('for (;;) evalModule(`await new Promise(done => "
+          "setTimeout(done, 1000))`)')",
+          "InternalError: ended, as it took too much"}});
 }
 
 // A listener of the program that fails in their page says so at home: the text may tell of anything.
 TEST(Strangers, HearNothingOfTheProgramsErrors) {
-    tests::script_page p(R"(<iframe sandbox srcdoc="<h1>x</h1><script>const told = [];
+    tests::script_page p(R"(<iframe sandbox=allow-scripts srcdoc="<h1>x</h1><script>const told = [];
         console.reportException = console.error = e => { told.push(String(e)); return false }</script>"></iframe>)");
     p.settle(10);
     p.eval(R"(const his = document.$("iframe").frame.document, h1 = his.$("h1");
@@ -316,7 +321,7 @@ TEST(Strangers, HearNothingOfTheProgramsErrors) {
 
 // Nobody could end these in the middle. The program draws whatever it wants.
 TEST(Strangers, DrawNothingThatTakesEndlessly) {
-    tests::script_page p("<iframe sandbox srcdoc='<script>1</script>'></iframe>");
+    tests::script_page p("<iframe sandbox=allow-scripts srcdoc='<script>1</script>'></iframe>");
     p.settle(10);
     p.eval(R"(theirs = document.$("iframe").frame.document.globalThis;
         draw = `tangle = new Path2D("M0 0" + "L40 40L0 40L40 0L0 0".repeat(2e3));
@@ -339,7 +344,7 @@ TEST(Strangers, DrawNothingThatTakesEndlessly) {
 TEST(Strangers, DontHoldTheProgramUpByTheirBoxes) {
     const tool::auto_state at_once(html::longest_work_of_strangers, 1);
     for (const char* size : {"width=300 height=100", "style='width: 100%; height: 50%'"}) {
-        tests::script_page p("<iframe sandbox " + std::string(size) + "></iframe>");
+        tests::script_page p("<iframe sandbox=allow-scripts " + std::string(size) + "></iframe>");
         p.settle(10);
         p.eval(R"(var frame = document.$("iframe").frame, count = () => frame.document.$$("b").length;
             frame.loadHtml(`<div><b>q</b></div><script>
@@ -361,7 +366,7 @@ TEST(Strangers, DontHoldTheProgramUpByTheirBoxes) {
 // Each line of an editor is an element.
 TEST(Strangers, FillNoEditorsEndlessly) {
     const tool::auto_state soon(html::longest_work_of_strangers, 200);
-    tests::script_page p("<iframe sandbox srcdoc='<script>1</script><plaintext>'></iframe>");
+    tests::script_page p("<iframe sandbox=allow-scripts srcdoc='<script>1</script><plaintext>'></iframe>");
     p.settle(10);
     p.expect({{"var theirs = document.$('iframe').frame.document;"
                "theirs.globalThis.eval('document.$(`plaintext`).value = `x\\\\n`.repeat(2e6); String(1)')",
@@ -372,7 +377,7 @@ TEST(Strangers, FillNoEditorsEndlessly) {
 // For that, a letter needs no script.
 TEST(Strangers, MoveNothingThatTakesTooLong) {
     const tool::auto_state at_once(html::longest_work_of_strangers, 1);
-    tests::script_page p("<iframe sandbox></iframe>");
+    tests::script_page p("<iframe sandbox=allow-scripts></iframe>");
     p.settle(10);
     p.eval(
         R"(var frame = document.$("iframe").frame, padding = () => getComputedStyle(frame.document.$("b")).paddingLeft;
@@ -388,7 +393,7 @@ TEST(Strangers, MoveNothingThatTakesTooLong) {
 // What they keep in a list stands in no page.
 TEST(Strangers, HaveNoMemoryForEndlessElements) {
     const tool::auto_state little(qjs::most_memory_beside_strangers, tool::taken_memory() + (30 << 20));
-    tests::script_page p("<iframe sandbox srcdoc='<script>1</script>'></iframe>");
+    tests::script_page p("<iframe sandbox=allow-scripts srcdoc='<script>1</script>'></iframe>");
     p.settle(10);
     p.expect(
         {{"document.$('iframe').frame.document.globalThis.eval('const kept = []; while (kept.length < 100) "
@@ -403,7 +408,7 @@ TEST(Strangers, HaveNoMemoryForEndlessMessages) {
                std::string(4 << 20, 'x');
     });
     const tool::auto_state little(qjs::most_memory_beside_strangers, tool::taken_memory() + (2 << 20));
-    tests::script_page p("<iframe sandbox srcdoc='<script>1</script>'></iframe>");
+    tests::script_page p("<iframe sandbox=allow-scripts srcdoc='<script>1</script>'></iframe>");
     p.settle(10);
     const std::string talk = "new WebSocket('ws://localhost:" + std::to_string(s.port) + "/')";
     p.eval(("theirs = document.$('iframe').frame.document.globalThis; own = " + talk +
@@ -418,7 +423,7 @@ TEST(Strangers, HaveNoMemoryForEndlessMessages) {
 TEST(Strangers, HaveOnlySoManyFrames) {
     const tool::auto_state most(html::behavior::most_frames_of_strangers, 2);
     const std::string three = "<iframe srcdoc=x></iframe><iframe srcdoc=x></iframe><iframe srcdoc=x></iframe>";
-    tests::script_page p(three + "<iframe id=f sandbox srcdoc='" + three + "'></iframe>");
+    tests::script_page p(three + "<iframe id=f sandbox=allow-scripts srcdoc='" + three + "'></iframe>");
     p.settle(50);
     const char* shown = ".filter(f => f.frame.document).length";
     p.expect({{("[...document.$('#f').frame.document.$$('iframe')]" + std::string(shown)).c_str(), "2"},
@@ -428,7 +433,7 @@ TEST(Strangers, HaveOnlySoManyFrames) {
 // Nor do their pictures fill the memory.
 TEST(Strangers, HaveNoRoomForEndlessPictures) {
     const tool::auto_state most(qjs::most_pixels_beside_strangers, gool::bitmap::pixels_of_all() + 100'000);
-    tests::script_page p("<iframe sandbox srcdoc='<script>1</script>'></iframe>");
+    tests::script_page p("<iframe sandbox=allow-scripts srcdoc='<script>1</script>'></iframe>");
     p.settle(10);
     p.eval("theirs = document.$('iframe').frame.document.globalThis");
     const char* text = "[1, 2, 3].map(() => new Graphics.Image(200, 200, () => 1)).length";
@@ -439,7 +444,7 @@ TEST(Strangers, HaveNoRoomForEndlessPictures) {
 // Nor when it takes long to paint: the rest of the program is there.
 TEST(Strangers, ArePaintedAsFarAsTheyAreQuick) {
     tests::script_page p(R"(<style>* { margin: 0; border: none } iframe { display: block; width: 300px; height: 100px }
-        p { height: 50px; background: #f00 }</style><iframe sandbox srcdoc="<style>body { margin: 0 }
+        p { height: 50px; background: #f00 }</style><iframe sandbox=allow-scripts srcdoc="<style>body { margin: 0 }
         div { height: 5px; background: #f00 }</style>"></iframe><p></p>)");
     p.settle(10);
     p.eval("document.$('iframe').frame.document.body.innerHTML = '<div></div>'.repeat(20)");
@@ -468,7 +473,7 @@ TEST(Strangers, ArePaintedAsFarAsTheyAreQuick) {
 TEST(Strangers, PaintWhenTheirPageHasChanged) {
     tests::script_page p(
         R"(<body style="margin: 0"><input style="position: absolute; z-index: 1; width: 40px; left: 50px">
-        <iframe sandbox style="display: block; border: none; width: 300px; height: 100px" srcdoc="<style>
+        <iframe sandbox=allow-scripts style="display: block; border: none; width: 300px; height: 100px" srcdoc="<style>
         body { margin: 0 } i { position: absolute; top: 0; width: 10px; height: 100px } u { display: block; overflow: hidden;
         width: 0 }</style><u><b>x</b></u><iframe style='position: absolute; width: 50px; height: 50px' sandbox srcdoc='<p>x'>
         </iframe><script>const called = []; let color = 'lime';
@@ -527,9 +532,10 @@ TEST(Strangers, FillNoTangles) {
     };
     const auto is_filled = [&](int lines, bool is_strange) {
         tests::script_page p(
-            is_strange ? "<body style='margin:0'><iframe sandbox style='display:block;border:none' srcdoc=\"" +
-                             page(lines) + "\"></iframe>"
-                       : page(lines));
+            is_strange
+                ? "<body style='margin:0'><iframe sandbox=allow-scripts style='display:block;border:none' srcdoc=\"" +
+                      page(lines) + "\"></iframe>"
+                : page(lines));
         p.settle(10);
         const tests::canvas picture({100, 100});
         p.view->render(*picture.graphics, {});
@@ -542,7 +548,8 @@ TEST(Strangers, FillNoTangles) {
 
 TEST(Strangers, PaintNoEndlessWords) {
     const auto is_seen = [&](const char* letter, int length) {
-        tests::script_page p("<iframe sandbox srcdoc='<p style=\"font: 60px monospace; color: #f00\">'></iframe>");
+        tests::script_page p(
+            "<iframe sandbox=allow-scripts srcdoc='<p style=\"font: 60px monospace; color: #f00\">'></iframe>");
         p.settle(10);
         const std::string word = std::string("'") + letter + "'.repeat(" + std::to_string(length) + ")";
         p.eval(("document.$('iframe').frame.document.$('p').textContent = " + word).c_str());
@@ -562,7 +569,8 @@ TEST(Strangers, PaintNoEndlessWords) {
 // Who types elsewhere is heard by none of their elements, whatever keys these name.
 TEST(Strangers, TakeNoKeysFromThePageAround) {
     using namespace html;
-    tests::script_page p(R"(<input id=own><iframe sandbox srcdoc="<b accesskey='!ShiftLeft !F2 ^KeyE'>x</b><a
+    tests::script_page p(
+        R"(<input id=own><iframe sandbox=allow-scripts srcdoc="<b accesskey='!ShiftLeft !F2 ^KeyE'>x</b><a
         role=default-button href='https://example.org/'>x</a><script>1</script>"></iframe>)");
     p.settle(10);
     p.eval(
@@ -577,7 +585,7 @@ TEST(Strangers, TakeNoKeysFromThePageAround) {
 TEST(Strangers, TellTheProgramsWindowNothing) {
     using namespace html;
     tests::script_page p(
-        R"(<body style="margin: 0"><iframe sandbox srcdoc="<body style='margin: 0'><button command='mail:delete'>Read
+        R"(<body style="margin: 0"><iframe sandbox=allow-scripts srcdoc="<body style='margin: 0'><button command='mail:delete'>Read
         </button><script>const made = document.createElement('b'), told = () => new Event('trayiconclick', {bubbles: true});
         made.post(told()); made.dispatchEvent(told(), true);
         document.body.append(made); made.postEvent(told()); made.remove();
@@ -607,7 +615,7 @@ TEST(Strangers, DragNothingAndAskForNoFilesByThemselves) {
     };
     const tool::handle<asked_view> v = new asked_view;
     tests::script_page p(
-        R"(<body style="margin: 0"><input style="display: block; height: 20px"><iframe sandbox style="display: block; border: none"
+        R"(<body style="margin: 0"><input style="display: block; height: 20px"><iframe sandbox=allow-scripts style="display: block; border: none"
         srcdoc="<body style='margin: 0'><input value=text style='display: block; height: 20px'><input type=file style='display: block'><script>
         const press = (field, ...steps) => { for (const step of steps) document.$(field).dispatchEvent(
         new Event(step, {buttons: 1, clientX: 10, clientY: 10, bubbles: true})) };
@@ -637,7 +645,8 @@ TEST(Strangers, KeepTheKeysThatAreMeantForThem) {
     using namespace html;
     for (const char* act : {"field.remove()", "field.state.focus = false", "document.$('body').remove()",
                             "document.$('html').attributes.tabindex = -1; document.$('html').style.display = 'none'"}) {
-        tests::script_page p(R"(<button role=default-button>Delete</button><iframe sandbox srcdoc="<input><script>
+        tests::script_page p(
+            R"(<button role=default-button>Delete</button><iframe sandbox=allow-scripts srcdoc="<input><script>
             const field = document.$('input')</script>"></iframe><script>let pressed = 0;
             document.on("click", "button", () => { ++pressed })</script>)");
         p.settle(10);
@@ -656,7 +665,7 @@ TEST(Strangers, KeepTheKeysThatAreMeantForThem) {
 
 // Whoever works by a screen reader presses something there as others do by the mouse.
 TEST(Strangers, HaveTheFocusWhereScreenReadersPress) {
-    tests::script_page p(R"(<input><iframe sandbox srcdoc="<button>Next</button><input><script>
+    tests::script_page p(R"(<input><iframe sandbox=allow-scripts srcdoc="<button>Next</button><input><script>
         document.on('click', 'button', () => { document.$('input').focus() })</script>"></iframe>)");
     p.settle(10);
     p.eval("document.$('input').focus()");
@@ -669,7 +678,7 @@ TEST(Strangers, HaveTheFocusWhereScreenReadersPress) {
 TEST(Strangers, HearNothingOfTheProgramsMenus) {
     using namespace html;
     tests::script_page p(
-        R"(<body style="margin: 0"><iframe sandbox srcdoc="<body style='margin: 0'><p>x</p><input><script>
+        R"(<body style="margin: 0"><iframe sandbox=allow-scripts srcdoc="<body style='margin: 0'><p>x</p><input><script>
         let heard = ''; for (const name of ['~check:*', 'exec:*', '~click', '~keydown'])
         document.on(name, e => { heard += e.type; return true })</script>"></iframe>
         <menu id=menu class=popup><li command="mail:delete">Delete</li></menu><script>
@@ -699,9 +708,10 @@ TEST(Strangers, ShowNothingOfTheirOwnBesideTheirFrame) {
                 {"", "document.$('popup').append(document.createElement('input'))", false},
                 {"", "document.$('popup th').firstChild.data = 'Password'", false}};
     for (const auto& row : rows) {
-        tests::script_page p(std::string("<body style='margin: 0'><iframe sandbox style='display: block; border: none; "
-                                         "width: 200px; height: 50px' srcdoc=\"<style>") +
-                             row.sheet + "</style><input type=date><script>1</script>\"></iframe>");
+        tests::script_page p(
+            std::string("<body style='margin: 0'><iframe sandbox=allow-scripts style='display: block; border: none; "
+                        "width: 200px; height: 50px' srcdoc=\"<style>") +
+            row.sheet + "</style><input type=date><script>1</script>\"></iframe>");
         p.view->on_size({600, 600});
         p.settle(10);
         p.view->set_focus(tests::find_in_frames(*p.view->root(), u"input"));
@@ -717,7 +727,7 @@ TEST(Strangers, ShowNothingOfTheirOwnBesideTheirFrame) {
 // Links within a letter lead no further than it scrolls itself.
 TEST(Strangers, ScrollNothingAroundThem) {
     tests::script_page p(
-        R"(<div style="height: 1000px">x</div><iframe sandbox srcdoc="<style>html { overflow: visible }</style>
+        R"(<div style="height: 1000px">x</div><iframe sandbox=allow-scripts srcdoc="<style>html { overflow: visible }</style>
         <a href='#far'>x</a><p id=far>y</p><script>const act = () => { document.$('a').click();
         document.$('p').scrollIntoView() }</script>"></iframe><div style="height: 1000px">x</div>)");
     p.settle(10);
@@ -756,7 +766,7 @@ TEST(Strangers, LearnNothingOfEachOther) {
         return tests::answer("<body style='margin:0'><input style='display:block; height:50px'>5000 EUR",
                              "Content-Type: text/html\r\nSet-Cookie: customer=Ann\r\n");
     });
-    tests::script_page p("<body style='margin:0'><iframe sandbox></iframe>");
+    tests::script_page p("<body style='margin:0'><iframe sandbox=allow-scripts></iframe>");
     p.settle(10);
     for (size_t i = 1; i < 3; ++i) {
         p.eval(("fetch('" + bank.address("/") + "').then(r => r.text())").c_str());

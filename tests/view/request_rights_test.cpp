@@ -32,7 +32,7 @@ std::string asked(const tests::server& s) {
 // Archives come before servers. What lies in a stranger's, under an address that he chooses, stays his.
 TEST(RequestRights, OfArchivesEndWithTheirPage) {
     tests::server own([&](const std::string&) { return tests::answer("globalThis.from = 'server'", script_type); });
-    tests::script_page p("<iframe sandbox></iframe>");
+    tests::script_page p("<iframe sandbox=allow-scripts></iframe>");
     p.settle(10);
     p.eval(("const at = '" + own.address("/") + R"js(';
         document.$("iframe").frame.loadHtml(`<iframe></iframe><script>

@@ -1,9 +1,11 @@
 #include "controls/frames/document_replacement.h"
 
 #include "controls/shared/settings.h"
+#include "dom/attributes.h"
 #include "dom/edited_text.h"
 #include "dom/element_extras.h"
 #include "dom/given_markup.h"
+#include "dom/page_scripts.h"
 #include "foundation/text_convert.h"
 #include "view/events/event_way.h"
 #include "view/page_rights.h"
@@ -50,12 +52,22 @@ page_origin origin_of_given(const element& frame, bool is_sandboxed) {
     return {origin_of(around).server, is_trusted(&around)};
 }
 
+// On the web, `sandbox` has more such words. What they name is never allowed here.
+bool lets_scripts_run(const element& frame) {
+    tool::ustring allowed;
+    if (!flag_setting(frame, attr::sandbox) || !frame.resolve_attribute(attr::sandbox, allowed)) return true;
+    return std::ranges::any_of(split_words(allowed),
+                               [](tool::wchars word) { return word.equals_ignore_case(u"allow-scripts"); });
+}
+
 // As the frame's attributes want it.
 tool::handle<document> make_page_for(element& frame, request& r, const page_settings& settings) {
     static const int debug_mode = attr::id_of_name("debug-mode");
     // The sheets of a pager have a frame of their own: it stands for the pager.
     const element* pager = frame.view() ? frame.view()->printed_for() : nullptr;
     const bool is_sandboxed = flag_setting(frame, attr::sandbox) || (pager && flag_setting(*pager, attr::sandbox));
+    const bool may_run =
+        runs_scripts(*frame.get_document()) && lets_scripts_run(frame) && (!pager || lets_scripts_run(*pager));
     if (r.is_markup_given) r.asked_by = origin_of_given(frame, is_sandboxed);
     const tool::handle<document> page = make_document(r);
     if (!is_trusted(frame.get_document())) page->extras().resources.push(new framed_by_stranger);
@@ -66,6 +78,7 @@ tool::handle<document> make_page_for(element& frame, request& r, const page_sett
     page->scripts_enabled &= settings.runs_scripts && frame.get_document()->scripts_enabled && !is_edited_markup(frame);
     document& around = *frame.get_document();
     if (!may_see(around, *page)) keep_pixels_from(around);
+    if (!may_run) page->extras().leaves_scripts_out = true;
     page->debug_mode = settings.debug_mode || flag_setting(frame, debug_mode);
     page->set_media_variables(settings.media_variables);
     if (const tool::ustring& direction = frame.get_attribute(attr::dir); !direction.is_empty())

@@ -95,7 +95,8 @@ TEST(ScriptControls, SavePagesWhereTheHostAllowsIt) {
 TEST(ScriptControls, SaveStrangersPagesAsSuch) {
     platform::options().script_features = platform::engine_options::files;
     const std::string path = testing::TempDir() + "letter.html";
-    tests::script_page p("<iframe id=letter sandbox></iframe><iframe id=own></iframe><htmlarea></htmlarea>");
+    tests::script_page p(
+        "<iframe id=letter sandbox=allow-scripts></iframe><iframe id=own></iframe><htmlarea></htmlarea>");
     p.settle();
     p.eval(
         ("const path = 'file://" + path +
@@ -120,10 +121,13 @@ TEST(ScriptControls, SaveStrangersPagesAsSuch) {
 
 // Also when it came from no address, and as the stranger's that it was.
 TEST(ScriptControls, SavePagesWithWhatTheirFramesShow) {
-    tests::script_page p("<iframe></iframe><iframe sandbox></iframe><iframe sandbox></iframe>");
+    tests::script_page p(
+        "<iframe></iframe><iframe sandbox=allow-scripts></iframe><iframe sandbox=allow-scripts></iframe>");
     p.settle();
-    p.eval("const all = document.$$('iframe'); for (const e of all) e.frame.loadHtml(`<!DOCTYPE html><style>b { color: red }"
-           "</style><p>tea</p><script>var here = 1</` + 'script>'); all[2].removeAttribute('sandbox')");
+    p.eval(
+        "const all = document.$$('iframe'); for (const e of all) e.frame.loadHtml(`<!DOCTYPE html><style>b { color: "
+        "red }"
+        "</style><p>tea</p><script>var here = 1</` + 'script>'); all[2].removeAttribute('sandbox')");
     p.settle();
     tool::string markup = tool::utf8::from_wchars(markup_to_save(*p.view->root()));
     for (int times = 0; times < 2; ++times) {

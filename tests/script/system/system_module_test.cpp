@@ -134,7 +134,7 @@ TEST(Zip, IsMountedForAllByTrustedPagesAlone) {
         "const data = Zip.toData(i => i ? null : ['a.txt', new Uint8Array(2)]);"
         "globalThis.said = ['', 'global'].map(scope => {"
         "  try { return Zip.open(data).mountTo('http://app/', scope) } catch (e) { return e.message } }).join();";
-    tests::script_page p("<iframe sandbox></iframe><iframe></iframe>");
+    tests::script_page p("<iframe sandbox=allow-scripts></iframe><iframe></iframe>");
     p.settle();
     p.eval(("[...document.$$('iframe')].forEach((f, i) => f.frame.loadHtml(`<p><script>" + mount +
             "document.$('p').textContent = said</script>`, i ? 'http://localhost/' : 'own.html'))")
