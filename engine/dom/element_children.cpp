@@ -252,7 +252,7 @@ void element::remove_children(int from, int to, html::view* v) {
             if (v) v->element_leaving(*e, false);
             forget_owners(*e);
             e->reset_subtree_style();
-            e->set_flag(state_kept, true);
+            e->init_state_from_attributes();
         }
         if (child->parent() == this && child->index_ == -1) child->link(v ? page : nullptr, -1);
     }
@@ -281,7 +281,10 @@ bool element::remove(bool forget_document, html::view* v) {
     if (!node::remove(forget_document, v)) return false;
     forget_owners(*this);
     reset_subtree_style();
-    set_flag(state_kept, !forget_document);
+    if (forget_document)
+        set_flag(state_kept, false);
+    else
+        init_state_from_attributes();
     return true;
 }
 
@@ -351,28 +354,31 @@ void element::copy_attributes_from(const element& other) {
     has_text_of_page = other.has_text_of_page;
 }
 
+// A copy has what its attributes say, and what people have done: their texts stand among its children.
 tool::handle<element> element::clone_element(bool deep, bool with_attributes, bool detached) const {
     tool::handle<element> copy = detached ? tool::handle<element>(new detached_element(tag)) : new element(tag);
     if (maker != made_by::its_page) copy->maker = made_by::partly_strangers;
     copy->is_quoted = is_quoted;
     if (with_attributes) copy->copy_attributes_from(*this);
-    constexpr uint64_t kept = element_state::link | element_state::disabled | element_state::read_only |
-                              element_state::synthetic | element_state::mixed | element_state::tab_stop |
-                              element_state::no_tab_stop | element_state::content_non_editable |
-                              element_state::content_editable;
-    copy->state_ = element_state(state_.all() & kept);
     copy->set_flag(synthetic, is_synthetic());
-    copy->set_flag(state_kept, true);
-    if (!deep) return copy;
-    copy_template_content(*this, *copy);
-    copy->clear();
-    tool::array<tool::handle<node>> copies;
-    for (const tool::handle<node>& child : child_list_) {
-        if (tool::patience::is_over()) break;
-        copies.push(child->clone());
-        copies.back()->link(copy.get(), copies.size() - 1);
+    if (deep) {
+        copy_template_content(*this, *copy);
+        copy->clear();
+        tool::array<tool::handle<node>> copies;
+        for (const tool::handle<node>& child : child_list_) {
+            if (tool::patience::is_over()) break;
+            copies.push(child->clone());
+            copies.back()->link(copy.get(), copies.size() - 1);
+        }
+        copy->child_list_.insert(0, copies);
     }
-    copy->child_list_.insert(0, copies);
+    constexpr uint64_t kept = element_state::link | element_state::disabled | element_state::read_only |
+                              element_state::synthetic | element_state::checked | element_state::mixed |
+                              element_state::tab_stop | element_state::no_tab_stop |
+                              element_state::content_non_editable | element_state::content_editable;
+    const_cast<element*>(this)->init_state_from_attributes();  // nobody has asked for those in a template
+    copy->init_state_from_attributes();
+    copy->state_ = element_state((copy->state_.all() & ~kept) | (state_.all() & kept));
     return copy;
 }
 
