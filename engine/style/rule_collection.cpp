@@ -15,38 +15,44 @@ namespace html {
 
 namespace {
 
-// As "form button { … }", but not "select button { … }".
+// As "*", or "form button { … }", but not "select button { … }".
 bool is_for_all_of_kind(const style_def& rule, const element& part) {
     const element* control = part.parent();
     for (const style_def* around = rule.next.get(); around; around = around->next.get()) {
         if (control && around->tag == control->tag) return false;
     }
-    return rule.tag > 0 && rule.id.is_empty() && rule.attribute_tests.is_empty();
+    const bool means_lists = part.tag == tag::popup && rule.tag == tag::popup;
+    return !means_lists && rule.id.is_empty() && rule.attribute_tests.is_empty();
 }
 
-// Of drop-downs, sliders and their kin.
-bool is_control_part(const element& e) {
-    return (e.tag == tag::button || e.tag == tag::caption) && e.stored_state().has(element_state::synthetic);
-}
-
-// Date fields, and the calendars that they drop down.
-bool is_date_control(const element& e) {
+// What the engine builds of elements that pages have, too: date fields, the calendars that they drop down, and the
+// menus of fields.
+bool is_built_of_elements(const element& e) {
+    static const int brought = attr::id_of_name("built-in");
+    if (e.tag == tag::menu) return e.stored_state().has(element_state::synthetic) && e.has_attribute(brought);
     if (e.tag != tag::input && e.tag != tag::widget) return false;
     const tool::ustring& type = e.get_attribute(attr::type);
     return type == u"date" || type == u"time" || type == u"calendar";
 }
 
-constexpr int most_date_levels = 10;  // of a cell in a calendar in its popup in a field
+// Of drop-downs, sliders and their kin.
+bool is_control_part(const element& e) {
+    return e.stored_state().has(element_state::synthetic) &&
+           (e.tag == tag::button || e.tag == tag::caption || e.tag == tag::var || e.tag == tag::popup ||
+            (e.tag == tag::menu && is_built_of_elements(e)));
+}
 
-bool is_in_date_control(const element& e) {
+constexpr int most_levels = 10;  // of a cell in a calendar in its popup in a field
+
+bool is_in_built_part(const element& e) {
     const element* at = e.parent();
-    for (int level = 0; at && level < most_date_levels; ++level, at = at->parent()) {
-        if (is_date_control(*at)) return true;
+    for (int level = 0; at && level < most_levels; ++level, at = at->parent()) {
+        if (is_built_of_elements(*at)) return true;
     }
     return false;
 }
 
-// Whether the rule says nothing of the date control that a part lies in: what pages say of their own tables and days
+// Whether the rule says nothing of the control that a part lies in: what pages say of their own tables, days and lists
 // doesn't concern it.
 bool is_about_others(const style_def& rule, const element& part) {
     auto names = [](const style_def& c, const element& control) {
@@ -58,8 +64,8 @@ bool is_about_others(const style_def& rule, const element& part) {
                });
     };
     const element* at = part.parent();
-    for (int level = 0; at && level < most_date_levels; ++level, at = at->parent()) {
-        if (!is_date_control(*at)) continue;
+    for (int level = 0; at && level < most_levels; ++level, at = at->parent()) {
+        if (!is_built_of_elements(*at)) continue;
         for (const style_def* around = rule.next.get(); around; around = around->next.get()) {
             if (names(*around, *at)) return false;
         }
@@ -80,6 +86,11 @@ void style_bag::make_index(bool by_names) const {
     }
 }
 
+// What rules and layout have made, as the number of a list item, lies in its owner's set. A popup begins its own.
+static const element* above_in_set(const element& e) {
+    return e.parent() || !(e.pseudo_kind() || e.is_made_for_layout()) ? e.parent() : e.owner();
+}
+
 int style_bag::collect_matching_rules(document& page, element& e, matched_rules& out, const element* scope,
                                       bool important_only) const {
     if (rules_.is_empty()) return 0;
@@ -94,13 +105,13 @@ int style_bag::collect_matching_rules(document& page, element& e, matched_rules&
     // What pages say of all buttons doesn't concern those that they haven't written.
     const bool is_built_in = this == &page.styles().master();
     const bool is_of_page = !scope && !is_built_in, is_part = is_of_page && is_control_part(e);
-    const bool is_of_date = is_of_page && is_in_date_control(e);
+    const bool is_of_built = is_of_page && is_in_built_part(e);
     index_->for_each_candidate(e, scope, [&](const style_def& rule) {
         if (!is_generated && rule.pseudo_element && !rule.makes_pseudo_element()) return;
         if (rule.condition && !rule.condition->evaluate(page)) return;
         if (is_part && is_for_all_of_kind(rule, e)) return;
         if (!matches_rule(e, rule, scope, is_built_in)) return;
-        if (!is_of_date || !is_about_others(rule, e)) found.push(&rule);
+        if (!is_of_built || !is_about_others(rule, e)) found.push(&rule);
     });
     std::sort(found.begin(), found.end(),
               [](const style_def* a, const style_def* b) { return style_def::less(*a, *b); });
@@ -125,9 +136,10 @@ bool style_bag::collect_style_set_rules(document& page, element& e, matched_rule
     bool any = false, isolated = false;
     tool::string wanted = name;
     const element* scope = &e;
-    const element* above = e.parent();
+    const element* above = above_in_set(e);
     while (!wanted.is_empty()) {
-        for (; above && above->computed_style()->get_style_set_name() == wanted; above = above->parent()) scope = above;
+        for (; above && above->computed_style()->get_style_set_name() == wanted; above = above_in_set(*above))
+            scope = above;
         if (tool::handle<style_bag> set = get_style_set(wanted, &page)) {
             set->collect_matching_rules(page, e, out, scope, isolated);
             any = true;

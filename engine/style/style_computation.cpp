@@ -84,6 +84,35 @@ void add_plain_look(const element& e, const matched_rules& of_document, matched_
     if (is_changed) rules.add_rule(*plain);
 }
 
+// Whether a page's rule speaks of what is chosen. Who names a button by a class has one look for it, whatever its
+// state.
+bool is_about_chosen(const style_def& c, const element& e) {
+    constexpr uint64_t chosen = element_state::checked | element_state::mixed | element_state::current;
+    if ((c.state_masks[0] | uint64_t(c.state_masks[1]) << 32) & chosen) return true;
+    auto names_it = [&](const attribute_test& test) {
+        return test.attribute_id == attr::checked || test.attribute_id == attr::selected ||
+               (test.attribute_id == attr::class_ && e.tag != tag::input);
+    };
+    if (std::ranges::any_of(c.attribute_tests, names_it) || (!c.id.is_empty() && e.tag != tag::input)) return true;
+    return std::ranges::any_of(c.selector_tests, [&](const selector_test& test) {
+        return std::ranges::any_of(test.selectors, [&](const auto& one) { return is_about_chosen(*one, e); });
+    });
+}
+
+// What people have chosen stands out, also where a page gives all buttons, options or fields a look of its own: what
+// the built-in sheet says of states comes once more, after that.
+void keep_chosen_visible(const element& e, int built_in, matched_rules& rules) {
+    if (!e.stored_state().has(element_state::checked | element_state::mixed)) return;
+    const tool::array<matched_rules::item> all(rules.items());
+    for (const matched_rules::item& item : all.to_slice().skip(size_t(built_in))) {
+        if (const auto* rule = tool::as<style_def>(item.holder); rule && is_about_chosen(*rule, e)) return;
+    }
+    for (const matched_rules::item& item : all.to_slice().sub_range(0, built_in)) {
+        const auto* rule = tool::as<style_def>(item.holder);
+        if (rule && (rule->state_masks[0] || rule->state_masks[1])) rules.add_rule(*rule);
+    }
+}
+
 // All that applies to the element but its own style. The answer has to outlive the rules: it holds its attributes.
 tool::handle<const style_prop_list> collect_rules(document& page, element& e, const style& parent,
                                                   bool with_document_rules, matched_rules& rules) {
@@ -105,7 +134,9 @@ tool::handle<const style_prop_list> collect_rules(document& page, element& e, co
         static const tool::handle<style_prop_list> unseen = read_declarations(u"display: none");
         rules.add_rule(*unseen);
     }
+    const int built_in = int(rules.items().size());
     rules.merge(of_document);
+    if (!of_document.items().is_empty()) keep_chosen_visible(e, built_in, rules);
     return attributes;
 }
 
@@ -152,6 +183,7 @@ tool::handle<const style> compute_style(view& v, document& page, element& e, boo
     if (size.expression() || bounds[0].expression() || bounds[1].expression()) shareable = false;
     bool took_box = fresh->inherit_from(v, e, *parent);
     if (took_box && above) above->set_flag(element::box_inherited, true);
+    if (above && above->tag == tag::svg) fresh->zoom = 1;  // a drawing is enlarged as a whole
 
     if (is_edited) return fresh;
     tool::handle<const style> pooled = page.styles().intern_style(*fresh);
