@@ -1,6 +1,7 @@
 #include "layout/svg/svg_filters.h"
 
 #include "css/css_parser.h"
+#include "dom/element_walker.h"
 #include "foundation/text_convert.h"
 #include "foundation/unicode_case.h"
 #include "graphics/skia/filter_graph.h"
@@ -59,6 +60,8 @@ public:
     }
 
     filter read() {
+        element_walker all(element_);
+        for (element* e = &element_; e; e = all.next()) e->ensure_layout(view_);  // their changes come to the drawing
         for (const tool::handle<node>& child : element_.children()) {
             if (element* step = child->as_element()) add(*step);
         }

@@ -8,9 +8,38 @@
 #include "layout/svg/svg_lengths.h"
 #include "platform/application.h"
 #include "style/computed_style.h"
+#include "style/field_operations.h"
 #include "view/view.h"
 
 namespace html {
+
+namespace {
+
+// What a picture takes from the element that shows it.
+#define LOOK_OF_PICTURES(FIELD) \
+    FIELD(color)                \
+    FIELD(svg)                  \
+    FIELD(font_family)          \
+    FIELD(font_size)            \
+    FIELD(font_style)           \
+    FIELD(font_weight)
+
+// All else that a page says of its boxes and texts, as their direction or their size, means none in the picture.
+tool::handle<const style> look_for_picture(const style& shown_by) {
+    tool::handle<style> look = new style;
+#define TAKE(name) look->name = shown_by.name;
+    LOOK_OF_PICTURES(TAKE)
+#undef TAKE
+    return look;
+}
+
+bool looks_alike(const style& a, const style& b) {
+#define IS_EQUAL(name) fields::equal(a.name, b.name)&&
+    return &a == &b || (LOOK_OF_PICTURES(IS_EQUAL) true);
+#undef IS_EQUAL
+}
+
+}  // namespace
 
 svg_image::page::~page() { view->close(); }
 svg_image::~svg_image() = default;
@@ -85,7 +114,7 @@ int64_t svg_image::memory_size() const {
 tool::handle<gool::bitmap> svg_image::render(gool::size size, const tool::handle<const style>& context) {
     // The page is laid out again for each rendition: they are few, and kept.
     tool::handle<view> v = page_->view;
-    v->set_root_style(context);
+    v->set_root_style(context ? look_for_picture(*context) : nullptr);
     root().reset_subtree_style();
     v->on_size(size);
     // All of them now: a style that changes while the picture is painted would take its layout away.
@@ -120,9 +149,9 @@ tool::handle<gool::bitmap> svg_image::get_bitmap(gool::graphics* g, gool::size s
     const tool::handle<const style> context = shown_by ? shown_by->used_style_handle() : nullptr;
     for (int i = 0; i < renditions_.size(); ++i) {
         const rendition& known = renditions_.recent(i);
-        const bool looks_alike =
-            known.shown_with == context || (known.shown_with && context && known.shown_with->inherits_alike(*context));
-        if (known.picture->get_size() == size && looks_alike) return known.picture;
+        const bool is_alike =
+            known.shown_with == context || (known.shown_with && context && looks_alike(*known.shown_with, *context));
+        if (known.picture->get_size() == size && is_alike) return known.picture;
     }
     tool::handle<gool::bitmap> picture = render(size, context);
     if (picture) renditions_.push({picture, context});

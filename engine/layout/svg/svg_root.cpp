@@ -22,11 +22,14 @@ svg_root_data& record_of(element& root) {
     return static_cast<svg_root_data&>(*state);
 }
 
+// The drawing itself doesn't know that it is enlarged.
+float zoom_of(const element& root) { return std::max(0.001f, root.used_style().zoom.or_default(1)); }
+
 // The size that the root names itself, 0 where it depends on others.
 float own_extent(view& v, const element& root, int attribute, const size_v& declared) {
     const svg::attribute_lengths lengths(v, root, root.attributes(), {});
     if (float n = lengths.x(attribute); n > 0) return n;
-    return declared.is_definite_length() ? dips(v, root, declared).x() : 0;
+    return declared.is_definite_length() ? dips(v, root, declared).x() / zoom_of(root) : 0;
 }
 
 }  // namespace
@@ -69,8 +72,9 @@ gool::affine_t svg_view_transform(view& v, element& root) {
     const layout_record& l = root.layout();
     if (!data.has_view_box) {
         const gool::pointf room = v.to_dips(float(l.width), float(l.height));
-        const gool::sizef shown{data.size.width > 0 ? data.size.width : room.x,
-                                data.size.height > 0 ? data.size.height : room.y};
+        const float zoom = zoom_of(root);
+        const gool::sizef shown{data.size.width > 0 ? data.size.width : room.x / zoom,
+                                data.size.height > 0 ? data.size.height : room.y / zoom};
         if (data.view_box.size() != shown) {
             data.view_box = gool::rectf::at({}, shown);
             ++data.changes;
@@ -149,7 +153,8 @@ private:
     // In device pixels.
     gool::size natural_size(view& v, element& e) const {
         const gool::sizef own = svg_root_of(v, e).natural_size();
-        const gool::pointf size = v.dips_to_pixels_f(own.width, own.height);
+        const float zoom = zoom_of(e);
+        const gool::pointf size = v.dips_to_pixels_f(own.width * zoom, own.height * zoom);
         return {svg::to_whole(size.x), svg::to_whole(size.y)};
     }
 };

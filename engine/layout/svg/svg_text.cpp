@@ -4,6 +4,7 @@
 #include "foundation/text_format.h"
 #include "layout/layout_record.h"
 #include "layout/svg/svg_lengths.h"
+#include "layout/svg/svg_root.h"
 #include "layout/svg/svg_shapes.h"
 #include "layout/text/shaped_text.h"
 #include "layout/text/text_block.h"
@@ -23,6 +24,7 @@ namespace {
 struct text_pieces final : tool::resource_x<text_pieces> {
     tool::ustring made_of;
     tool::handle<const style> made_with;
+    int changes = 0;  // of the drawing, as of the path that the text follows
     tool::array<tool::handle<element>> pieces;
 };
 
@@ -225,7 +227,8 @@ private:
         pen_.x -= anchored_;
         const element* around = pieces[first].on_path;
         if (!around) return;
-        const element* drawn = find_referenced(*around);
+        element* const drawn = find_referenced(*around);
+        if (drawn) drawn->ensure_layout(view_);  // its changes come to the drawing
         path_ = drawn ? make_outline(view_, *drawn, view_box_) : nullptr;
         const attribute_lengths lengths(view_, *around, around->attributes(), view_box_);
         if (path_) pen_ = {lengths.read(around->get_attribute(names().start_offset), path_->length()) - anchored_, 0};
@@ -290,10 +293,14 @@ tool::array<tool::handle<element>> get_text_pieces(view& v, element& text, gool:
     describe(text, source);
     tool::handle<tool::resource>& state = text.layout().flow_state;
     const text_pieces* known = tool::as<text_pieces>(state.get());
-    if (known && known->made_of == source && known->made_with == text.used_style_handle()) return known->pieces;
+    element* const root = find_svg_root(text);
+    const int changes = root ? svg_root_of(v, *root).changes : 0;
+    if (known && known->made_of == source && known->made_with == text.used_style_handle() && known->changes == changes)
+        return known->pieces;
     tool::handle<text_pieces> made = new text_pieces;
     made->made_of = source;
     made->made_with = text.used_style_handle();
+    made->changes = changes;
     made->pieces = piece_placer(v, text, view_box).place(text_reader(v, view_box).read(text));
     text.layout().flow_state = made;
     return made->pieces;
