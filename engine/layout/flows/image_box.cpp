@@ -76,7 +76,7 @@ gool::size natural_size(const view& v, const element& e) {
     const gool::size own = image ? image->get_natural_size() : gool::size{16, 16};
     const gool::size ppi = v.pixels_per_inch();
     const gool::size size{own.width * ppi.width / css_ppi, own.height * ppi.height / css_ppi};
-    const float density = image ? picture_of(e)->density : 1;
+    const float density = (image ? picture_of(e)->density : 1) / e.used_style().zoom.or_default(1);
     return density == 1 ? size
                         : gool::size{int(std::lround(float(size.width) / density)),
                                      int(std::lround(float(size.height) / density))};

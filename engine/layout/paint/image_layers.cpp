@@ -106,7 +106,9 @@ private:
     }
 
     void measure() {
-        const gool::sizef own = image_.get_own_size();
+        static const size_v one = size_v::of(1, length_unit::dip);
+        const pixels scale(view_, element_, one);
+        const gool::sizef given = image_.get_own_size(), own{given.width * scale.x(), given.height * scale.y()};
         const float area_width = float(sizing_area_.width()), area_height = float(sizing_area_.height());
         const auto* drawing = tool::as<svg_image>(&image_);
         const float own_ratio = drawing                           ? drawing->get_own_ratio()
@@ -130,11 +132,8 @@ private:
             else
                 size_ = {area_width, rounded(area_width / ratio)};
         } else {
-            const gool::size ppi = view_.pixels_per_inch();
             auto resolve = [&](const size_v& l, bool horizontal, float own) {
-                constexpr float css_ppi = 96;
-                if (l.is(length_keyword::ui_scale)) return own * float(horizontal ? ppi.width : ppi.height) / css_ppi;
-                return length(l, horizontal);
+                return l.is(length_keyword::ui_scale) ? own : length(l, horizontal);
             };
             const bool has_width = !width.is_undefined_or_auto(), has_height = !height.is_undefined_or_auto();
             if (has_width) size_.width = resolve(width, true, size_.width);

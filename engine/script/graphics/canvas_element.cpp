@@ -112,11 +112,11 @@ bool canvas_element::set_drawing_size(view& v, element& e, gool::sizef size) {
 }
 
 bool canvas_element::intrinsic_width(view& v, element& e, int& width) {
-    width = v.dips_to_pixels(canvas_size(e).width, 0).x;
+    width = v.dips_to_pixels(canvas_size(e).width * e.used_style().zoom.or_default(1), 0).x;
     return width;
 }
 bool canvas_element::intrinsic_height(view& v, element& e, int& height) {
-    height = v.dips_to_pixels(0, canvas_size(e).height).y;
+    height = v.dips_to_pixels(0, canvas_size(e).height * e.used_style().zoom.or_default(1)).y;
     return height;
 }
 
