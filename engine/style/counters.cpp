@@ -8,6 +8,7 @@
 #include "style/numerals.h"
 #include "style/rare_style.h"
 #include "style/style_codes.h"
+#include "view/popups/popups.h"
 #include "view/view.h"
 
 namespace html {
@@ -48,18 +49,17 @@ bool is_quote(const value& v) {
 }
 
 // In a way of the page's own.
-bool counts_list_items(const document& page) {
-    return page.extras_if_any() && page.extras_if_any()->counts_list_items;
-}
+bool counts_list_items(const document& page) { return page.extras_if_any() && page.extras_if_any()->counts_list_items; }
 
 // A counter holds for the element that made it, for its siblings behind it, and for all that is in them.
 class counting final : public counted_text {
 public:
     counting(view& v, bool counts_list_items) : view_(v), counts_list_items_(counts_list_items) {}
 
-    void visit(element& e) {
+    // Of a popup, one knows that it shows, whatever its style says.
+    void visit(element& e, bool is_shown = false) {
         const style& s = e.used_style(view_);
-        if (s.is_hidden()) return;
+        if (s.is_hidden() && !is_shown) return;
         count(e, s);
         current_ = &e;
         if (counts_list_items_ && s.display == display::list_item) e.extras().list_number = known(list_items).number;
@@ -246,6 +246,29 @@ bool is_counted(const value& content) {
     return content.is_array() && std::any_of(content.style_items().begin(), content.style_items().end(), is_counted);
 }
 
-void fill_counted_content(view& v, document& page) { counting(v, counts_list_items(page)).visit(page); }
+void note_counted_content(document& page) {
+    for (document* around = &page; around;) {
+        around->extras().has_counted_content = true;
+        around = around->parent() ? around->parent()->get_document() : nullptr;
+    }
+}
+
+// Whether nobody meets it on the way through the page.
+static bool is_left_out(view& v, element& popup) {
+    const element* top = nullptr;
+    for (element* e = &popup; e; top = e, e = e->parent()) {
+        if (e->used_style(v).is_hidden()) return true;
+    }
+    return !top->is_document();
+}
+
+void fill_counted_content(view& v, document& page) {
+    counting(v, counts_list_items(page)).visit(page);
+    // What a popup counts is its own affair: the numbers of the page stay as they are while it shows.
+    for (const tool::handle<popup>& one : tool::array<tool::handle<popup>>(v.popups().shown())) {
+        const document* of = one->root->get_document();
+        if (of && is_left_out(v, *one->root)) counting(v, counts_list_items(*of)).visit(*one->root, true);
+    }
+}
 
 }  // namespace html

@@ -18,6 +18,9 @@ bool counts_list_items(const rare_box_style&);
 // And what is added for each that follows.
 int first_list_number(const element& list, int& step);
 
+// For the pages around it, too: the outermost one is asked.
+void note_counted_content(document&);
+
 // Goes through the page in order, and gives all such content its text. For pages that have some.
 void fill_counted_content(view&, document&);
 

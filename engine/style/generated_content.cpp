@@ -98,7 +98,7 @@ void element::update_generated_content(html::view& v, const style& now) {
     const bool has_picture = is_usual_marker && !now.list_style_image.record().url.is_empty();
     if (is_counted(now.content) || (is_usual_marker && !has_picture && has_written_marker(now))) {
         // Its text is filled in when all before it have their styles.
-        get_document()->extras().has_counted_content = true;
+        note_counted_content(*get_document());
         if (!made.content || made.content->as_element()) {
             made.content = new html::text;
             made.content->set_owner(this);

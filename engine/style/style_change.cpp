@@ -105,8 +105,10 @@ void element::on_style_changed(html::view& v, html::document& page) {
 
     reattach_behaviors(v, *this, *before, *now);
     if (!is_attached() && !is_document()) return;
-    if (now->rare.is_set() && counts_list_items(*now->rare))
-        page.extras().has_counted_content = page.extras().counts_list_items = true;
+    if (now->rare.is_set() && counts_list_items(*now->rare)) {
+        page.extras().counts_list_items = true;
+        note_counted_content(page);
+    }
     if (now->pseudo_element_flags & pseudo_element::generated || now->content.is_defined() || generated() ||
         has_marker_in_text(*now) || tag == tag::pseudo_marker)
         update_generated_content(v, *now);
