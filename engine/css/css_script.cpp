@@ -517,6 +517,18 @@ bool names_no_element(const tool::eval::program& program, bool may_name_variable
     });
 }
 
+value needed_variable(const tool::eval::program& program, int instruction) {
+    using tool::eval::opcode;
+    // Its name is loaded and pushed right before the call, as the only argument.
+    constexpr int receiver_and_name = 2;
+    const auto& call = program.code[instruction];
+    if (instruction < 2 || call.code != opcode::call || call.b != receiver_and_name) return {};
+    const auto& load = program.code[instruction - 2];
+    if (program.names[call.a].function != tool::eval::built_in::var || load.code != opcode::constant) return {};
+    const value& name = program.constants[load.a];
+    return name.get_chars().starts_with(u"safe-area-inset-") ? value() : name;  // a desktop has no notches
+}
+
 value constant_value(const tool::eval::program& program) {
     const bool has_others = std::any_of(program.constants.begin(), program.constants.end(), [](const value& v) {
         return !v.is_number() && !v.is(value::kind::angle) && !v.is(value::kind::duration);

@@ -31,6 +31,9 @@ tool::value evaluate_number(const tool::eval::expression&, view&, element&, cons
 // The same, where it is a length that no box has a say in, as calc(var(--gap) * .5).
 tool::value evaluate_length(const tool::eval::expression&, view&, element&, const style* being_computed);
 bool may_be_number(const tool::eval::expression&);
+// The name of a variable that it can't do without, as in calc(2em * var(--lines)), where that instruction reads one;
+// else undefined.
+tool::value needed_variable(const tool::eval::program&, int instruction);
 // Whether it asks for nothing but variables, if for anything.
 bool names_no_element(const tool::eval::program&, bool may_name_variables);
 

@@ -31,7 +31,8 @@ constexpr struct {
 
 // States that nothing gets into here.
 constexpr std::string_view never_held[] = {"user-invalid", "user-valid",   "autofill", "-webkit-autofill",
-                                           "fullscreen",   "popover-open", "modal",    "picture-in-picture"};
+                                           "fullscreen",   "popover-open", "modal",    "picture-in-picture",
+                                           "host"};
 
 // Attributes of which the web ignores the case.
 bool ignores_case(int attribute) {

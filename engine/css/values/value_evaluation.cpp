@@ -58,10 +58,20 @@ private:
 
     value number(const value& v) {
         const auto* expression = tool::as<tool::eval::expression>(v.get_resource());
+        if (misses_variable(*expression)) return fail();
         const auto evaluate = of_lengths_ ? evaluate_length : evaluate_number;
         const value n =
             context_.view() ? evaluate(*expression, *context_.view(), context_.element(), context_.style()) : value();
         return n.is_defined() ? n : v;
+    }
+
+    bool misses_variable(const tool::eval::expression& expression) {
+        const auto* program = tool::as<tool::eval::program>(&expression);
+        for (int i = 0; program && i < program->code.size(); ++i) {
+            const value name = needed_variable(*program, i);
+            if (name.is_defined() && variable(name.get_string(), {}).is_undefined()) return true;
+        }
+        return false;
     }
 
     value call(const value& v) {
@@ -169,13 +179,21 @@ private:
 
 }  // namespace
 
+static bool needs_variable(const tool::eval::expression& expression) {
+    const auto* program = tool::as<tool::eval::program>(&expression);
+    for (int i = 0; program && i < program->code.size(); ++i) {
+        if (needed_variable(*program, i).is_defined()) return true;
+    }
+    return false;
+}
+
 bool is_slash(const value& v) { return v.is_symbol() && v.get_chars() == u"/"; }
 
 bool needs_evaluation(const value& v) {
     if (v.is_function_call() || v.is_map()) return true;
     if (v.is(value::kind::object)) {
         const auto* expression = tool::as<tool::eval::expression>(v.get_resource());
-        return expression && may_be_number(*expression);
+        return expression && (may_be_number(*expression) || needs_variable(*expression));
     }
     return v.is(value::kind::array) && std::any_of(v.style_items().begin(), v.style_items().end(), needs_evaluation);
 }
