@@ -4,10 +4,13 @@
 #include "dom/element_extras.h"
 #include "dom/field_states.h"
 #include "dom/standstill.h"
+#include "dom/writing_direction.h"
 #include "foundation/name_registry.h"
 #include "foundation/text_convert.h"
 #include "style/animation/animation.h"
+#include "style/computed_style.h"
 #include "style/restyle_scope.h"
+#include "style/style_codes.h"
 #include "view/events/behavior.h"
 #include "view/popups/popups.h"
 #include "view/view.h"
@@ -81,6 +84,29 @@ uint64_t with_companions(uint64_t mask) {
 
 }  // namespace
 
+// ---- Of the text
+
+static thread_local const given_direction* given = nullptr;
+
+given_direction::given_direction(const element& e, bool from_right)
+    : before_(std::exchange(given, this)), element_(e), from_right_(from_right) {}
+given_direction::~given_direction() { given = before_; }
+
+std::optional<bool> writing_direction(const element& e) {
+    for (const given_direction* one = given; one; one = one->before_) {
+        if (&one->element_ == &e) return one->from_right_;
+    }
+    std::optional<bool> found;  // by the nearest style, but for what the element says itself
+    for (const element* at = &e; at; at = at->parent_in_view()) {
+        const tool::ustring& said = at->get_attribute(attr::dir);
+        const bool is_said = said == u"rtl" || said == u"ltr";
+        if (!found && at->has_style() && !(is_said && at == &e)) found = at->used_style().direction == direction::rtl;
+        if (is_said) return found.value_or(said == u"rtl");
+        if (found && *found) return true;
+    }
+    return std::nullopt;
+}
+
 uint64_t element_state::named(tool::chars name) {
     int i = state_index.find(name);
     return i < 0 ? 0 : states[i].bits;
@@ -127,14 +153,10 @@ element_state element::derived_state(uint64_t mask) const {
             s.set(above->state_.all() & (es::disabled | es::read_only), true);
         }
     }
-    // A new element is asked for its writing before it has a style.
     if (mask & (es::ltr | es::rtl)) {
-        const element* written = this;
-        while (written && !written->has_attribute(attr::dir)) written = written->parent_in_view();
-        const bool is_rtl = written && written->get_attribute(attr::dir) == u"rtl";
-        if (is_rtl || (written && written->get_attribute(attr::dir) == u"ltr")) {
+        if (const std::optional<bool> from_right = writing_direction(*this)) {
             s.set(es::ltr | es::rtl, false);
-            s.set(is_rtl ? es::rtl : es::ltr, true);
+            s.set(*from_right ? es::rtl : es::ltr, true);
         }
     }
     derive(es::animating, [&] { return bool(animations()); });

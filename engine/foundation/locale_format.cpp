@@ -214,17 +214,22 @@ ustring locale::month_name(int month, length length) const {
     return month >= 1 && month <= count ? from_icu(names[month - 1]) : ustring();
 }
 
-ustring locale::day_name(int day, length length) const {
+static ustring name_of_day(const ustring& language, int day, icu::DateFormatSymbols::DtWidthType width) {
     if (!knows_languages()) return {};
     UErrorCode status = U_ZERO_ERROR;
-    icu::DateFormatSymbols symbols(open_locale(name_), status);
-    static constexpr icu::DateFormatSymbols::DtWidthType widths[] = {
-        icu::DateFormatSymbols::WIDE, icu::DateFormatSymbols::ABBREVIATED, icu::DateFormatSymbols::SHORT};
+    icu::DateFormatSymbols symbols(open_locale(language), status);
     int count = 0;
-    const icu::UnicodeString* names =
-        symbols.getWeekdays(count, icu::DateFormatSymbols::STANDALONE, widths[int(length)]);
+    const icu::UnicodeString* names = symbols.getWeekdays(count, icu::DateFormatSymbols::STANDALONE, width);
     return day >= 0 && day < 7 && count == 8 ? from_icu(names[(day + 1) % 7 + 1]) : ustring();  // from Sunday, at 1
 }
+
+ustring locale::day_name(int day, length length) const {
+    static constexpr icu::DateFormatSymbols::DtWidthType widths[] = {
+        icu::DateFormatSymbols::WIDE, icu::DateFormatSymbols::ABBREVIATED, icu::DateFormatSymbols::SHORT};
+    return name_of_day(name_, day, widths[int(length)]);
+}
+
+ustring locale::day_letter(int day) const { return name_of_day(name_, day, icu::DateFormatSymbols::NARROW); }
 
 ustring locale::half_of_day_name(bool second) const {
     if (!knows_languages()) return second ? u"PM" : u"AM";

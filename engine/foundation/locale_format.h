@@ -23,6 +23,7 @@ public:
 
     ustring month_name(int month, length) const;  // from 1 on; medium and brief are the same
     ustring day_name(int day, length) const;      // 0 is Monday
+    ustring day_letter(int day) const;            // the shortest that tells it from others in a calendar
     int first_day_of_week() const;
     ustring half_of_day_name(bool second) const;  // "AM" and "PM"
 

@@ -4,6 +4,7 @@
 #include "dom/element_extras.h"
 #include "dom/made_elements.h"
 #include "dom/replaced_parts.h"
+#include "dom/writing_direction.h"
 #include "foundation/scope.h"
 #include "layout/layout_record.h"
 #include "platform/application.h"
@@ -34,6 +35,16 @@ void take_states_from(element& e, const element& above) {
     }
     if (above.stored_state().has(element_state::content_editable))
         e.set_stored_state(element_state::content_editable, true);
+}
+
+// A rule has the last word on the direction of the text, and others ask for that, as "select:rtl".
+tool::handle<const style> compute_turned_style(view& v, document& page, element& e) {
+    tool::handle<const style> s = compute_style(v, page, e);
+    if (!(e.state_dependency() & (element_state::ltr | element_state::rtl))) return s;
+    const bool from_right = s->direction == direction::rtl;
+    if (writing_direction(e).value_or(false) == from_right) return s;
+    const given_direction as_said(e, from_right);
+    return compute_style(v, page, e);
 }
 
 // Whether children of an element with the old style may look different under the new one.
@@ -93,7 +104,7 @@ tool::handle<const style> element::resolve_style(html::view& v, html::document& 
         apply_state_attributes(*this);
 
         tool::handle<const style> shared = share ? style_of_twin(page, *this) : nullptr;
-        computed_style_ = shared ? shared : compute_style(v, page, *this);
+        computed_style_ = shared ? shared : compute_turned_style(v, page, *this);
         if (!shared) remember_for_twins(page, *this);
         const tool::handle<const style> fresh = style_with_animations(v, *this, computed_style_);
         // From the new style on, nobody knows where a transform has put the element.
@@ -217,8 +228,13 @@ tool::handle<const style> element::mark_style(html::view& v, mark_set marks) {
     }
     if (!marks.is_empty()) {
         matched_rules rules;
-        page->styles().master().collect_matching_rules(*page, *this, rules);
-        page->styles().collect_matching_rules(*page, *this, rules);
+        auto collect = [&](element& e) {
+            page->styles().master().collect_matching_rules(*page, e, rules);
+            page->styles().collect_matching_rules(*page, e, rules);
+        };
+        // The lines of an editor, and loose text beside blocks, have elements that no rule has to name.
+        if (tag == tag::text && style_parent()) collect(*style_parent());
+        collect(*this);
         element_context context(&v, page, *this, marked.get());
         const size_v around = marked->font_size;
         is_changed |= rules.apply_marked(context, *marked, marks);

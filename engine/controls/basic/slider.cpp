@@ -73,7 +73,8 @@ void slider_ctl::read_range(const element& e, bool also_value) {
     constexpr double usual_range = 100;
     min_ = min.get_double();
     max_ = max.is_defined() ? max.get_double() : std::max(usual_range, min_);
-    is_inverted_ = flag_setting(e, inverted_attribute());
+    const bool follows_text = !is_vertical(e) && !e.has_attribute(inverted_attribute());
+    is_inverted_ = follows_text ? e.has_state(element_state::rtl) : flag_setting(e, inverted_attribute());
     if (min_ > max_) std::swap(min_, max_), is_inverted_ = true;
     if (min_ == max_) max_ = min_ + usual_range;
     step_ = step.is_defined() ? std::optional(step.get_double()) : std::nullopt;
@@ -118,8 +119,6 @@ void slider_ctl::set(view& v, element& e, double value) {
 }
 
 bool slider_ctl::attached(view& v, element& e) {
-    if (e.has_state(element_state::rtl) && !is_vertical(e) && !e.has_attribute(inverted_attribute()))
-        e.set_attribute(inverted_attribute(), u"");
     if (!find_knob(e)) {
         tool::handle<element> knob = new element(knob_tag(e));
         knob->set_attribute(attr::class_, u"slider");
@@ -135,6 +134,12 @@ void slider_ctl::on_attribute_change(view& v, element& e, int id) {
     if (id != attr::min && id != attr::max && id != attr::step && id != attr::value) return;
     read_range(e, id == attr::value);
     set(v, e, value_);
+}
+
+// Nor that of the text.
+void slider_ctl::on_language_changed(view& v, element& e) {
+    read_range(e, false);
+    show(v, e);
 }
 
 tool::value slider_ctl::told(double number) const {

@@ -18,6 +18,7 @@ public:
 
     bool attached(view&, element&) override;
     void on_attribute_change(view&, element&, int attribute) override;
+    void on_language_changed(view&, element&) override;
     bool get_value(view&, element&, tool::value&) override;
     bool set_value(view&, element&, const tool::value&) override;
     bool set_text(view&, element&, tool::wchars) override;

@@ -119,11 +119,22 @@ private:
         out_ += "</td>";
     }
 
+    // Arabic ones are whole words, and wider than the columns.
+    bool has_short_day_names() const {
+        constexpr int longest = 4;
+        for (int i = 0; i < 7; ++i) {
+            if (page_.language.day_name(i, brief).length() > longest) return false;
+        }
+        return true;
+    }
+
     void write_days() {
         out_ += "<tr>";
+        const bool has_names = has_short_day_names();
         for (int i = 0; i < 7; ++i) {
+            const int day = (page_.first_day_of_week + i) % 7;
             out_ += "<th class=calendar-weekday>";
-            add(page_.language.day_name((page_.first_day_of_week + i) % 7, brief));
+            add(has_names ? page_.language.day_name(day, brief) : page_.language.day_letter(day));
             out_ += "</th>";
         }
         out_ += "</tr>";

@@ -49,7 +49,10 @@ private:
         const constraint_grid* grid = constraint_grid::of(e);
         return !grid ? none : a == axis::horizontal ? grid->columns : grid->rows;
     }
-    static int inset_before(const element& e, axis a) { return e.layout().inner_insets()[start_side(a)]; }
+    static int inset_before(const element& e, axis a) {
+        const constraint_grid* grid = constraint_grid::of(e);
+        return e.layout().inner_insets()[start_side(a)] + (grid && a == axis::horizontal ? grid->left : 0);
+    }
     static bool get_extent(const element&, axis, int track, int& start, int& end);
     static int track_at(const element&, axis, int position);
 };
@@ -86,8 +89,8 @@ grid_need need_of(view& v, element& child, axis a, int base) {
 // "flow-columns: 100px repeat(2, 1*)": lists and repeats stand for what is in them. Ends with the last track.
 class template_reader {
 public:
-    template_reader(view& v, const element& container, grid_tracks& tracks, axis a)
-        : view_(v), container_(container), tracks_(tracks), axis_(a) {}
+    template_reader(view& v, const element& container, grid_tracks& tracks, axis a, bool from_right = false)
+        : view_(v), container_(container), tracks_(tracks), axis_(a), from_right_(from_right) {}
 
     void apply(const tool::value& item) {
         if (next_ >= tracks_.count()) return;
@@ -97,7 +100,7 @@ public:
         }
         const tool::function_value* repeat = item.get_function_call(u"repeat");
         if (!repeat || repeat->params.size() != 2 || !repeat->param(0).is_number())
-            return apply_track_template(tracks_[next_++], item, view_, container_, axis_ == axis::horizontal);
+            return apply_track_template(next_track(), item, view_, container_, axis_ == axis::horizontal);
         // An empty list would be repeated in vain.
         const int before = next_;
         for (int i = repeat->param(0).get_int(); i > 0 && next_ < tracks_.count(); --i) {
@@ -107,10 +110,16 @@ public:
     }
 
 private:
+    grid_track& next_track() {
+        const int place = next_++;
+        return tracks_[from_right_ ? tracks_.count() - 1 - place : place];
+    }
+
     view& view_;
     const element& container_;
     grid_tracks& tracks_;
     const axis axis_;
+    const bool from_right_;
     int next_ = 0;
 };
 
@@ -126,7 +135,7 @@ void measure_columns(view& v, const element& e, constraint_grid& grid, int width
             grid.columns.add(c.first_column, c.last_column, need_of(v, *c.box, axis::horizontal, width));
     }
     const tool::value& columns = e.used_style().grid->flow_columns;
-    if (columns.is_array()) template_reader(v, e, grid.columns, axis::horizontal).apply(columns);
+    if (columns.is_array()) template_reader(v, e, grid.columns, axis::horizontal, grid.from_right).apply(columns);
 }
 
 void grid_flow::compute_intrinsic_widths(view& v, element& e) const {
@@ -214,7 +223,8 @@ int grid_flow::layout_width(view& v, element& e, int) const {
 
     measure_columns(v, e, *grid, room);
     grid->columns.solve(room);
-    const extent across = lay_out_cells(v, *grid, inner.left, room);
+    grid->left = e.used_style().direction == direction::rtl ? std::max(0, room - grid->columns.total()) : 0;
+    const extent across = lay_out_cells(v, *grid, inner.left + grid->left, room);
     l.content_extent = {across.from, 0, across.to, 0};
     measure_rows(v, e, *grid, room);
     const int least = grid->rows.min_total();

@@ -15,6 +15,8 @@ struct grid_cell {
 struct constraint_grid final : tool::resource_x<constraint_grid> {
     layout::grid_tracks columns, rows;
     std::vector<grid_cell> cells;
+    bool from_right = false;     // the first column of a template or a picture
+    int left = 0;                // of the columns, which leave room before them then
     std::vector<int> baselines;  // of each row, from its top; unset where nothing stands on one
     static constraint_grid* of(const element&);
 };

@@ -115,7 +115,7 @@ std::vector<named_cell> read_picture(tool::slice<value> rows, int& column_count)
 }
 
 // A child's "float" names its cell; others go by their place among their siblings.
-void place_in_picture(const items& children, tool::slice<value> picture, constraint_grid& grid) {
+void place_in_picture(const items& children, tool::slice<value> picture, bool from_right, constraint_grid& grid) {
     int column_count = 0, row_count = int(picture.length());
     std::vector<named_cell> cells = read_picture(picture, column_count);
     std::vector<grid_cell> others;
@@ -135,7 +135,12 @@ void place_in_picture(const items& children, tool::slice<value> picture, constra
         ++row_count;
     }
     for (named_cell& c : cells) {
-        if (c.cell.box) grid.cells.push_back(std::move(c.cell));
+        if (!c.cell.box) continue;
+        if (from_right) {
+            const int first = c.cell.first_column, last = column_count - 1;
+            c.cell.first_column = last - c.cell.last_column, c.cell.last_column = last - first;
+        }
+        grid.cells.push_back(std::move(c.cell));
     }
     grid.cells.insert(grid.cells.end(), others.begin(), others.end());
     grid.columns.ensure_count(others.empty() ? column_count : std::max(1, column_count));
@@ -154,10 +159,11 @@ void collect_grid_cells(view& v, const element& container, constraint_grid& grid
     std::vector<value> params;
     for (int i = 0; flow && i < int(flow->params.size()); ++i) params.push_back(flow->param(i));
     const tool::slice<value> arguments(params.data(), params.size());
+    const bool from_right = grid.from_right = flow && s.direction == direction::rtl;
     if (flow && flow->name == u"row")
-        place_in_rows(children, arguments, s.direction == direction::rtl, grid);
+        place_in_rows(children, arguments, from_right, grid);
     else if (flow && flow->name == u"grid")
-        place_in_picture(children, arguments, grid);
+        place_in_picture(children, arguments, from_right, grid);
     else
         place_by_numbers(children, grid);
 }

@@ -82,6 +82,10 @@ std::vector<waterfall_column> make_columns(view& v, element& e, int room) {
         column.width = springs.result(2 * i + 1);
         x += column.width;
     }
+    if (e.used_style().direction == direction::rtl) {
+        const int ends = 2 * l.inner_insets().left + room;
+        for (waterfall_column& column : columns) column.x = ends - column.x - column.width;
+    }
     return columns;
 }
 
