@@ -3,6 +3,7 @@
 #include "layout/out_of_flow_list.h"
 #include "layout/paint/masks.h"
 #include "layout/paint/paint_box.h"
+#include "layout/painted_alone.h"
 #include "layout/positioned_elements.h"
 #include "style/computed_style.h"
 #include "style/effects/filter_list.h"
@@ -13,6 +14,12 @@
 #include <climits>
 
 namespace html {
+
+static thread_local const element* alone = nullptr;
+
+painted_alone::painted_alone(const element& e) : before_(std::exchange(alone, &e)) {}
+painted_alone::~painted_alone() { alone = before_; }
+bool painted_alone::is(const element& e) { return alone == &e; }
 
 namespace {
 
@@ -83,6 +90,13 @@ bool may_be_seen(const out_of_flow_list::entry& entry, gool::point at, const goo
     return moves_by_itself || may_reach_into(area, *entry.box, at + entry.offset);
 }
 
+void insert(std::vector<stacked_element>& stack, element& box, gool::point at) {
+    const int z = z_index_of(box.used_style());
+    auto above =
+        std::upper_bound(stack.begin(), stack.end(), z, [](int z, const stacked_element& e) { return z < e.z_index; });
+    stack.insert(above, {&box, at, z});
+}
+
 enum class wanted { all, without_z_index, with_z_index };
 
 void add_to_stack(view& v, element& container, gool::point at, wanted which, const gool::rect* area,
@@ -98,13 +112,29 @@ void add_to_stack(view& v, element& container, gool::point at, wanted which, con
         element& box = *entry.box;
         const int z = z_index_of(box.used_style(v));
         const gool::point place = at + entry.get_place(v, container);
-        if (which == wanted::all || (which == wanted::with_z_index) == (z != 0)) {
-            auto above = std::upper_bound(out.begin(), out.end(), z,
-                                          [](int z, const stacked_element& e) { return z < e.z_index; });
-            out.insert(above, {entry.box, place, z});
-        }
+        if (which == wanted::all || (which == wanted::with_z_index) == (z != 0)) insert(out, box, place);
         if (which != wanted::without_z_index && box.has_box() && !keeps_stack(box))
             add_to_stack(v, box, place - box.layout().content_offset, wanted::with_z_index, area, out);
+    }
+}
+
+bool stands_in(const element& box, const element& around) {
+    const element* at = &box;
+    while (at && at != &around) at = at->layout_parent();
+    return at && at != &box;
+}
+
+// What stands in an element, and is painted by those around it.
+void add_from_outside(view& v, element& e, std::vector<stacked_element>& out) {
+    for (element* around = e.layout_parent(); around; around = around->layout_parent()) {
+        out_of_flow_list* list = around->has_box() ? around->layout().out_of_flow.get() : nullptr;
+        if (!list) continue;
+        const gool::point start = layout::get_offset_from(v, e, *around) + around->layout().content_offset;
+        const tool::array<out_of_flow_list::entry> entries(list->in_painting_order(v, *around));
+        for (const out_of_flow_list::entry& entry : entries) {
+            if (!entry.is_shown || !stands_in(*entry.box, e)) continue;
+            insert(out, *entry.box, entry.get_place(v, *around) - start + e.layout().content_offset);
+        }
     }
 }
 
@@ -112,7 +142,9 @@ void add_to_stack(view& v, element& container, gool::point at, wanted which, con
 
 std::vector<stacked_element> get_stack(view& v, element& container, const gool::rect* area) {
     std::vector<stacked_element> all;
-    add_to_stack(v, container, {}, keeps_stack(container) ? wanted::all : wanted::without_z_index, area, all);
+    const bool is_alone = painted_alone::is(container), keeps_all = is_alone || keeps_stack(container);
+    add_to_stack(v, container, {}, keeps_all ? wanted::all : wanted::without_z_index, area, all);
+    if (is_alone) add_from_outside(v, container, all);
     return all;
 }
 

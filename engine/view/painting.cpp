@@ -10,6 +10,7 @@
 #include "layout/paint/pending_outlines.h"
 #include "layout/paint/transform_painting.h"
 #include "layout/paint/whole_areas.h"
+#include "layout/painted_alone.h"
 #include "platform/application.h"
 #include "style/computed_style.h"
 #include "view/host_callback.h"
@@ -114,6 +115,7 @@ namespace {
 // Nobody around it paints its outline.
 void draw_alone(view& v, gool::graphics& g, element& e, gool::point at) {
     pending_outlines outlines;
+    const painted_alone scope(e);
     e.draw(v, g, at);
     outlines.paint(v, g);
 }
