@@ -160,7 +160,8 @@ namespace {
 // Rules hide the elements in closed details. Nothing but this hides the text beside them.
 bool hides_text(const element& e) {
     static const int open = attr::id_of_name("open");
-    return e.tag == tag::details && !e.attributes().get_bool(open) && !e.stored_state().has(element_state::expanded);
+    if (e.tag != tag::details || e.stored_state().has(element_state::expanded)) return false;
+    return e.stored_state().has(element_state::collapsed) || !e.attributes().get_bool(open);
 }
 
 // What is written in them is for browsers that can't show them. Frames hold their pages, too.

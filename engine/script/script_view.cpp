@@ -48,11 +48,19 @@ void xview::show_first_content(html::document& page) {
     patch(*c, page, is_page ? content.get() : new_list(*c, {content}).get());
 }
 
+// What the built-in page of a question shows was written in the page that asks: addresses in it count from there.
+static void take_base_of_asker(html::document& page) {
+    const html::request* load = page.url().scheme == "fenlow" ? page.document_request.get() : nullptr;
+    const tool::handle<html::element> asked_by = load ? load->cause.get() : nullptr;
+    if (const html::document* from = asked_by ? asked_by->get_document() : nullptr; from && from != &page)
+        page.set_base_url(from->resolution_url().source);
+}
+
 bool xview::handle_behavior_event(html::view&, html::element& target, html::event_behavior& e) {
     // Scripts send events of the same names to any element.
     const tool::handle<html::document> page = e.is_sinking() ? nullptr : tool::as<html::document>(&target);
     if (page && e.code() == html::behavior_code::document_parsed) {
-        if (page == root()) show_first_content(*page);
+        if (page == root()) take_base_of_asker(*page), show_first_content(*page);
         run_page_scripts(*this, *page);
     }
     // A debugger hears of all that the page loads and says.

@@ -101,7 +101,10 @@ void view::schedule_attributes() { post_function(tool::delegate(this, &view::app
 bool view::has_opaque_background() const {
     constexpr int opaque = 255;
     const document* page = root();
-    return !page || !page->has_style() || page->used_style().background_color.to_color().alpha() == opaque;
+    if (!page || !page->has_style()) return true;
+    const int alpha = page->used_style().background_color.to_color().alpha();
+    // Many style sheets take all backgrounds away. Who wants to see the desktop there asks for another frame.
+    return alpha == opaque || (!alpha && get_frame_type() == standard);
 }
 
 void view::show_window_state() {

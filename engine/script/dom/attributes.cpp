@@ -149,6 +149,7 @@ gool::sizef size_of(const xcontext& c, element& e) {
     gool::sizef size;
     if (html::script_answers* first = drawing_answers(c, e); first && first->get_drawing_size(*v, e, size)) return size;
     if (e.tag == html::tag::img && !(e.is_connected() && e.has_box())) return picture_of(e).size;
+    if (e.is_connected()) e.ensure_geometry(*v);
     const gool::pointf dips = v->pixels_to_dips(float(e.layout().width), float(e.layout().height));
     return {dips.x, dips.y};
 }
