@@ -59,6 +59,7 @@ void shape_again(element& e, view& v) {
 }
 
 void change_language(element& e, view* v) {
+    e.reset_subtree_style();  // nobody who hears of it may rely on the old one
     if (v && e.has_layout()) {
         shape_again(e, *v);
         v->request_full_relayout(e);

@@ -40,7 +40,7 @@ void take_states_from(element& e, const element& above) {
 // A rule has the last word on the direction of the text, and others ask for that, as "select:rtl".
 tool::handle<const style> compute_turned_style(view& v, document& page, element& e) {
     tool::handle<const style> s = compute_style(v, page, e);
-    if (!(e.state_dependency() & (element_state::ltr | element_state::rtl))) return s;
+    if (!(e.state_dependency() & (element_state::ltr | element_state::rtl)) || e.has_attribute(attr::dir)) return s;
     const bool from_right = s->direction == direction::rtl;
     if (writing_direction(e).value_or(false) == from_right) return s;
     const given_direction as_said(e, from_right);

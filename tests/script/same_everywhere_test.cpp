@@ -33,8 +33,8 @@ TEST(SameEverywhere, PicturesOfElementsHaveWhatStandsAboveThem) {
         b { position: absolute; left: 0; top: 0; width: 20px; height: 20px; background: red; z-index: 1; }
         .plain { position: static; }</style><body><div><b></b></div><div class=plain><b style="top: auto"></b></div>)");
     page.settle();
-    page.expect({{"String(new Graphics.Image(document.querySelector('div'), 40, 40).colorAt(2, 2))", "red"},
-                 {"String(new Graphics.Image(document.querySelector('.plain'), 40, 40).colorAt(2, 2))", "red"}});
+    page.expect({{"String(new Graphics.Image(document.querySelector('div'), 40, 40).colorAt(2, 2))", "#FF0000"},
+                 {"String(new Graphics.Image(document.querySelector('.plain'), 40, 40).colorAt(2, 2))", "#FF0000"}});
 }
 
 TEST(SameEverywhere, SlidersFollowTheDirectionOfTheText) {
