@@ -4,7 +4,7 @@
 #include "graphics/bitmap.h"
 #include "graphics/drawing_interface.h"
 #include "platform/application.h"
-#include "tests/layout/laid_out_page.h"
+#include "tests/controls/control_page.h"
 
 #include <gtest/gtest.h>
 
@@ -166,6 +166,24 @@ TEST(ChangedPictures, ShowWhatThePageIsNow) {
         e.remove_attribute(name, page.view.get());
         shown = paint_changes(*page.view, *shown);
         EXPECT_EQ(count_differences(*shown, *paint(*tests::laid_out_page(plain, size).view)), 0) << "without " << label;
+    }
+}
+
+// Where two directions meet, the letters between two places of the text may stand beside them.
+TEST(ChangedPictures, ShowWhatIsSelected) {
+    for (const std::string start : {"<input id=f value='", "<p id=f selectable>"}) {
+        tests::control_page page((start + "كتاب The Old Man جيد'>").c_str());
+        page.view->on_size(size);
+        page.view->on_activate(true);
+        page.click(u"#f");
+        page.write(u"{Home}");
+        picture shown = paint(*page.view);
+        for (const char16_t* keys : {u"{Shift+Ctrl+ArrowLeft}", u"{Shift+Ctrl+ArrowRight}", u"{Shift+Ctrl+ArrowRight}",
+                                     u"{Shift+ArrowRight}", u"{Shift+Ctrl+ArrowRight}", u"{ArrowRight}"}) {
+            page.write(keys);
+            shown = paint_changes(*page.view, *shown);
+            EXPECT_EQ(count_differences(*shown, *paint(*page.view)), 0) << start;
+        }
     }
 }
 

@@ -183,10 +183,12 @@ void refresh_between(view& v, const bookmark& a, const bookmark& b) {
         if (element* both = node::common_ancestor(*a.node, *b.node)) v.refresh_element(*both);
         return;
     }
-    gool::rect area = one.glyph_box.unite(other.glyph_box);
-    area.top = std::min({area.top, one.line_top, other.line_top});
-    area.bottom = std::max({area.bottom, one.line_bottom, other.line_bottom});
-    if (one.line != other.line) {
+    gool::rect area = one.glyph_box;
+    area.top = std::min({area.top, other.glyph_box.top, one.line_top, other.line_top});
+    area.bottom = std::max({area.bottom, other.glyph_box.bottom, one.line_bottom, other.line_bottom});
+    // Whole lines: where two directions meet, what lies between the places in the text may lie beside them on the
+    // screen.
+    if (!(a == b)) {
         const gool::rect& text = block->layout().content_extent;
         area.left = std::min(0, text.left), area.right = std::max(block->layout().width, text.right);
     }
