@@ -115,6 +115,11 @@ TEST(MenuBars, FollowTheMouse) {
     EXPECT_EQ(page.current(), "");
     page.click(u"#file");
     EXPECT_EQ(page.open(), "files ");
+    page.click(u"#field");
+    page.chosen();
+    page.click(u"#help");
+    EXPECT_EQ(page.chosen(), "help ");
+    EXPECT_EQ(page.focus(), "field");
 }
 
 TEST(MenuBars, FollowTheKeys) {
@@ -132,6 +137,7 @@ TEST(MenuBars, FollowTheKeys) {
         {"Down Right Left", "files ", "file recent ", "", ""},
         {"Down Right Down Enter", "", "", "b ", "field"},
         {"Left", "", "help ", "", ""},
+        {"Left Enter", "", "", "help ", "field"},
         {"Escape Escape", "", "", "", "field"},
     };
     for (const auto& c : cases) {
@@ -179,6 +185,38 @@ TEST(MenuBars, LeaveOutAPointerThatRests) {
     open_by_key();
     page.mouse(mouse_code::enter, place + gool::point{1, 1});
     EXPECT_EQ(page.current(), "file open ");
+    page.press("Right Enter");  // the first menu goes away below it
+    EXPECT_EQ(page.chosen(), "undo ");
+}
+
+TEST(Menus, BeginWithoutAChoice) {
+    menu_page page("<input id=field><menu id=m class=popup><li id=a>a<li id=b>b<menu><li id=c>c</menu></menu>");
+    html::view& v = *page.view;
+    html::element& menu = *page.find(u"#m");
+    tests::listener& all = page.listen(u"contextmenu");
+    all.answer = [&](html::event& e) { return static_cast<html::event_behavior&>(e).from = &menu, true; };
+    for (const char* keys : {"Down Escape", "Down Down Right Enter", "Up Enter"}) {
+        ASSERT_TRUE(html::open_context_menu(v, gool::point{5, 5})) << keys;
+        EXPECT_EQ(page.current(), "") << keys;
+        page.press(keys);
+        page.chosen();
+    }
+}
+
+// Whoever writes means the text, also where there is nothing to delete.
+TEST(Menus, LeaveKeysThatEditToWhoHasTheCaret) {
+    const std::string menu =
+        "<menu class=bar><li>Mail<menu><li id=gone accesskey='!Delete ^Delete !Backspace ^Backspace "
+        "^X'>Delete</menu></menu>";
+    for (const char* field : {"<input id=field>", "<input id=field type=number>", "<textarea id=field></textarea>",
+                              "<htmlarea id=field></htmlarea>", "<plaintext id=field></plaintext>"}) {
+        menu_page page((menu + field).c_str());
+        page.write(u"{Delete}{Backspace}{Ctrl+Delete}{Ctrl+Backspace}{Ctrl+KeyX}");
+        EXPECT_EQ(page.chosen(), "") << field;
+    }
+    menu_page reading((menu + "<article id=field selectable>a letter</article>").c_str());
+    reading.write(u"{Delete}");
+    EXPECT_EQ(reading.chosen(), "gone ");
 }
 
 TEST(PopupMenus, OpenFromButtonsAndRememberWhatWasChosen) {
@@ -224,8 +262,9 @@ TEST(PopupMenus, MayBePanelsWithoutAPlaceForTheFocus) {
 
 TEST(Popups, OfALetterStayInItsEditor) {
     menu_page page("<htmlarea style='width: 200px; height: 150px'></htmlarea>");
-    page.find(u"htmlarea")->set_value(
-        page.view.get(), u"<button type=menu>x<menu id=m style='width: 700px; height: 500px'><li>x</menu></button>");
+    page.find(u"htmlarea")
+        ->set_value(page.view.get(),
+                    u"<button type=menu>x<menu id=m style='width: 700px; height: 500px'><li>x</menu></button>");
     page.click(u"button");
     ASSERT_EQ(page.open(), "m ");
     const gool::size size = page.view->popups().shown()[0]->limits->size();

@@ -201,8 +201,10 @@ bool menu_ctl::handle_focus(view& v, element& menu, event_focus& f) {
     return false;
 }
 
-// Closed menus leave it to their bar.
+// Closed menus leave access keys to their bar.
 bool menu_ctl::handle_behavior_event(view& v, element& menu, event_behavior& what) {
+    // Whoever shows it the next time, as a page its context menu.
+    if (what.code() == behavior_code::popup_dismissed && what.target == &menu) forget_choice(v, menu);
     if (what.code_word != behavior_code::access_key || !menu.is_visible_up_to(v)) return false;
     const tool::handle<element> item = menu_item_under(v, menu, what.target.get());
     if (item != what.target) return false;

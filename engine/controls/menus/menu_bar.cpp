@@ -30,6 +30,14 @@ void menu_bar_ctl::give_focus_back(view& v) {
     v.set_focus(before ? before.get() : v.root(), focus_cause::code, bool(before));
 }
 
+// An item without a menu. As after all commands, people go on where they were.
+void menu_bar_ctl::choose(view& v, element& bar, element& item, int reason) {
+    const tool::handle<element> keep(&item);
+    set_current(v, bar, nullptr, reason, true);
+    give_focus_back(v);
+    click(v, bar, *keep, reason);
+}
+
 // ---- The current item
 
 void menu_bar_ctl::set_current(view& v, element& bar, element* item, int reason, bool opens) {
@@ -75,7 +83,10 @@ bool menu_bar_ctl::handle_mouse(view& v, element& bar, event_mouse& m) {
     const tool::handle<element> item = menu_item_under(v, bar, m.target.get()), now = current_menu_item(v, bar);
     const bool is_main = m.buttons & main_button;
     switch (m.code_word) {
-        case mouse_code::leave: leave(v, bar); return false;
+        case mouse_code::leave:
+            // The menu that the keys have left may have lain below it.
+            if (!keyboard_anchor_.get()) leave(v, bar);
+            return false;
         case mouse_code::move:
             if (item == keyboard_anchor_.get()) return false;
             keyboard_anchor_.reset();
@@ -91,12 +102,13 @@ bool menu_bar_ctl::handle_mouse(view& v, element& bar, event_mouse& m) {
                 give_focus_back(v);
                 return true;
             }
+            keyboard_anchor_.reset();
             v.set_focus(&bar, focus_cause::mouse);
             set_current(v, bar, item.get(), by_mouse, true);
             return true;
         case mouse_code::up:
             if (!is_main || !item || item != now) return false;
-            if (!submenu_of(*item)) click(v, bar, *item, by_mouse);
+            if (!submenu_of(*item)) choose(v, bar, *item, by_mouse);
             return true;
         case mouse_code::double_click: return true;
         default: return false;
@@ -118,7 +130,7 @@ bool menu_bar_ctl::handle_key(view& v, element& bar, event_key& k) {
         case key::keypad_enter:
         case key::down:
             if (!item) return false;
-            if (!submenu_of(*item)) return click(v, bar, *item, by_keyboard), true;
+            if (!submenu_of(*item)) return choose(v, bar, *item, by_keyboard), true;
             show_submenu(v, *item, false);
             return true;
         case key::right:

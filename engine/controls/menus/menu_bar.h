@@ -25,6 +25,7 @@ private:
     void set_current(view&, element& bar, element* item, int reason, bool opens);
     void show_submenu(view&, element& item, bool by_mouse);
     void leave(view&, element& bar);
+    void choose(view&, element& bar, element& item, int reason);
     void give_focus_back(view&);
 
     tool::weak_handle<element> keyboard_anchor_;  // the mouse at rest over it has no say

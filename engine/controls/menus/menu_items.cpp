@@ -87,17 +87,30 @@ int key_from_left(view& v, element& menu, const event_key& k) {
     return code == key::left ? key::right : key::left;
 }
 
-void prepare_menu(view& v, element& menu) {
+// Seen or not.
+template <class Visit>
+static void visit_all_items(element& menu, Visit&& visit) {
     element_walker walk(menu);
     while (element* e = walk.next()) {
-        if (e->tag == tag::menu) walk.skip_content();
-        if (e->tag == tag::menu || !is_menu_item(*e)) continue;
-        e->clear_state(&v, element_state::current);
-        if (!submenu_of(*e))
-            e->remove_attribute(attr::popup, &v);
-        else if (!e->has_attribute(attr::popup))
-            e->set_attribute(attr::popup, {}, &v);
+        if (e->tag == tag::menu)
+            walk.skip_content();
+        else if (is_menu_item(*e))
+            visit(*e);
     }
+}
+
+void forget_choice(view& v, element& menu) {
+    visit_all_items(menu, [&](element& item) { item.clear_state(&v, element_state::current); });
+}
+
+void prepare_menu(view& v, element& menu) {
+    forget_choice(v, menu);
+    visit_all_items(menu, [&](element& item) {
+        if (!submenu_of(item))
+            item.remove_attribute(attr::popup, &v);
+        else if (!item.has_attribute(attr::popup))
+            item.set_attribute(attr::popup, {}, &v);
+    });
 }
 
 bool open_menu(view& v, element& menu, element& owner, int placement) {

@@ -23,7 +23,9 @@ element* find_by_letters(view&, const element& menu, const tool::ustring& letter
 // Where a menu is written from the right, its submenus open on the left: these keys change places.
 int key_from_left(view&, element& menu, const event_key&);
 
-// Before it opens: nothing is current, and "popup" marks the items with menus of their own.
+// Each time it opens, it begins without a choice.
+void forget_choice(view&, element& menu);
+// Before it opens: besides, "popup" marks the items with menus of their own.
 void prepare_menu(view&, element& menu);
 bool open_menu(view&, element& menu, element& owner, int placement);
 // The first item, for the keyboard; by the mouse only the menu itself.

@@ -116,7 +116,7 @@ gool::rect application::monitor_work_area(const html::view& v) const {
 }
 std::optional<gool::point> application::cursor_position(const html::view& v) const {
     const wing::window* w = window_of(v);
-    if (!w) return std::nullopt;
+    if (!w || !w->is_hovered()) return std::nullopt;  // a menu may have it
     return gool::point{int(w->cursor_position().x), int(w->cursor_position().y)};
 }
 gool::point application::position_on_screen(const html::view& v) const {

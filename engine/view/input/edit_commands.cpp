@@ -53,6 +53,11 @@ constexpr struct {
 
 }  // namespace
 
+bool changes_text(const tool::ustring& command) {
+    const std::u16string_view name = command.to_slice();
+    return name.starts_with(u"edit:delete") || name.starts_with(u"edit:cut") || name.starts_with(u"edit:paste");
+}
+
 const char16_t* find_edit_command(int key, unsigned modifiers) {
     for (const auto& binding : bindings) {
         if (binding.key == key && are_held(modifiers, binding.modifiers)) return binding.command;

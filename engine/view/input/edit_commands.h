@@ -7,5 +7,7 @@ namespace html {
 
 // "edit:copy" for Ctrl+C; null for keys that aren't for editing.
 const char16_t* find_edit_command(int key, unsigned modifiers);
+// By deleting, cutting or pasting. Copying doesn't, and what was changed may be taken back elsewhere.
+bool changes_text(const tool::ustring& command);
 
 }  // namespace html

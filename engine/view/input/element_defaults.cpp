@@ -99,7 +99,11 @@ bool handle_key(view& v, element& e, event_key& k) {
     if (offer_to_behaviors(v, e, k)) return true;
     if (k.code_word != event_key::down || k.target != &e) return false;
     const char16_t* command = find_edit_command(k.key_code, k.key_modifiers);
-    return command && exec_command(v, e, e, command, {});
+    if (!command) return false;
+    // Who writes there means the text: behind its last word, Delete is no command of the program.
+    const bool is_for_text =
+        changes_text(command) && any_behavior(e.behaviors(), [&](ctl& c) { return c.accepts_text_input(v, e); });
+    return exec_command(v, e, e, command, {}) || is_for_text;
 }
 
 bool handle_focus(view& v, element& e, event_focus& f) {
