@@ -92,6 +92,7 @@ TEST(TextInput, TakesItBack) {
         {u"abcd{Home}{Delete}{Delete}{End}{Backspace}", "c[d]", "[ab]cd"},
         {u"ab{Enter}cd", "ab\n|", "|"},
         {u"ab{ArrowLeft}{ArrowRight}cd", "ab|", "|"},
+        {u"ab{Ctrl+KeyA}{Ctrl+KeyC}{End}{Ctrl+KeyV}{Ctrl+KeyV}", "abab|", "ab|"},
     };
     for (const auto& c : cases) {
         field_page page("<textarea id=f></textarea>");
@@ -231,6 +232,28 @@ TEST(NumberInput, IsTypedAndStepped) {
                      c.expected)
             << c.markup;
     }
+}
+
+// A page that has just opened is read on by the wheel, over whatever the mouse lies.
+TEST(NumberInput, LeavesTheWheelToThePageUntilSomebodyComes) {
+    tests::control_page page("<input id=f type=number value=5><div style='height: 2000px'>");
+    html::element& field = *page.find(u"#f");
+    const auto turn = [&] {
+        page.mouse(html::mouse_code::move, page.middle(u"#f"));
+        page.view->on_mouse(html::mouse_code::wheel, unsigned(uint16_t(-120)), 0, page.middle(u"#f"));
+        tool::value now;
+        field.get_value(page.view.get(), now);
+        return now.get_int();
+    };
+    page.view->on_activate(true);
+    ASSERT_EQ(page.view->focus_element(), &field);
+    EXPECT_EQ(turn(), 5);
+    page.view->on_activate(false);
+    page.view->update();
+    page.view->on_activate(true);
+    EXPECT_EQ(turn(), 5) << "the window was left and entered";
+    page.click(u"#f");
+    EXPECT_EQ(turn(), 4);
 }
 
 // Without its last digit it would be another number, that looks right.

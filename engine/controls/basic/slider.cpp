@@ -14,6 +14,7 @@
 #include "view/input/key_codes.h"
 #include "view/input/mouse_buttons.h"
 #include "view/page_rights.h"
+#include "view/scrolling/wheel.h"
 #include "view/view.h"
 
 #include <algorithm>
@@ -46,8 +47,8 @@ tool::value read_number(const element& e, int attribute) {
 }
 
 // A wheel turns the slider that has the focus; others only where there is nothing else to scroll.
-bool takes_wheel(const element& e) {
-    if (e.has_state(element_state::focus | element_state::owns_focus)) return true;
+bool takes_wheel(view& v, const element& e) {
+    if (has_wheel(v, e)) return true;
     for (const element* above = e.parent(); above; above = above->layout_parent()) {
         if (above->layout().scroll) return false;
     }
@@ -210,7 +211,7 @@ bool slider_ctl::handle_mouse(view& v, element& e, event_mouse& m) {
             return true;
         case mouse_code::wheel: {
             const int turned = m.wheel_deltas().y;
-            if (!turned || !takes_wheel(e)) return false;
+            if (!turned || !takes_wheel(v, e)) return false;
             take_step(v, e, turned > 0 ? step::up : step::down, by_mouse);
             return true;
         }

@@ -9,6 +9,7 @@
 #include "style/restyle_scope.h"
 #include "view/events/event_way.h"
 #include "view/input/key_codes.h"
+#include "view/scrolling/wheel.h"
 #include "view/view.h"
 
 namespace html::behavior {
@@ -249,7 +250,7 @@ bool grouped_field::handle_focus(view& v, element& e, event_focus& f) {
 }
 
 bool grouped_field::handle_mouse(view& v, element& e, event_mouse& m) {
-    const bool turns = m.code_word == mouse_code::wheel && v.focus_element() == &e && !e.is_read_only();
+    const bool turns = m.code_word == mouse_code::wheel && has_wheel(v, e) && !e.is_read_only();
     if (turns) press_in_caption(v, m.wheel_deltas().y < 0 ? key::down : key::up);
     return turns;
 }

@@ -11,6 +11,7 @@
 #include "view/focus/focus.h"
 #include "view/input/key_codes.h"
 #include "view/input/mouse_buttons.h"
+#include "view/scrolling/wheel.h"
 #include "view/view.h"
 
 #include <algorithm>
@@ -303,7 +304,7 @@ int masked_edit_ctl::group_under(const element& e, const element* target) const 
 
 bool masked_edit_ctl::handle_mouse(view& v, element& e, event_mouse& m) {
     if (m.code_word == mouse_code::wheel) {
-        if (!e.has_state(element_state::focus) || !is_editable(e)) return false;
+        if (!has_wheel(v, e) || !is_editable(e)) return false;
         return step(v, e, m.wheel_deltas().y < 0 ? -1 : 1);
     }
     if (!(m.buttons & main_button)) return false;

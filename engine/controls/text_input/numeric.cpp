@@ -8,6 +8,7 @@
 #include "style/computed_style.h"
 #include "view/events/event_way.h"
 #include "view/input/key_codes.h"
+#include "view/scrolling/wheel.h"
 #include "view/view.h"
 
 #include <algorithm>
@@ -292,9 +293,7 @@ bool numeric_ctl::handle_key(view& v, element& e, event_key& k) {
 }
 
 bool numeric_ctl::handle_mouse(view& v, element& e, event_mouse& m) {
-    const element* focus = v.focus_element();
-    const bool is_used = focus && is_inside_in_view(*focus, e) && !e.is_read_only();
-    if (m.code_word != mouse_code::wheel || !is_used || !m.wheel_deltas().y) return false;
+    if (m.code_word != mouse_code::wheel || !m.wheel_deltas().y || !has_wheel(v, e) || e.is_read_only()) return false;
     return step(v, e, m.wheel_deltas().y > 0, by_wheel);
 }
 

@@ -21,14 +21,20 @@ void view_focus::on_activate(bool active) {
     if (!to) to = page->select_first(u"[autofocus]");
     if (!to && view_.kind() == window_kind::dialog) to = page->select_first(u"[role='default-button']");
     if (to) {
+        const bool is_unasked = to.get() == unasked_.get();
         view_.set_focus(to.get(), focus_cause::code);
+        if (is_unasked) unasked_ = get();
     } else {
-        // Nobody has asked for this one: the page shows its beginning.
+        // The page shows its beginning.
         bool wrapped;
         last_ = find_next(focus_step::first, nullptr, wrapped);
-        move(focus_step::first);
+        begin();
     }
     tell_window(focus_code::in, to.get());
+}
+
+void view_focus::begin() {
+    if (move(focus_step::first)) unasked_ = get();
 }
 
 void view_focus::release() {

@@ -109,6 +109,7 @@ element* view_focus::find_station(element* to) const {
 }
 
 void view_focus::set(element* wanted, int cause, bool forced) {
+    if (wanted) unasked_.reset();
     if (wanted && wanted == get() && wanted->stored_state().has(element_state::focus)) return;
     if ((wanted && !in_page(view_, wanted)) || !may_take_input(view_)) return;
     const tool::handle<view> keep(&view_);
@@ -191,6 +192,7 @@ void view_focus::set(element* wanted, int cause, bool forced) {
 
 void view_focus::note_press(const element& in, bool is_key) {
     is_by_keys_ = is_key;
+    if (get() && (is_key || is_inside_in_view(in, *get()))) unasked_.reset();
     is_next_press_ = std::exchange(has_led_on_, false);
     pressed_ = in.get_document();
     pressed_at_ = tool::async::clock_ms();

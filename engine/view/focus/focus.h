@@ -17,6 +17,8 @@ public:
 
     element* get() const { return now_.get(); }
     element* last() const { return last_.get(); }
+    // By people, or by the page. A window that opens has a focus all the same, so that it is ready for the keys.
+    bool is_asked_for() const { return get() && get() != unasked_.get(); }
     // Where people are. While the focus moves, that is where it goes, whatever those say whom it leaves.
     element* coming() const { return is_moving_ ? next_.get() : now_.get(); }
     // They have just pressed a key or the mouse in this page, or in one that it frames.
@@ -34,6 +36,8 @@ public:
     void give_back(element&);
     // Answers whether it has moved.
     bool move(int step);
+    // To the first control, as nobody has asked for another one.
+    void begin();
     // The next in the order of the tab key: by positive tab indexes first, then as they stand in the document. It wraps
     // where that ends. From anybody else it leads to the one that stands nearest.
     element* find_next(int step, const element* from, bool& wrapped) const;
@@ -63,7 +67,7 @@ private:
     void tell_window(int code, element* other);
 
     view& view_;
-    tool::weak_handle<element> now_, last_, next_;
+    tool::weak_handle<element> now_, last_, next_, unasked_;
     tool::weak_handle<element> told_;  // that has the focus for its page, also while its list or a menu has it
     // Where the focus was when its element went or was hidden: the tab key goes on from there.
     struct {

@@ -3,6 +3,7 @@
 #include "layout/layout_record.h"
 #include "style/computed_style.h"
 #include "view/events/event_way.h"
+#include "view/focus/focus.h"
 #include "view/popups/popups.h"
 #include "view/scrolling/scroll_animator.h"
 #include "view/scrolling/scroll_commands.h"
@@ -48,12 +49,9 @@ bool scroll_by_wheel(view& v, element& e, event_mouse& m) {
     return v.scroll_to(e, to, glides(e, true, "wheel-animation"));
 }
 
-bool accepts_wheel(view& v, element& e) {
-    if (const element* focus = v.focus_element(); focus && is_inside_in_view(*focus, e)) return true;
-    for (const element* at = &e; at; at = event_parent(*at)) {
-        if (has_bar(*at, true)) return false;
-    }
-    return true;
+bool has_wheel(view& v, const element& e) {
+    const element* focus = v.focus_element();
+    return focus && v.focus().is_asked_for() && is_inside_in_view(*focus, e);
 }
 
 }  // namespace html
