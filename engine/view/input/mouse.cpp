@@ -1,6 +1,7 @@
 #include "view/input/mouse.h"
 
 #include "dom/document.h"
+#include "layout/layout_record.h"
 #include "platform/application.h"
 #include "platform/system_services.h"
 #include "style/computed_style.h"
@@ -15,6 +16,7 @@
 #include "view/page_rights.h"
 #include "view/popups/popups.h"
 #include "view/scrolling/scroll_animator.h"
+#include "view/scrolling/scroll_context.h"
 #include "view/stranger_limits.h"
 #include "view/view.h"
 
@@ -22,12 +24,15 @@ namespace html {
 
 namespace {
 
-// Who is scrolling gets the mouse for all that it holds: that runs away below it.
 element* find_scrolling(element* e) {
-    for (element* at = e; at; at = event_parent(*at)) {
-        if (tool::as<scroll_animator>(at->animations().get())) return at;
-    }
+    while (e && !tool::as<scroll_animator>(e->animations().get())) e = event_parent(*e);
     return e;
+}
+
+bool is_on_bar(view& v, element& e, gool::point at) {
+    const scroll_ctx* scroll = e.has_box() ? e.layout().scroll.get() : nullptr;
+    const auto is_at = [&](const scrollbar* bar) { return bar && bar->box().contains(e.view_to_local(v, at)); };
+    return scroll && (is_at(scroll->vertical.get()) || is_at(scroll->horizontal.get()));
 }
 
 }  // namespace
@@ -107,7 +112,17 @@ mouse_input::aim mouse_input::find_target() {
 tool::handle<element> mouse_input::find_gesture_target() {
     if (!view_.is_enabled()) return nullptr;
     const tool::handle<element> target = capture() || modal_root() ? find_target().target : hover_.lock();
-    return find_scrolling(target.get());
+    element* scrolling = find_scrolling(target.get());
+    return scrolling ? scrolling : target.get();
+}
+
+// People press what they see. The buttons of the bar let it go on.
+void mouse_input::end_scrolling() {
+    tool::handle<element> at = find_target().target;
+    while ((at = find_scrolling(at.get())) && !is_on_bar(view_, *at, position_)) {
+        view_.stop_animations_if(*at, [](const animation& a) { return a.is_type(tool::type_of<scroll_animator>()); });
+        at = event_parent(*at);
+    }
 }
 
 bool mouse_input::process(int kind, unsigned buttons, unsigned modifiers) {
@@ -118,6 +133,7 @@ bool mouse_input::process(int kind, unsigned buttons, unsigned modifiers) {
     last_kind_ = kind;
 
     view_update_guard guard(view_);
+    if (kind == mouse_code::down) end_scrolling();
     auto [target, is_strict] = find_target();
     event_mouse e(target, kind, position_, buttons, modifiers);
     e.cursor = gool::cursor::stock(0);
@@ -126,7 +142,11 @@ bool mouse_input::process(int kind, unsigned buttons, unsigned modifiers) {
     const bool is_confined = capture() || modal_root(), was_captured = capture() && kind == mouse_code::up;
     const bool is_frames = !is_confined && is_inside_ && is_on_frame(e);
     if (was_captured) capture_.reset(), is_strict_ = false;
-    target = view_.is_enabled() ? find_scrolling(target.get()) : nullptr;
+    if (!view_.is_enabled()) target = nullptr;
+    // Who is scrolling gets the mouse for all that it holds: that runs away below it. But buttons are meant for what is
+    // there.
+    const bool is_button = kind == mouse_code::down || kind == mouse_code::up;
+    if (element* scrolling = is_button ? nullptr : find_scrolling(target.get())) target = scrolling;
     if (!is_strict) change_hover(target.get(), e);
     if (!target) return false;
 
@@ -261,7 +281,7 @@ void mouse_input::set_modal_root(element* e) {
     set_capture(nullptr);
     modal_root_ = e == view_.root() ? nullptr : in_page(view_, e).get();
     const element* focus = view_.focus_element();
-    if (focus && modal_root() && !is_inside_in_view(*focus, *modal_root())) view_.focus().move(focus_step::first);
+    if (focus && modal_root() && !is_inside_in_view(*focus, *modal_root())) view_.focus().begin();
 }
 
 void mouse_input::refresh(bool forced) {

@@ -68,6 +68,7 @@ private:
     };
     aim find_target();
     void forget_held(unsigned buttons);
+    void end_scrolling();
     bool process(int kind, unsigned buttons, unsigned modifiers);
     bool deliver(event_mouse&, element* to);
     bool deliver_move(event_mouse&);

@@ -53,6 +53,34 @@ TEST(Mouse, ClicksWhatHoldsPressAndRelease) {
     EXPECT_EQ(page.heard(), "mousedragrequest#out") << "once for each press";
 }
 
+// Moves are for who scrolls, as all else runs away below them.
+TEST(Mouse, PressesWhatIsSeenWhileItScrolls) {
+    tests::input_page page(
+        "<div id=list style='height: 100px; overflow: auto'><p id=a>a<p id=b style='height: 900px'>b</div>");
+    html::view& v = *page.view;
+    v.set_frame_time(1000);
+    const auto glide = [&] {
+        v.scroll_to(*page.find(u"#list"), {0, 500}, true);
+        v.set_frame_time(v.frame_time() + 20);
+        v.update();
+        v.update();
+    };
+    const auto targets = [&](int code) {
+        std::string id;
+        page.listen(u"mousemove mousedown mouseup click").answer = [&](event& e) {
+            id = tool::utf8::from_wchars(e.target->get_attribute(attr::id)).c_str();
+            return false;
+        };
+        page.mouse(code, in_a, 1);
+        return id;
+    };
+    glide();
+    EXPECT_EQ(targets(mouse_code::move), "list");
+    EXPECT_EQ(targets(mouse_code::down), "b");
+    glide();  // by who was pressed
+    EXPECT_EQ(targets(mouse_code::up), "b");
+}
+
 TEST(Mouse, CountsClicks) {
     struct press {
         gool::point at;
