@@ -137,4 +137,20 @@ TEST(Terminal, ShowsLinesWithMarks) {
     }
 }
 
+// Also when the oldest ones go.
+TEST(Terminal, FollowsWhatIsPrinted) {
+    tests::script_page page(
+        "<terminal style='height: 100px; width: 200px'></terminal><script>const t = document.$('terminal'); let n = 0; "
+        "const print = "
+        "count => { while (count--) t.terminal.write(`${++n}\\r\\n`) }</script>");
+    for (int lines : {30, 1000, 20, 20}) {
+        page.eval(("print(" + std::to_string(lines) + ")").c_str());
+        page.settle(50);
+        page.expect({{"t.scrollHeight - t.clientHeight - t.scrollTop < 20", "true"}});
+    }
+    page.eval("t.scrollTop -= 100; print(20)");
+    page.settle(50);
+    page.expect({{"t.scrollHeight - t.clientHeight - t.scrollTop > 90", "true"}});
+}
+
 }  // namespace

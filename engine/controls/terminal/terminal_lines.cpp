@@ -4,6 +4,7 @@
 #include "foundation/text_lines.h"
 #include "layout/layout_record.h"
 #include "style/style_bag.h"
+#include "view/scrolling/scroll_commands.h"
 #include "view/scrolling/scroll_context.h"
 #include "view/view.h"
 
@@ -128,7 +129,12 @@ void terminal_ctl::show(view& v) {
     v.post_event(event_behavior(element_, element_, behavior_code::change, 0), true);
 
     const terminal_screen::place caret{earlier + screen_.cursor.row, screen_.cursor.column};
-    if (follows) v.bring_into_view(*line_element(earlier ? count - 1 : caret.row));
+    if (follows) {
+        bring_into_view(v, *line_element(earlier ? count - 1 : caret.row), false, false);
+        if (!element_) return;
+        // What people see there isn't to go up with the lines that are dropped above it.
+        set_scroll_position(v, *element_, get_scroll_position(*element_));
+    }
     if (std::exchange(shown_caret_, caret) == caret) return;
     v.refresh_element(*element_);  // where the caret was, nothing else may have changed
     constexpr int moved_by_terminal = 45037;
@@ -140,12 +146,12 @@ element* terminal_ctl::line_element(int index) const {
     return size_t(index) < lines.size() ? lines[size_t(index)]->as_element() : nullptr;
 }
 
-// Then what comes meanwhile doesn't take them away, until somebody types.
+// Then what comes meanwhile doesn't take them away, until somebody types. What glides there counts as there.
 bool terminal_ctl::reads_earlier_lines(view& v) const {
     if (!screen_.earlier()) return false;
     const scroll_info all = get_scroll_info(v, *element_);
     const element* last = line_element(element_->child_count() - 1);
-    const int below = all.content.bottom - get_scroll_position(*element_).y - all.page.height;
+    const int below = all.content.bottom - get_scroll_target(*element_).y - all.page.height;
     return last && below > last->layout().height;
 }
 
