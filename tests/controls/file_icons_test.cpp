@@ -186,6 +186,24 @@ TEST(ColumnResizer, StopsAtTheSmallestWidths) {
     EXPECT_EQ(a.layout().width, 70);
 }
 
+TEST(ColumnResizer, KeepsTheEdgeAtTheMouseInATableWithAWidthOfItsOwn) {
+    tests::control_page page(
+        "<style>* { margin: 0; padding: 0; border: 0 } table { border-spacing: 0; width: 300px } th { width: 50px; "
+        "min-width: 20px }</style><table style='behavior: column-resizer'><thead><tr><th id=a>A<th id=b>B<th id=c>C"
+        "</thead><tbody><tr><td>1<td>2<td>3</table>");
+    const auto widths = [&] { return page.boxes(u"th"); };
+    const auto drag = [&](int from, int to) {
+        page.mouse(html::mouse_code::down, {from, 5}, 1);
+        for (int x : {(from + to) / 2, to}) page.mouse(html::mouse_code::move, {x, 5}, 1), page.view->update();
+        page.mouse(html::mouse_code::up, {to, 5}, 1);
+        return widths();
+    };
+    const std::string before = widths();
+    EXPECT_TRUE(drag(100, 130).starts_with("0,0 130x")) << widths();
+    EXPECT_TRUE(drag(130, 190).starts_with("0,0 180x")) << "the next one keeps its least width: " << widths();
+    EXPECT_EQ(drag(180, 100), before);
+}
+
 TEST(ColumnResizer, MovesTheEdgeBetweenColumnsThatShareTheRest) {
     tests::control_page page(
         "<style>* { margin: 0; padding: 0; border: 0 } table { border-spacing: 2px; width: 300px } th { width: *; "

@@ -41,9 +41,21 @@ bool shares_the_rest(view& v, element& cell) {
     return false;
 }
 
+// Such a table shares its width among all columns, by the widths that they name.
+bool has_own_width(view& v, element& cell) {
+    element* table = cell.closest(u"table");
+    return table && !table->used_style(v).width.is_undefined_or_auto();
+}
+
 bool can_be_dragged(view& v, element& cell) {
     const limits l = limits_of(v, cell);
-    return l.least < l.most && (cell.next_element() || !shares_the_rest(v, cell));
+    return l.least < l.most && (cell.next_element() || !(shares_the_rest(v, cell) || has_own_width(v, cell)));
+}
+
+void set_width(view& v, element& cell, int width) {
+    cell.edit_runtime_style(&v, [&](style_prop_map& own) {
+        return own.add_declaration(int(css_property_id::width), size_v::ppx(width).to_value());
+    });
 }
 
 // The mouse may stand on either side of the edge, also in the gap between two cells.
@@ -69,18 +81,21 @@ void column_resizer::drag_to(view& v, element& table, int x) {
     const int width = cell_->layout().width;
     const limits own = limits_of(v, *cell_);
     // From the start: while a table grows, its edges may stay where they are.
-    const int wider = std::clamp(width_ + sign * (x - pressed_at_), own.least, own.most) - width;
-    element* resized = cell_.get();
-    int now = width + wider;
-    if (next && shares_the_rest(v, *cell_)) {
+    int wider = std::clamp(width_ + sign * (x - pressed_at_), own.least, own.most) - width;
+    const bool shares = next && shares_the_rest(v, *cell_), has_to_fit = next && !shares && has_own_width(v, *cell_);
+    if (shares || has_to_fit) {  // what this one gets, the next one gives
         const limits its = limits_of(v, *next);
-        resized = next;
-        now = std::clamp(next->layout().width - wider, its.least, its.most);
+        const int room = next->layout().width;
+        wider = room - std::clamp(room - wider, its.least, its.most);
     }
-    if (now == resized->layout().width) return;
-    resized->edit_runtime_style(&v, [&](style_prop_map& own) {
-        return own.add_declaration(int(css_property_id::width), size_v::ppx(now).to_value());
-    });
+    if (!wider) return;
+    if (has_to_fit) {
+        // All name what they have: then there is nothing left to share.
+        for (element* e = cell_->parent()->first_element(); e; e = e->next_element())
+            set_width(v, *e, e->layout().width);
+    }
+    if (!shares) set_width(v, *cell_, width + wider);
+    if (shares || has_to_fit) set_width(v, *next, next->layout().width - wider);
     v.request_full_relayout(table);
     v.post_event(event_behavior(cell_, cell_, behavior_code::state_change), true);
 }
