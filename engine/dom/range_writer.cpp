@@ -5,6 +5,7 @@
 #include "style/computed_style.h"
 #include "view/page_rights.h"
 
+#include <algorithm>
 #include <vector>
 
 namespace html {
@@ -70,6 +71,9 @@ public:
             if (l.to) mark_end();
             return;
         }
+        // Who selects down to the start of a row has nothing of it.
+        const bool is_part = tag::get_kind(e->tag) > tag::kind::table && tag::get_kind(e->tag) <= tag::kind::table_cell;
+        if (is_part && !l.from && std::all_of(l.to, l.to_end, [](int step) { return !step; })) return mark_end();
         write_start_tag(out_, *e);
         write_content(*e, l);
         write_end_tag(out_, *e);
@@ -107,9 +111,17 @@ public:
         if (e->tag == tag::img) return write_text(e->get_attribute(attr::alt));
 
         bool is_block = e->is_block_container(view_), collapses = collapses_;
-        if (is_block && has_text_) break_pending_ = true;
+        const bool follows_cell = e->is_table_cell() && last_cell_ && last_cell_ == e->prev_element();
+        if (follows_cell)
+            write_tab();
+        else if (is_block && has_text_)
+            break_pending_ = true;
+        const int length = out_.size();
+        const bool owes_break = break_pending_;
         write_content(*e, l);
-        if (is_block && !l.to && has_text_) break_pending_ = true;
+        // Who begins at the end of a line has taken its break.
+        if (is_block && !l.to && (has_text_ || l.from)) break_pending_ = true;
+        if (e->is_table_cell()) last_cell_ = e, owes_break_ = owes_break && out_.size() == length;
         collapses_ = collapses;
     }
 
@@ -139,10 +151,23 @@ private:
         }
     }
 
+    void drop_space() {
+        if (after_space_ && out_.back() == ' ') out_.pop();
+    }
+
     void write_break() {
-        if (after_space_) out_.pop();
+        drop_space();
         out_.push_range(tool::wchars(u"\r\n"));
         break_pending_ = has_text_ = after_space_ = false;
+    }
+
+    // Programs for tables find the cells of a row by it.
+    void write_tab() {
+        drop_space();
+        if (owes_break_) write_break();
+        out_.push('\t');
+        break_pending_ = false;
+        has_text_ = after_space_ = true;
     }
 
     view& view_;
@@ -150,6 +175,8 @@ private:
     bool collapses_ = true, after_space_ = false;
     bool has_text_ = false;       // on the line
     bool break_pending_ = false;  // before the next text, if any comes
+    const element* last_cell_ = nullptr;
+    bool owes_break_ = false;  // from before that cell, which was empty
 };
 
 }  // namespace
@@ -167,9 +194,17 @@ void write_range(ostream& out, const bookmark& start, const bookmark& end, const
     // A word doesn't say where it has stood. Lines of a PRE do, or nobody could read them.
     bool is_part_of_text = start.node == end.node && start.node->is_text() && !(from_first && to_last);
     bool is_wrapped = (!is_part_of_text || top->tag == tag::pre) && top->is_descendant_of(*fragment_root);
-    if (is_wrapped) write_start_tag(out, *top);
+    // With all that says how its text looks.
+    const auto is_span = [&](const element& e) {
+        return &e != fragment_root && tag::get_kind(e.tag) == tag::kind::inline_;
+    };
+    std::vector<const element*> around;
+    if (is_wrapped) around.push_back(top);
+    while (!around.empty() && is_span(*around.back()) && is_span(*around.back()->parent()))
+        around.push_back(around.back()->parent());
+    std::for_each(around.rbegin(), around.rend(), [&](const element* e) { write_start_tag(out, *e); });
     writer.write_marked(*top, all, from_first, to_last);
-    if (is_wrapped) write_end_tag(out, *top);
+    for (const element* e : around) write_end_tag(out, *e);
 }
 
 void write_cells(ostream& out, tool::slice<tool::handle<element>> cells) {

@@ -106,6 +106,8 @@ TEST(Selectable, StaysWhereItIsClicked) {
     for (int i = 0; i < 3; ++i) page.click_at(first);
     EXPECT_TRUE(page.selected().ends_with("fifteen"));
     EXPECT_EQ(get_scroll_position(*page.find(u"#box")).y, 0);
+    page.write(u"{Ctrl+KeyA}");
+    EXPECT_EQ(get_scroll_position(*page.find(u"#box")).y, 0);
     page.write(u"{Shift+ArrowLeft}");
     EXPECT_GT(get_scroll_position(*page.find(u"#box")).y, 0);
 }

@@ -130,6 +130,7 @@ private:
     bookmark_range empty_selected_cells(view&, range_action&);
     bool delete_selected(view&);
     bool delete_character(view&, bool forwards);
+    void turn(view&, element&, const char16_t* side);
     bool handle_key_down(view&, element&, event_key&);
 
     // composition.cpp

@@ -105,11 +105,14 @@ bool htmlarea_ctl::delete_up_to(view& v, caret_move first, caret_move then) {
     drop_composition(v);
     if (is_range()) return delete_selected(v);
     bookmark to = caret;
-    if (first == caret_move::next || first == caret_move::previous)
-        to = find_neighbour(v, *this, caret, first == caret_move::next);
-    else if (!move_position(v, to, first, {}))
+    if (first == caret_move::next || first == caret_move::previous) {
+        const bool forwards = first == caret_move::next;
+        to = find_neighbour(v, *this, caret, forwards);
+        // Where a cell begins or ends, it does what the key does alone.
+        if (!to.is_valid() || !are_in_one_cell(v, caret, to, *root())) return delete_character(v, forwards);
+    } else if (!move_position(v, to, first, {})) {
         return false;
-    if (!to.is_valid()) return false;
+    }
     move_position(v, to, then, {});
     if (!is_editable() || to == caret) return false;
     return edit(v, u"delete range", [&](range_action& entry, const bookmark_range&) {
@@ -119,6 +122,14 @@ bool htmlarea_ctl::delete_up_to(view& v, caret_move first, caret_move then) {
 }
 
 // ---- Keys
+
+// All of the text, and it can be taken back: people press these keys to change their keyboard, too.
+void htmlarea_ctl::turn(view& v, element& e, const char16_t* side) {
+    edit(v, u"change direction", [&](range_action& entry, const bookmark_range&) {
+        change_attr(v, entry, e, attr::dir, side);
+        return true;
+    });
+}
 
 namespace {
 
@@ -176,7 +187,9 @@ bool htmlarea_ctl::handle_key_down(view& v, element& e, event_key& k) {
 
 bool htmlarea_ctl::handle_key(view& v, element& e, event_key& k) {
     const bool is_down = k.code_word == event_key::down;
-    if ((is_down || k.code_word == event_key::up) && is_editable()) direction_keys_.follow(v, e, k);
+    if ((is_down || k.code_word == event_key::up) && is_editable()) {
+        if (const char16_t* side = direction_keys_.follow(v, e, k)) turn(v, e, side);
+    }
     if (is_down) return handle_key_down(v, e, k);
     if (k.code_word == event_key::composition_update || k.code_word == event_key::composition_end) return compose(v, k);
     constexpr int rubout = 127;

@@ -1,10 +1,13 @@
 #include "controls/selection/direction_keys.h"
 
+#include "style/computed_style.h"
+#include "style/style_codes.h"
 #include "view/input/key_codes.h"
+#include "view/view.h"
 
 namespace html::behavior {
 
-void direction_keys::follow(view& v, element& e, const event_key& k) {
+const char16_t* direction_keys::follow(view& v, element& e, const event_key& k) {
     const bool is_shift = k.key_code == key::left_shift || k.key_code == key::right_shift;
     const bool is_ctrl = k.key_code == key::left_control || k.key_code == key::right_control;
     if (k.code() == event_key::down) {
@@ -15,8 +18,11 @@ void direction_keys::follow(view& v, element& e, const event_key& k) {
         wanted_ = !are_both ? nullptr : is_right ? u"rtl" : u"ltr";
         held_ = 2;
     } else if (wanted_ && (is_shift || is_ctrl) && !--held_) {
-        e.set_attribute(attr::dir, std::exchange(wanted_, nullptr), &v);
+        const char16_t* side = std::exchange(wanted_, nullptr);
+        const bool is_rtl = e.used_style(v).direction == direction::rtl;
+        return is_rtl == (*side == 'r') ? nullptr : side;
     }
+    return nullptr;
 }
 
 }  // namespace html::behavior

@@ -113,7 +113,7 @@ bool html_selection_ctl::select(view& v, const bookmark& to, const bookmark& fro
     if (!element_) return false;
     const tool::handle<ctl> keep(this);
     select_unmoved(v, to, from);
-    if (caret.is_valid() && !is_clicked_) {
+    if (caret.is_valid() && !stays_) {
         element* around = caret.node->as_element() ? caret.node->as_element() : caret.node->parent();
         v.bring_into_view(*around, html::get_caret_rect(v, caret));
     }
@@ -142,6 +142,7 @@ void html_selection_ctl::select_all(view& v) {
     bookmark first = root()->start_position(), last = root()->end_position();
     move_position(v, first, caret_move::start, {});
     move_position(v, last, caret_move::end, {});
+    const tool::auto_state stays(stays_, true);
     select(v, last, first);
 }
 
@@ -367,7 +368,7 @@ void html_selection_ctl::release(view& v, const event_mouse& m) {
 bool html_selection_ctl::handle_mouse(view& v, element& e, event_mouse& m) {
     const bool is_main = m.buttons & main_button;
     const tool::handle<ctl> keep(this);
-    const tool::auto_state clicked(is_clicked_, m.code_word == mouse_code::down || m.code_word == mouse_code::up);
+    const tool::auto_state stays(stays_, m.code_word == mouse_code::down || m.code_word == mouse_code::up);
     switch (m.code_word) {
         case mouse_code::down:
             v.set_focus(&e, focus_cause::mouse);

@@ -68,7 +68,7 @@ private:
     element* element_ = nullptr;
     int caret_fade_ = 0;  // how much of the caret is left, out of 255
     bool is_drawing_ = false, is_dragged_ = false;
-    bool is_clicked_ = false;  // now, and so it is seen
+    bool stays_ = false;  // nothing scrolls: what is clicked is seen, and who selects all goes on reading
     enum class pressed { none, selecting, on_selection } pressed_ = pressed::none;
 };
 

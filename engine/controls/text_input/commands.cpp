@@ -52,9 +52,12 @@ bool text_input::run(view& v, action a) {
         case action::copy: return is_secret() ? refuse() : is_range() && clipboard::put_text(selected());
         case action::paste: {
             tool::ustring pasted;
-            return clipboard::get_text(pasted) && insert(v, pasted, edit_reason::inserted);
+            return clipboard::get_text(pasted) && paste(v, pasted);
         }
-        case action::select_all: return select_range(v, 0, int(text().length()));
+        case action::select_all:  // people go on reading where they are
+            history_.end_step();
+            set_selection(v, place(int(text().length())), place(0));
+            return true;
     }
     return false;
 }
@@ -64,8 +67,7 @@ bool text_input::handle_command(view& v, element&, event_command& c) {
     const bool asks = c.code() == event_command::check;
     for (const auto& row : actions) {
         if (c.command != row.command) continue;
-        if (!asks && row.action == action::paste && c.data.is_string())
-            return insert(v, c.data.get_chars(), edit_reason::inserted);
+        if (!asks && row.action == action::paste && c.data.is_string()) return paste(v, c.data.get_chars());
         if (!asks) return run(v, row.action);
         c.data = can(row.action) ? 0 : command_state::disabled;
         return true;

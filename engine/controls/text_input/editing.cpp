@@ -91,6 +91,15 @@ bool text_input::insert(view& v, tool::wchars typed, int reason) {
     return true;
 }
 
+// A step of its own: what was written or pasted before it stays when it is taken back.
+bool text_input::paste(view& v, tool::wchars text) {
+    const tool::handle<ctl> keep(this);
+    history_.end_step();
+    const bool is_done = insert(v, text, edit_reason::inserted);
+    history_.end_step();
+    return is_done;
+}
+
 bool text_input::remove_range(view& v, int from, int to, int reason) {
     if (!is_editable() || from >= to || !ask(v, reason)) return false;
     from = std::min(from, int(text().length())), to = std::min(to, int(text().length()));

@@ -15,7 +15,7 @@ void text_input::mark_selection() const {
 
 // In a larger control, that may refuse it.
 void text_input::insert_from_outside(view& v, const tool::ustring& text) {
-    if (element_->tag != tag::caption) return void(insert(v, text, edit_reason::inserted));
+    if (element_->tag != tag::caption) return void(paste(v, text));
     event_command pasted(element_, element_);
     pasted.command = u"edit:paste";
     pasted.data = text;

@@ -130,6 +130,7 @@ private:
     void tell(view&, int reason);
     bool refuse() const;
     bool insert(view&, tool::wchars, int reason);
+    bool paste(view&, tool::wchars);
     bool remove_range(view&, int from, int to, int reason);  // and nobody hears of it yet
     bool delete_range(view&, int from, int to, int reason);
     bool delete_selection(view&);

@@ -80,6 +80,36 @@ TEST(RichTextEditor, MovesItsOwnMarkupWhole) {
 }
 
 // Of the line ends and the indentation of markup, nothing shows, whatever is written beside them.
+TEST(RichTextEditor, PutsBackWhatWasCut) {
+    const char* const table =
+        "<table><tbody><tr><td>1</td><td>2</td></tr><tr><td>3</td><td>4</td></tr></tbody></table><p>end</p>";
+    const struct {
+        const char* markup;
+        const char16_t* selected;
+    } cases[] = {
+        {"<p><b>Tea</b> and milk</p>", u"{Ctrl+Home}{ArrowRight}{ArrowRight}{Shift+End}"},
+        {"<p>a<b>b<i>c<u>d</u>e</i></b>f</p>",
+         u"{Ctrl+Home}{ArrowRight}{ArrowRight}{Shift+ArrowRight}{Shift+ArrowRight}"},
+        {table, u"{Ctrl+Home}{Shift+ArrowRight}{Shift+ArrowDown}"},
+        {table, u"{Ctrl+Home}{ArrowRight}{Shift+ArrowDown}"},
+    };
+    for (const auto& c : cases) {
+        area_page page((std::string("<htmlarea>") + c.markup).c_str());
+        page.write(c.selected);
+        page.write(u"{Ctrl+KeyX}");
+        EXPECT_NE(page.content(), c.markup);
+        page.write(u"{Ctrl+KeyV}");
+        EXPECT_EQ(page.content(), c.markup);
+    }
+    // Another row is made for what has no place, and a table for what is too wide.
+    area_page page((std::string("<htmlarea>") + table).c_str());
+    page.select(u"tr", u"tr + tr td");
+    page.write(u"{Ctrl+KeyC}");
+    page.select(u"tr + tr td", u"tr + tr td");
+    page.write(u"{Ctrl+KeyV}");
+    EXPECT_EQ(page.text(), "1\t2\r\n1\t4\r\n3\t\r\nend");
+}
+
 TEST(RichTextEditor, LeavesTheWhiteSpaceOfMarkup) {
     const struct {
         const char* markup;
@@ -187,9 +217,9 @@ TEST(RichTextEditor, EmptiesSelectedCells) {
     area_page page(table.c_str());
     page.select(u"#c0", u"#c4");
     page.write(u"{Backspace}");
-    EXPECT_EQ(page.text(), "2\r\n5\r\n6\r\n7\r\n8");
+    EXPECT_EQ(page.text(), "\t\t2\r\n\t\t5\r\n6\t7\t8");
     page.write(u"{Ctrl+KeyZ}new");
-    EXPECT_EQ(page.text(), "new\r\n2\r\n5\r\n6\r\n7\r\n8");
+    EXPECT_EQ(page.text(), "new\t\t2\r\n\t\t5\r\n6\t7\t8");
 }
 
 TEST(RichTextEditor, EditsTables) {
@@ -268,6 +298,10 @@ TEST(RichTextEditor, StandsBesideTables) {
          table + "<p>x|</p>" + table},
         {table + "<p>one</p>", u"{Ctrl+Home}{Shift+Ctrl+End}{Shift+ArrowLeft}{Delete}", "<p>|e</p>"},
         {"<p>one</p>" + table, u"{Ctrl+KeyA}{Delete}", "|"},
+        {"<p>a</p>" + table + "<p>b</p>", u"{Ctrl+End}{ArrowLeft}{Ctrl+Backspace}", "<p>a</p>" + table + "<p>|b</p>"},
+        {"<p>a</p>" + table, u"{Ctrl+Home}{End}{Ctrl+Delete}", "<p>a|</p>" + table},
+        {"<p>a</p>" + table, u"{Ctrl+Home}{ArrowDown}{Ctrl+Backspace}",
+         "<p>a</p><table><tbody><tr><td>|1</td><td>2</td></tr></tbody></table>"},
     };
     for (const auto& c : cases) {
         area_page page(("<htmlarea>" + c.markup).c_str());
@@ -279,7 +313,7 @@ TEST(RichTextEditor, StandsBesideTables) {
     area_page page(("<htmlarea>" + table).c_str());
     page.editor.select(*page.view, page.find(u"tr")->end_position());
     page.write(u"x");
-    EXPECT_EQ(page.text(), "1\r\n2\r\nx\r\n");
+    EXPECT_EQ(page.text(), "1\t2\r\nx\t");
 }
 
 TEST(RichTextEditor, LetsAnInputMethodCompose) {
@@ -418,6 +452,23 @@ TEST(RichTextEditor, FormatsByCommandsAndKeys) {
     page.area.set_state(page.view.get(), html::element_state::read_only);
     for (const char16_t* command : {u"format:toggle-list:ul", u"format:toggle-span:b", u"edit:undo"})
         EXPECT_EQ(page.state(command), 2) << "it can only be read";
+}
+
+// People change their keyboard by these keys.
+TEST(RichTextEditor, IsTurnedRoundAndBack) {
+    area_page page("<htmlarea><p>one</htmlarea>");
+    const auto press = [&](int shift) {
+        page.key(html::key::left_control, 0);
+        page.key(shift, html::key_modifier::ctrl);
+        for (int code : {shift, int(html::key::left_control)}) page.view->on_key(html::event_key::up, code, 0);
+        page.view->update();
+        return page.area.get_attribute(html::attr::dir).to_slice() == u"rtl";
+    };
+    EXPECT_FALSE(press(html::key::left_shift));
+    EXPECT_FALSE(page.editor.history.can_undo()) << "it runs that way already";
+    EXPECT_TRUE(press(html::key::right_shift));
+    page.write(u"{Ctrl+KeyZ}");
+    EXPECT_FALSE(page.area.has_attribute(html::attr::dir));
 }
 
 }  // namespace

@@ -27,7 +27,7 @@ bool delete_character(view& v, editing_ctx& editor, undo_history& history, bool 
     const element& root = *editor.root();
     const caret_place here(v, caret, root);
     bookmark other = find_neighbour(v, editor, caret, forwards);
-    const bool is_reached = other.is_valid() && caret_place(v, other, root).cell == here.cell;
+    const bool is_reached = other.is_valid() && are_in_one_cell(v, caret, other, root);
 
     const tool::handle<element> item = find_item_around(*editor.block_of_position(v, caret), root);
     if (item && !forwards && !is_reached && !other.is_inside(*item)) {

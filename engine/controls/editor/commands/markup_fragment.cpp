@@ -79,6 +79,13 @@ bool is_inline_node(const node& n) {
     return kind == tag::kind::inline_ || kind == tag::kind::inline_block || kind == tag::kind::custom;
 }
 
+bool is_format(const node& n) {
+    const element* e = n.as_element();
+    const bool is_span = e && tag::get_kind(e->tag) == tag::kind::inline_ &&
+                         tag::get_content(e->tag) == tag::content::normal && e->tag != tag::a;
+    return is_span && (e->tag != tag::span || !e->attributes().items().is_empty());
+}
+
 tool::array<tool::handle<node>> take_fragment(element& page, fragment_place place) {
     fragment_marks marks;
     find_marks(page, marks);
@@ -96,6 +103,12 @@ tool::array<tool::handle<node>> take_fragment(element& page, fragment_place plac
         nodes.remove_if([&](const tool::handle<node>& n) { return n == mark; });
     }
     const bool is_blank = std::all_of(nodes.begin(), nodes.end(), [](const auto& n) { return n->is_space(); });
+    const auto wrap = [&] {
+        const tool::handle<element> copy = around->clone_element(false, true);
+        copy->insert_children_at(0, nodes);
+        nodes = {copy};
+    };
+    for (; is_format(*around); around = around->parent()) wrap();
     const bool is_paragraph = tag::get_kind(around->tag) == tag::kind::block &&
                               tag::get_content_model(around->tag) == tag::content_model::inlines;
     if (place.in_empty_text && is_paragraph && !is_blank) {
@@ -109,10 +122,8 @@ tool::array<tool::handle<node>> take_fragment(element& page, fragment_place plac
         const bool holds_items = is_list(*around) || around->tag == tag::dl;
         const bool holds_cells =
             kind == tag::kind::table || kind == tag::kind::table_body || kind == tag::kind::table_row;
-        if ((!holds_items || place.in_list) && !holds_cells) break;
-        const tool::handle<element> copy = around->clone_element(false, true);
-        copy->insert_children_at(0, nodes);
-        nodes = {copy};
+        if ((!holds_items || place.in_list) && (!holds_cells || place.in_cell)) break;
+        wrap();
     }
     return nodes;
 }

@@ -8,6 +8,7 @@ namespace html::behavior {
 // Where it is to stand. Items stay on their own in a list. Elsewhere than in a PRE, the lines of one end with a BR.
 struct fragment_place {
     bool in_list = false, in_pre = false;
+    bool in_cell = false;        // which takes cells without the table around them
     bool in_empty_text = false;  // which takes the paragraph, too
 };
 
@@ -16,5 +17,6 @@ struct fragment_place {
 tool::array<tool::handle<node>> take_fragment(element& page, fragment_place);
 
 bool is_inline_node(const node&);  // by its kind, as nodes without a view know it
+bool is_format(const node&);       // as bold, which says how the text in it looks; a link isn't one
 
 }  // namespace html::behavior

@@ -3,6 +3,7 @@
 #include "controls/editor/commands/markup_fragment.h"
 #include "controls/editor/commands/new_lines.h"
 #include "controls/editor/commands/paste_cleaning.h"
+#include "controls/editor/commands/pasted_cells.h"
 #include "controls/editor/commands/text_insertion.h"
 #include "controls/editor/commands/text_runs.h"
 #include "controls/editor/core/paragraphs.h"
@@ -79,9 +80,10 @@ public:
         const tool::handle<element> item = find_item_around(*block, root_);
         const node_list items = item && is_list(*item->parent()) ? find_items(nodes) : node_list();
         if (!items.is_empty()) return insert_items(items, *item, at);
-        if (std::all_of(nodes.begin(), nodes.end(), [](const auto& n) { return is_inline_node(*n); }))
-            return insert_inline(nodes, at).is_valid();
-        return insert_blocks(nodes, at);
+        if (!std::all_of(nodes.begin(), nodes.end(), [](const auto& n) { return is_inline_node(*n); }))
+            return insert_blocks(nodes, at);
+        const bool has_formats = std::any_of(nodes.begin(), nodes.end(), [](const auto& n) { return is_format(*n); });
+        return has_formats ? insert_formatted(nodes, at) : insert_inline(nodes, at).is_valid();
     }
 
     bool insert_rows(const node_list& nodes, const bookmark& at) {
@@ -116,6 +118,21 @@ private:
         } else {
             put(*list, split_up_to(view_, entry_, at, *list), items);
         }
+        return true;
+    }
+
+    // It looks as it did: formats around the place end there. Where they go on in what has come, they are one again.
+    bool insert_formatted(const node_list& nodes, const bookmark& where) {
+        const bookmark at = make_line(view_, entry_, where, root_);
+        if (!at.is_valid()) return false;
+        tool::handle<element> around = at.node->as_element() ? at.node->as_element() : at.node->parent();
+        while (around != &root_ && is_format(*around)) around = around->parent();
+        const int index = split_up_to(view_, entry_, at, *around);
+        const tool::handle<node> next = index < around->child_count() ? around->children()[size_t(index)] : nullptr;
+        put(*around, index, nodes);
+        relieve_spaces_around(view_, entry_, *nodes.front(), *nodes.back());
+        merge_at_boundary(view_, entry_, *around, index, true);
+        entry_.caret = merge_at_boundary(view_, entry_, *around, next ? next->index() : around->child_count(), false);
         return true;
     }
 
@@ -203,6 +220,7 @@ bool insert_page(view& v, editing_ctx& editor, range_action& entry, const bookma
     const element* only = root.child_count() == 1 ? root.children()[0]->as_element() : nullptr;
     node_list nodes = take_fragment(page, {.in_list = in_list,
                                            .in_pre = start.is_valid() && is_in_pre(v, start),
+                                           .in_cell = start.is_valid() && find_cell_within(*start.node, root),
                                            .in_empty_text = only && only->is_synthetic() && is_empty_paragraph(*only)});
     auto ends_nothing = [](const node& n) {
         return n.is_space() || (n.as_element() && n.as_element()->tag == tag::br);
@@ -212,6 +230,9 @@ bool insert_page(view& v, editing_ctx& editor, range_action& entry, const bookma
     fragment_inserter inserter(v, editor, entry);
     const bookmark at = replace_selection(v, editor, entry, selected);
     if (!at.is_valid()) return false;
+    const element* cell = find_cell_within(*at.node, root);
+    const auto rows = cell ? find_plain_rows(nodes) : tool::array<tool::handle<element>>();
+    if (!rows.is_empty() && fill_cells(v, entry, *cell, rows)) return true;
     const bool is_beside_cells = at.node->is_element() && at.node->as_element()->tag == tag::tr;
     return is_beside_cells ? inserter.insert_rows(nodes, at) : inserter.insert(with_tables(nodes), at);
 }

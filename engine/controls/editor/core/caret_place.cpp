@@ -50,6 +50,10 @@ caret_place::caret_place(view& v, const bookmark& place, const element& root)
       has_line(at.is_valid() && has_line_at(v, at)),
       cell(at.node ? find_cell_within(*at.node, root) : nullptr) {}
 
+bool are_in_one_cell(view& v, const bookmark& a, const bookmark& b, const element& root) {
+    return caret_place(v, a, root).cell == caret_place(v, b, root).cell;
+}
+
 bookmark find_neighbour(view& v, editing_ctx& editor, const bookmark& from, bool forwards) {
     bookmark at = from;
     while (true) {

@@ -23,6 +23,9 @@ struct caret_place {
     bool can_take(const caret_place& behind) const { return has_line && cell == behind.cell; }
 };
 
+// Or in none, both of them.
+bool are_in_one_cell(view&, const bookmark&, const bookmark&, const element& root);
+
 // The nearest place with a text or a picture, which Backspace and Delete reach. Carets also stop between blocks, where
 // there is nothing to delete. Invalid at the end of it all.
 bookmark find_neighbour(view&, editing_ctx&, const bookmark&, bool forwards);
