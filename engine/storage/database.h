@@ -59,7 +59,8 @@ private:
 
 // Belongs to the thread that uses it. All its members throw dbException when the file fails, which then is as it was
 // after the last commit. A commit that the disk had no room for can be tried again; after a change that failed half
-// way, or when the disk may have lost something, nothing more is written.
+// way, or when the disk may have lost something, nothing more is written. What has no room in the file is refused
+// (dbException::no_space), and changes nothing.
 class dbEngine {
 public:
     // An empty file becomes a database; any other that is none is left alone.
@@ -94,6 +95,8 @@ public:
     // Marks the space of all objects as used where that was lost, and answers how much it was. Writers begin with it.
     uint32_t mend_bitmap();
     size_t used_space() const { return used_quanta_ * quantum; }
+    // Throws where a database can't grow by so much. What is in there can still change, and become less.
+    void check_room(size_t more) const;
 
     // Of all indexes: who stands in the middle of one finds the place again after a change.
     uint64_t index_changes = 0;

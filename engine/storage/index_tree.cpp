@@ -70,6 +70,7 @@ bool dbIndexTree::insert(const index_key& key, oid object, bool replaces) {
             return true;
         }
     }
+    database_.check_room(page_size);
     const dbEngine::change guard(database_);
     ++database_.index_changes;
     std::vector<index_item> top{{key.content, object}};

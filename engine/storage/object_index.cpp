@@ -60,6 +60,7 @@ uint32_t dbEngine::size_of(uint32_t entry) const {
 void dbEngine::grow_index() {
     const uint32_t old = working().index, size = 4 * working().index_size;
     const uint32_t place = allocate(2 * size);
+    const change guard(*this);
     cache_->copy(place, old, size_t(working().index_used) * 4);
     working().index = place;
     working().index_size *= 2;
@@ -69,13 +70,14 @@ void dbEngine::grow_index() {
 // ---- Objects
 
 oid dbEngine::new_oid() {
+    mark_modified();
+    if (!working().free_list && working().index_used == working().index_size) grow_index();
     const change guard(*this);
     oid made = working().free_list;
     if (made) {
         if (made >= working().index_used || !(entry(made) & is_free)) refuse();
         working().free_list = entry(made) / 8;
     } else {
-        if (working().index_used == working().index_size) grow_index();
         made = working().index_used++;
     }
     set_entry(made, 0);
@@ -95,15 +97,16 @@ record dbEngine::load(oid o) const {
 }
 
 void dbEngine::store(oid o, tool::bytes content) {
-    const change guard(*this);
     const uint32_t old = entry(o), size = old ? find_size(old).value_or(0) : 0;
-    const bool is_committed = old && !is_ours(o);
-    if (is_committed || quanta(size) != quanta(content.size())) {
-        if (is_committed && size) prepare_free(place_of(old), size);
-        set_entry(o, allocate(content.size()));
-        if (!is_committed && size) free_space(place_of(old), size);
-    }
-    cache_->write(place_of(entry(o)), content);
+    const bool is_committed = old && !is_ours(o), moves = is_committed || quanta(size) != quanta(content.size());
+    if (content.size() > size) check_room(content.size());
+    mark_modified();
+    if (moves && is_committed && size) prepare_free(place_of(old), size);
+    const uint32_t place = moves ? allocate(content.size()) : place_of(old);
+    const change guard(*this);
+    if (moves) set_entry(o, place);
+    if (moves && !is_committed && size) free_space(place_of(old), size);
+    cache_->write(place, content);
 }
 
 void dbEngine::free(oid o) {

@@ -40,7 +40,6 @@ std::string_view dbClassTable::name_of(const record& r) const {
 
 void dbClassTable::store(oid o, std::string_view class_name, value_kind list_or_map, uint32_t count,
                          dbObjectWriter& values) {
-    const dbEngine::change guard(database_);
     database_.store(o, values.finish(descriptor(class_name), list_or_map, count));
 }
 

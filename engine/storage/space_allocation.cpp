@@ -29,6 +29,12 @@ int find_run(uint64_t used, uint32_t wanted) {
 
 }  // namespace
 
+// The rest is for what the database needs itself: new copies of what changes, of the index and of the bitmap.
+void dbEngine::check_room(size_t more) const {
+    constexpr size_t room = size_t(most_pages) * described / 32 * 31;
+    if (used_space() + more > room) throw dbException(dbException::no_space, "Out of memory");
+}
+
 uint32_t dbEngine::allocate(size_t size) {
     const auto wanted = uint32_t(std::min<size_t>(quanta(size), UINT32_MAX));
     const uint32_t step = size % page_size == 0 ? quanta_of_a_page : 1;
@@ -111,6 +117,7 @@ bool dbEngine::own_bitmap_page(uint32_t number) {
         // Making room for this page may have moved it: from then on it is the new one that counts.
         if (is_ours(which)) return true;
     }
+    const change guard(*this);
     cache_->copy(*start * quantum, old, page_size);
     set_entry(which, *start * quantum + is_page);  // first: the mark may belong into this very page
     mark(*start, quanta_of_a_page, true);
@@ -151,6 +158,7 @@ void dbEngine::extend_bitmap(uint32_t wanted) {
     const uint32_t more = (wanted - 1) / (quanta_per_page - quanta_of_a_page) + 1;
     if (known + uint64_t(more) > most_pages) throw dbException(dbException::no_space, "Out of memory");
     const uint32_t start = known * described;
+    const change guard(*this);
     for (uint32_t p = 0; p < more; ++p) {
         const uint32_t place = start + p * page_size;
         std::memset(cache_->change(place).data(), 0, page_size);
