@@ -6,7 +6,8 @@
 // that says which of the two roots counts.
 //
 // A disk may lose pages, which then are zeros. The index of a closed file is there twice, what leads to many objects
-// has a spare copy, and the bitmap is made anew: no more is gone than the page held.
+// has spare copies, and the bitmap is made anew: no more is gone than the page held. One of those copies lies far from
+// the end, where a file that was copied in part breaks off.
 #pragma once
 
 #include "storage/page_cache.h"
@@ -22,6 +23,7 @@ using oid = uint32_t;  // the number of an object; 0 for none
 
 // The file is given away in pieces of this size.
 inline constexpr uint32_t quantum = 32;
+inline constexpr uint32_t quanta_of_a_page = page_size / quantum;
 constexpr size_t quanta(size_t size) { return (size + quantum - 1) / quantum; }
 
 struct root_record {
@@ -68,7 +70,7 @@ public:
 
     void commit();
     bool can_commit() const;  // though the last time the disk may have had no room
-    // Commits, too; without it, what isn't committed is lost. Of what leads to others there will be a spare copy.
+    // Commits, too; without it, what isn't committed is lost. Of what leads to others there will be spare copies.
     void close(std::span<const oid> leading = {});
 
     // ---- Objects. Their first two words are their class and their size.
@@ -130,7 +132,9 @@ private:
     void mark_modified();
 
     // ---- What is there twice (spare_copy.cpp)
-    void write_spare_copy(std::span<const oid> leading);
+    std::vector<tool::byte> make_spare_copy(std::span<const oid> leading, bool has_index) const;
+    void write_spare_copies(std::span<const oid> leading);
+    bool write_spare_copy(uint32_t place, std::vector<tool::byte> copy);
     std::vector<tool::byte> read_spare_copy(uint32_t place, file_header&) const;
     bool find_lost_header();
     void mend_from_spare_copy();
@@ -154,7 +158,15 @@ private:
     bool own_bitmap_pages(uint32_t first_quantum, uint32_t count);
     bool own_bitmap_page(uint32_t number);
     void mark(uint32_t first_quantum, uint32_t count, bool is_used);
+    bool is_marked(uint32_t quantum_number) const;
     void extend_bitmap(uint32_t quanta);
+
+    // ---- Free pages far from the end (early_room.cpp)
+    uint32_t early_end() const { return committed().file_size / 4 * 3; }
+    uint32_t find_early_room(uint32_t size);  // 0 for none
+    uint32_t find_movable(uint32_t size) const;
+    bool can_move(oid) const;
+    void clear(uint32_t start, uint32_t size);
 
     // ---- The end of a transaction (commit.cpp)
     struct run {
@@ -170,6 +182,7 @@ private:
     bool is_modified_ = false;
     std::unique_ptr<dbFile> file_;
     file_header header_{};
+    uint32_t early_copy_ = 0;  // where it lies while the file is closed
     mutable std::optional<dbPageCache> cache_;
     std::set<uint32_t> changed_index_pages_;
     std::vector<uint16_t> missing_runs_[2];  // see find_free

@@ -24,6 +24,7 @@ dbEngine::dbEngine(std::unique_ptr<dbFile> file, bool is_writable, int pages_in_
     tool::byte page[page_size] = {};
     if (file_->read_page(0, page) < 0) refuse("Failed to read file header");
     std::memcpy(&header_, page, sizeof header_);
+    std::memcpy(&early_copy_, page + sizeof header_, sizeof early_copy_);
     if (header_.current_root > 1) refuse("Database file was corrupted: invalid root index");
     const bool is_lost = std::all_of(page, page + page_size, [](tool::byte b) { return b == 0; }) && find_lost_header();
     if (!header_.is_initialised) {
@@ -41,7 +42,9 @@ dbEngine::dbEngine(std::unique_ptr<dbFile> file, bool is_writable, int pages_in_
     working() = committed();
     if (is_writable || !header_.is_dirty) std::swap(working().index, working().shadow_index);
     // What is left can still be read. A writer would fill the rest with zeros, and then nobody could tell any more.
-    if (is_writable && lacks_end()) refuse("The end of the database file is missing; what is left can only be read");
+    const bool is_cut = (is_writable || !header_.is_dirty) && lacks_end();
+    if (is_writable && is_cut) refuse("The end of the database file is missing; what is left can only be read");
+    if (is_cut) mend_from_spare_copy();  // the index, without which nothing else is found
     const auto has_index = [&](const root_record& r) { return entry(r, 0) == is_free && !entry(r, 1) && !entry(r, 2); };
     if (!has_index(committed()) && !has_index(working())) refuse("Wrong key, or not a database");
     match_indexes();
@@ -116,6 +119,7 @@ void dbEngine::create() {
 void dbEngine::write_header(const file_header& header, const char* failure) {
     tool::byte page[page_size] = {};
     std::memcpy(page, &header, sizeof header);
+    if (!header.is_dirty) std::memcpy(page + sizeof header, &early_copy_, sizeof early_copy_);
     if (!file_->write_page(0, page)) dbFile::fail(failure);
 }
 
@@ -124,9 +128,9 @@ void dbEngine::close(std::span<const oid> leading) {
     if (!header_.is_dirty || !is_writable_) return;
     // All is committed. What can't be tidied up now, the next start does.
     try {
+        if (!leading.empty()) write_spare_copies(leading);
         cache_->flush();
         header_.is_dirty = 0;
-        if (!leading.empty()) write_spare_copy(leading);
         write_header(header_, "");
     } catch (const dbException&) {
     }

@@ -10,8 +10,7 @@ namespace storage {
 
 namespace {
 
-constexpr uint32_t quanta_per_page = 8 * page_size;  // of the bitmap
-constexpr uint32_t quanta_of_a_page = page_size / quantum;
+constexpr uint32_t quanta_per_page = 8 * page_size;        // of the bitmap
 constexpr uint32_t described = quanta_per_page * quantum;  // by a page of the bitmap
 constexpr uint32_t most_pages = 4095;                      // places have 32 bits
 
@@ -150,6 +149,11 @@ void dbEngine::mark(uint32_t first, uint32_t count, bool is_used) {
     }
     for (auto kept = shared_.lower_bound(start); !is_used && kept != shared_.end() && *kept < end; ++kept)
         mark(*kept, 1, true);
+}
+
+bool dbEngine::is_marked(uint32_t number) const {
+    const dbPageCache::page bitmap = cache_->read(place_of(entry(first_bitmap + number / quanta_per_page)));
+    return bitmap.data()[number % quanta_per_page / 8] >> number % 8 & 1;
 }
 
 // New pages describe the mebibytes behind the last one, and lie at their start.

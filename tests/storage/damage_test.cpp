@@ -89,6 +89,34 @@ TEST_F(StorageDamage, IsToldWhenTheEndIsMissing) {
     }
 }
 
+// The list of all notes is written anew with each one, so it comes last. There are so many that the index has moved,
+// too.
+TEST_F(StorageDamage, FindsWhatIsLeftWithoutTheEnd) {
+    for (const int count : {900, 9000}) {
+        notes.clear(), on = {};
+        change(on, [&](dbEngine& database, dbClassTable& classes) {
+            database.set_root_object(database.new_oid());
+            for (int i = 1; i <= count; ++i) {
+                write(classes, notes.emplace_back(database.new_oid()), 700);
+                if (i % (count / 90)) continue;
+                dbObjectWriter list;
+                for (const oid o : notes) list.add(value_kind::object, o);
+                classes.store(database.root_object(), "", value_kind::list, uint32_t(i), list);
+                database.commit();
+            }
+        });
+        on.content.resize(on.content.size() / 20 * 19 + 1);
+        const dbEngine cut(on.open(), false);
+        const record root = cut.load(cut.root_object());
+        ASSERT_TRUE(root);
+        dbObjectReader list(root);
+        EXPECT_TRUE(list.next());
+        int left = 0;
+        while (list.next()) left += has(cut, list.as<oid>());
+        EXPECT_GT(left, count / 10 * 9);
+    }
+}
+
 // As earlier versions left them when they had lost marks.
 TEST_F(StorageDamage, KeepsWhatLiesInOnePlaceWithAnother) {
     write_notes(3);
