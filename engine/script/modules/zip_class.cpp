@@ -1,5 +1,6 @@
 // Zip archives for scripts: Zip.openFile("a.zip").item("readme.txt").data
 #include "dom/document.h"
+#include "foundation/encodings.h"
 #include "foundation/mapped_file.h"
 #include "foundation/text_convert.h"
 #include "foundation/zip_cabinet.h"
@@ -96,6 +97,8 @@ tool::zip_producer entries_of(const xcontext& c, JSValueConst generator) {
         const hvalue content = item_of_array(c, entry.get(), 1), given = item_of_array(c, entry.get(), 2);
         if (ScriptBytes bytes; script_bytes_of(content.get(), &bytes))
             data = tool::array<tool::byte>(tool::bytes(bytes.data, bytes.length));
+        else if (JS_IsString(content.get()))
+            data = tool::array<tool::byte>(tool::bytes_of(to_string(c, content.get()).to_slice()));
         const int64_t number = JS_IsNumber(given.get()) ? to_int64(c, given.get()) : -1;
         attributes = number == -1 ? usual_file : uint32_t(number);
         return true;

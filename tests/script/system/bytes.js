@@ -31,7 +31,7 @@ console.log(fenlow.parseValue("{a: 10px, b: [1]}").b[0], error(() => fenlow.pars
 console.log(fenlow.import("@path").extname("a.b"), fenlow.import("./none.js"), fenlow.compileFile("data:text/javascript,1+1").byteLength > 10);
 
 // ---- Archives
-const entries = [["dir/a.txt", encode("A")], ["b.bin", new Uint8Array([1, 2]), 7]];
+const entries = [["dir/a.txt", "Ä"], ["b.bin", new Uint8Array([1, 2]), 7]];
 const zip = Zip.open(Zip.toData(i => entries[i]));
 console.log([...zip].map(i => [i.path, i.isFile, i.data.byteLength, i.attributes >>> 0].join(":")).join(), zip.length);
 console.log(decode(zip.item("dir/a.txt").data), error(() => zip.item(2)), error(() => zip.item({})), error(() => Zip.open(digits)));
