@@ -47,7 +47,20 @@ public:
         }
     }
 
-    bool has_reached(oid o) const { return is_reached_[o]; }
+    // The same as far as it can be read.
+    std::vector<bool> find_all() {
+        reach(database_.root_object());
+        while (!waiting_.empty()) {
+            const oid next = waiting_.back();
+            waiting_.pop_back();
+            try {
+                visit(next);
+            } catch (const dbException& e) {
+                if (e.code != dbException::damaged) throw;
+            }
+        }
+        return std::move(is_reached_);
+    }
 
     void sweep() {
         for (oid o = dbEngine::first_object; o < is_reached_.size(); ++o) {
@@ -130,14 +143,6 @@ std::vector<oid> find_leading_objects(dbEngine& database) {
     return found;
 }
 
-bool is_reachable(dbEngine& database, oid wanted) {
-    collection all(database);
-    try {
-        all.mark({});
-    } catch (const dbException& e) {
-        if (e.code != dbException::damaged) throw;
-    }
-    return all.has_reached(wanted);
-}
+std::vector<bool> find_reachable(dbEngine& database) { return collection(database).find_all(); }
 
 }  // namespace storage

@@ -11,8 +11,8 @@ namespace storage {
 // freed: then the file is damaged, and what it has is better kept.
 void collect_garbage(dbEngine&, std::span<const oid> in_use = {});
 
-// Whether the root object leads to this one, which needn't be stored yet.
-bool is_reachable(dbEngine&, oid);
+// Tells of each object whether the root object leads to it, as far as that can be read.
+std::vector<bool> find_reachable(dbEngine&);
 
 // Those that lead to others, from the root object on, with the pages of indexes and the classes of all. It looks only
 // as far as is done in a moment.

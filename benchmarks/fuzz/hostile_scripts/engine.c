@@ -99,12 +99,14 @@ static JSValue translate_by(JSContext* c, JSValueConst self, int count, JSValueC
 
 // Objects of a database that has the same in each: a text, and another object.
 static int stored_count;
+static JSValue stored_links;
 static JSValue stored(JSContext* c, JSValueConst self, int count, JSValueConst* a) {
-    return stored_object_new(c, &stored_count, ++stored_count, count && JS_IsNumber(a[0]) ? 3 : -1);
+    return stored_object_new(c, stored_links, &stored_count, ++stored_count, count && JS_IsNumber(a[0]) ? 3 : -1);
 }
 static JSValue store(JSContext* c, JSValueConst self, int count, JSValueConst* a) {
-    if (stored_kind_of(a[0]) == STORED_AS_NOTHING || stored_link_of(a[0])) return JS_UNDEFINED;
-    return stored_object_link(c, &stored_count, ++stored_count, a[0]) ? JS_EXCEPTION : JS_DupValue(c, a[0]);
+    if (stored_kind_of(a[0]) == STORED_AS_NOTHING || stored_link_of(a[0], &stored_count)) return JS_UNDEFINED;
+    const int failed = stored_object_link(c, stored_links, &stored_count, ++stored_count, a[0]);
+    return failed ? JS_EXCEPTION : JS_DupValue(c, a[0]);
 }
 static int load(JSContext* c, StoredLink* link, JSValueConst object) {
     if (link->id % 7 == 6) return JS_ThrowInternalError(c, "damaged"), -1;
@@ -185,7 +187,6 @@ static JSContext* make_context(ScriptContext* record) {
     *record = (ScriptContext){JS_UNDEFINED, &translation};
     JS_SetContextOpaque(c, record);
     c->random_state = 1;
-    stored_objects_init(c);
     JS_SetClassProto(c, quantity_class, JS_NewObject(c));
     for (size_t i = 0; i < countof(functions); i++)
         JS_SetPropertyStr(c, c->global_obj, functions[i].name,
@@ -226,6 +227,7 @@ int main(int count, char** arguments) {
     stored_objects_set_up(link_class, &database);
     JSContext *const program = make_context(records), *const c = make_context(records + 1);
     JS_SetPropertyStr(c, c->global_obj, "program", JS_GetGlobalObject(program));
+    stored_links = stored_links_new(program);
 
     char* line = NULL;
     size_t room = 0;
@@ -240,6 +242,7 @@ int main(int count, char** arguments) {
     // All of it ends, too: what is freed twice, or never, is seen there.
     translate_by(c, JS_UNDEFINED, 1, (JSValueConst[]){JS_UNDEFINED});
     for (int i = 0; i < 2; i++) JS_FreeValue(c, records[i].markup_function);
+    JS_FreeValue(c, stored_links);
     JS_FreeContext(c);
     JS_FreeContext(program);
     if (script_is_held(runtime)) {

@@ -69,21 +69,27 @@ private:
 
 // ---- Members
 
+// Where its own storage has closed, another one may have come to lead to it.
+open_storage& storage_of(script_index& i) {
+    if (i.content) i.storage->hand_over();
+    return *i.storage;
+}
+
 int length(script_index& i) {
-    return i.storage->use([&](dbEngine& d) { return int(dbIndexTree(d, i.number).count()); });
+    return storage_of(i).use([&](dbEngine& d) { return int(dbIndexTree(d, i.number).count()); });
 }
 bool is_unique(script_index& i) {
-    return i.storage->use([&](dbEngine& d) { return dbIndexTree(d, i.number).is_unique(); });
+    return storage_of(i).use([&](dbEngine& d) { return dbIndexTree(d, i.number).is_unique(); });
 }
 JSValue type(call& c, script_index& i) {
-    return i.storage->use([&](dbEngine& d) {
+    return storage_of(i).use([&](dbEngine& d) {
         const std::u16string_view name = key_kinds.name_of(int(dbIndexTree(d, i.number).keys()));
         return name.empty() ? JS_NULL : make_string(c.context, name);
     });
 }
 
 std::vector<oid> find(call& c, script_index& i, JSValueConst key) {
-    return i.storage->use(
+    return storage_of(i).use(
         [&](dbEngine& d) {
             const dbIndexTree tree(d, i.number);
             const script_key wanted(c.context, key, tree.keys());
@@ -103,7 +109,7 @@ hvalue get(call& c, script_index& i, JSValueConst key) {
 
 bool set(call& c, script_index& i, JSValueConst key, JSValueConst object, bool replaces) {
     if (stored_kind_of(object) != STORED_AS_OBJECT) throw om::type_error("index can contain only plain objects");
-    return i.storage->use(
+    return storage_of(i).use(
         [&](dbEngine& d) {
             dbIndexTree tree(d, i.number);
             const script_key wanted(c.context, key, tree.keys());
@@ -115,19 +121,18 @@ bool set(call& c, script_index& i, JSValueConst key, JSValueConst object, bool r
 
 bool remove(call& c, script_index& i, JSValueConst key, JSValueConst object) {
     if (is_missing(key)) throw om::type_error("no key to delete");
-    return i.storage->use(
+    return storage_of(i).use(
         [&](dbEngine& d) {
-            const StoredLink* link = stored_link_of(object);
-            const bool is_here = link && link->owner == i.storage.get();
-            if (!is_undefined(object) && !JS_IsNull(object) && !is_here) return false;
+            const StoredLink* link = stored_link_of(object, i.storage.get());
+            if (!is_undefined(object) && !JS_IsNull(object) && !link) return false;
             dbIndexTree tree(d, i.number);
-            return tree.remove(script_key(c.context, key, tree.keys()), is_here ? link->id : 0);
+            return tree.remove(script_key(c.context, key, tree.keys()), link ? link->id : 0);
         },
         false);
 }
 
 void clear(script_index& i) {
-    i.storage->use([&](dbEngine& d) { dbIndexTree(d, i.number).clear(); });
+    storage_of(i).use([&](dbEngine& d) { dbIndexTree(d, i.number).clear(); });
 }
 
 // ---- Iterators
@@ -144,7 +149,7 @@ struct index_walk : tool::resource {
 tool::handle<index_walk> select(call& c, script_index& i, JSValueConst from, JSValueConst till,
                                 std::optional<bool> is_ascending, std::optional<bool> with_from,
                                 std::optional<bool> with_till) {
-    return i.storage->use([&](dbEngine& d) -> tool::handle<index_walk> {
+    return storage_of(i).use([&](dbEngine& d) -> tool::handle<index_walk> {
         const value_kind keys = dbIndexTree(d, i.number).keys();
         const script_key first(c.context, from, keys), last(c.context, till, keys);
         key_range range{.with_from = with_from.value_or(true), .with_till = with_till.value_or(true)};
@@ -169,12 +174,21 @@ void mark_walk(JSRuntime* engine, JSValueConst object, JS_MarkFunc* mark) {
     if (const index_walk* w = find_native<index_walk>(native_in(object))) JS_MarkValue(engine, w->index.get(), mark);
 }
 
+void mark_content(JSRuntime* engine, JSValueConst object, JS_MarkFunc* mark) {
+    const script_index* i = find_native<script_index>(native_in(object));
+    if (!i || !i->content) return;
+    for (const auto& [key, item] : i->content->items) JS_MarkValue(engine, item.get(), mark);
+}
+
 constinit const auto index_members = members<self_or<"invalid Index">>(
     tag("Storage.Index"), method<get>("get", 1), method<set>("set", 3), method<remove>("delete", 2),
     method<clear>("clear", 0), method<select>("select", 5), getter<length>("length"), getter<is_unique>("unique"),
     getter<type>("type"), method<all>(symbol_iterator, 0));
-constinit const script_class index_class{
-    .name = "Index", .published_on = nullptr, .holds = holds<script_index>, .members = index_members};
+constinit const script_class index_class{.name = "Index",
+                                         .published_on = nullptr,
+                                         .holds = holds<script_index>,
+                                         .members = index_members,
+                                         .mark = mark_content};
 
 constinit const auto walk_members =
     members(tag("Storage.IndexIterator"), method<next>("next", 0), method<itself>(symbol_iterator, 0));

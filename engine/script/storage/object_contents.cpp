@@ -11,7 +11,6 @@ using namespace storage;
 
 namespace {
 
-constexpr size_t longest_name = 1021;
 constexpr int64_t milliseconds_to_1970 = 11644473600000;  // from 1601, where stored dates begin
 
 [[noreturn]] void refuse_record() { throw dbException(dbException::damaged, "Bad object descriptor"); }
@@ -45,54 +44,69 @@ int64_t stored_date(double milliseconds) { return (int64_t(milliseconds) + milli
 
 // ---- Saving
 
-bool open_storage::is_mostly_holes(JSValueConst object) {
-    return stored_kind_of(object) == STORED_AS_ARRAY && stored_hole_count(object) > 1'000'000;
-}
-
-void open_storage::save(JSValueConst object, oid number) {
+std::exception_ptr open_storage::save(JSValueConst object, oid number) {
+    const bool is_array = stored_kind_of(object) == STORED_AS_ARRAY;
+    std::string class_name;
     dbObjectWriter values;
     uint32_t count = 0;
-    const bool is_array = stored_kind_of(object) == STORED_AS_ARRAY;
-    inner_.forget(number);
-    if (is_array) {
-        count = uint32_t(to_int64(context_, context_.get(object, name::length).get()));
-        if (is_mostly_holes(object)) {
-            count -= stored_hole_count(object);
-            leave_out(tool::format("[%u…]", count));
-        }
-        for (uint32_t i = 0; i < count; ++i) {
-            hvalue item(JS_GetPropertyUint32(context_, object, i));
-            if (JS_IsException(item.get())) throw exec_exception();
-            if (write(values, item.get())) {
-                if (may_change_unseen(item)) inner_.found(number, hatom(JS_NewAtomUInt32(context_, i)), item);
-                continue;
-            }
-            leave_out(tool::format("[%u]", i));
-            values.add_null();
-        }
-    } else {
-        for_each_property(context_, object, [&](JSAtom key, const hvalue& value) {
-            const tool::string name = atom_text(context_, key);
-            const size_t before = values.size();
-            values.add_text(name);
-            if (size_t(name.length()) <= longest_name && write(values, value.get())) {
-                ++count;
-                hvalue same = value;
-                if (may_change_unseen(value)) inner_.found(number, hatom(JS_DupAtom(context_, key)), same);
-                return;
-            }
-            values.shorten(before);
-            leave_out(name);
+    std::exception_ptr failure;
+    const auto try_to = [&](auto&& body) {
+        const std::exception_ptr why = attempt(body);
+        if (!failure) failure = why;
+        return !why;
+    };
+    const auto add = [&](JSAtom key) {
+        const size_t before = values.size();
+        bool is_written = false;
+        try_to([&] {
+            hvalue value = context_.get(object, key);
+            if (!is_array) values.add_text(name_to_save(key));
+            is_written = write(values, value.get());
+            if (!is_written) leave_out(key, is_array);
+            if (is_written && may_change_unseen(value)) inner_.found(number, hatom(JS_DupAtom(context_, key)), value);
         });
+        if (!is_written) values.shorten(before);
+        return is_written;
+    };
+
+    inner_.forget(number);
+    try_to([&] {
+        if (stored_object_fill(context_, object)) throw exec_exception();
+        if (!is_array) {
+            class_name = class_name_of(object);
+            for (const hatom& key : property_names(context_, object)) count += add(key);
+            return;
+        }
+        const auto length = uint32_t(to_int64(context_, context_.get(object, name::length).get()));
+        const uint32_t holes = stored_hole_count(object);
+        const bool is_mostly_holes = holes > 1'000'000;  // each takes space and time
+        for (; count < (is_mostly_holes ? length - holes : length); ++count) {
+            if (!add(hatom(JS_NewAtomUInt32(context_, count)))) values.add_null();
+        }
+        if (is_mostly_holes) fail("a list has over a million holes; use an object for numbers so far apart");
+    });
+    const value_kind kind = is_array ? value_kind::list : value_kind::map;
+    // Without room, what the database has of it stays.
+    if (!try_to([&] { classes_->store(number, class_name, kind, count, values); }) && !database_->has(number)) {
+        dbObjectWriter nothing;
+        classes_->store(number, class_name, kind, 0, nothing);
     }
-    const std::string class_name = is_array ? std::string() : class_name_of(object);
-    classes_->store(number, class_name, is_array ? value_kind::list : value_kind::map, count, values);
-    stored_link_of(object)->state = STORED_LOADED;
+    stored_link_of(object, this)->state = failure ? STORED_CHANGED : STORED_LOADED;
+    return failure;
 }
 
-void open_storage::leave_out(const tool::string& name) const {
-    context_.print(html::debug_severity::ignored,
-                   tool::wformat("Storage: \"%s\" has no stored form and is left out\n", name));
+tool::string open_storage::name_to_save(JSAtom key) const {
+    constexpr size_t longest = 1021;
+    const tool::string name = atom_text(context_, key);
+    if (size_t(name.length()) > longest)
+        fail(tool::format("a name has more than %u bytes: %.40s…", longest, name).c_str());
+    return name;
+}
+
+void open_storage::leave_out(JSAtom key, bool is_item) const {
+    constexpr char item[] = "Storage: \"[%s]\" has no stored form and is left out\n",
+                   property[] = "Storage: \"%s\" has no stored form and is left out\n";
+    context_.print(html::debug_severity::ignored, tool::wformat(is_item ? item : property, atom_text(context_, key)));
 }
 
 // That of the script's class whose object it is.
@@ -137,9 +151,10 @@ bool open_storage::write(dbObjectWriter& out, JSValueConst value) {
         out.add_bytes({bytes.data, bytes.length});
         return true;
     }
-    if (const auto* index = find_native<script_index>(native_in(value)); index && index->storage == this) {
-        out.add(value_kind::index, index->number);
-        return true;
+    if (auto* index = find_native<script_index>(native_in(value))) {
+        const oid number = number_of(*index, value);
+        if (number) out.add(value_kind::index, number);
+        return number;
     }
     const StoredKind kind = stored_kind_of(value);
     if (kind != STORED_AS_OBJECT && kind != STORED_AS_ARRAY) return false;
@@ -152,32 +167,39 @@ bool open_storage::write(dbObjectWriter& out, JSValueConst value) {
 void open_storage::fill(JSValueConst object, oid number) {
     use([&](dbEngine& database) {
         const bool is_array = stored_kind_of(object) == STORED_AS_ARRAY;
-        const record r = database.load(number);
-        if (!r) refuse_record();
-        const auto known = prototypes_.find(std::string(classes_->name_of(r)));
-        dbObjectReader values(r);
-        if (!values.next() || values.kind != (is_array ? value_kind::list : value_kind::map)) refuse_record();
+        hvalue prototype;
         // All of it is read before the first property is defined: then nothing can fail any more.
         std::vector<hatom> names;
         std::vector<hvalue> contents;
-        for (uint32_t rest = values.count; rest > 0; --rest) {
-            if (!is_array) {
-                if (!values.next() || values.kind != value_kind::text) refuse_record();
-                names.emplace_back(JS_ValueToAtom(context_, hvalue(make_text(context_, values.content)).get()));
+        try {
+            const record r = database.load(number);
+            if (!r) refuse_record();
+            const auto known = prototypes_.find(std::string(classes_->name_of(r)));
+            if (known != prototypes_.end()) prototype = known->second;
+            dbObjectReader values(r);
+            if (!values.next() || values.kind != (is_array ? value_kind::list : value_kind::map)) refuse_record();
+            for (uint32_t rest = values.count; rest > 0; --rest) {
+                if (!is_array) {
+                    if (!values.next() || values.kind != value_kind::text) refuse_record();
+                    names.emplace_back(JS_ValueToAtom(context_, hvalue(make_text(context_, values.content)).get()));
+                }
+                if (!values.next()) refuse_record();
+                // Nobody stores a reference to nothing: the disk has lost it. Saved without it, the rest would be
+                // garbage.
+                if (is_reference(values.kind) && !values.as<oid>()) refuse_record();
+                contents.push_back(read(values));
+                hvalue& content = contents.back();
+                if (JS_IsException(content.get())) throw exec_exception();
+                if (!may_change_unseen(content)) continue;
+                inner_.found(number,
+                             hatom(is_array ? JS_NewAtomUInt32(context_, uint32_t(contents.size() - 1))
+                                            : JS_DupAtom(context_, names.back())),
+                             content);
             }
-            if (!values.next()) refuse_record();
-            // Nobody stores a reference to nothing: the disk has lost it. Saved without it, the rest would be garbage.
-            if (is_reference(values.kind) && !values.as<oid>()) refuse_record();
-            contents.push_back(read(values));
-            hvalue& content = contents.back();
-            if (JS_IsException(content.get())) throw exec_exception();
-            if (!may_change_unseen(content)) continue;
-            inner_.found(number,
-                         hatom(is_array ? JS_NewAtomUInt32(context_, uint32_t(contents.size() - 1))
-                                        : JS_DupAtom(context_, names.back())),
-                         content);
+        } catch (const dbException& e) {
+            check_damage(e);  // who can't save it gets what is there
         }
-        if (known != prototypes_.end()) JS_SetPrototype(context_, object, known->second.get());
+        if (!prototype.is_empty()) JS_SetPrototype(context_, object, prototype.get());
         for (size_t i = 0; i < contents.size(); ++i) {
             const int done =
                 is_array

@@ -11,9 +11,10 @@ public:
     script_index(open_storage& s, storage::oid number) : storage(&s), number(number) {}
     ~script_index() override { storage->forget_index(number); }
 
-    const tool::handle<open_storage> storage;
-    const storage::oid number;
-    void* object = nullptr;  // the engine's
+    tool::handle<open_storage> storage;
+    storage::oid number;
+    void* object = nullptr;                // the engine's
+    std::optional<index_content> content;  // when its storage has closed
 };
 
 void declare_storage(JSContext*);

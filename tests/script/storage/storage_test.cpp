@@ -1,4 +1,6 @@
 // import { open } from "@storage"
+#include "foundation/scope.h"
+#include "platform/engine_options.h"
 #include "script/script_runtime.h"
 #include "tests/script/script_page.h"
 
@@ -46,18 +48,22 @@ TEST_F(Storage, KeepsEveryKindOfValue) {
     EXPECT_EQ(page.take_messages(), "");
     // What has no stored form is left out, and said.
     page.expect(
-        {{"db.root = [{f() {}, map: new Map, huge: 2n ** 64n, element: document.body, never: new Date(NaN), "
-          "['n'.repeat(1022)]: 1, ok: 1}, Symbol()]; JSON.stringify(again().root)",
+        {{"db.root = [{f() {}, map: new Map, huge: 2n ** 64n, element: document.body, never: new Date(NaN), ok: 1}, "
+          "Symbol()]; JSON.stringify(again().root)",
           R"([{"ok":1},null])"}});
     const std::string said = page.take_messages();
-    for (const char* name : {"\"f\"", "\"map\"", "\"huge\"", "\"element\"", "\"never\"", "\"nnn", "\"[1]\""})
+    for (const char* name : {"\"f\"", "\"map\"", "\"huge\"", "\"element\"", "\"never\"", "\"[1]\""})
         EXPECT_NE(said.find(name), std::string::npos) << said;
 }
 
 TEST_F(Storage, KeepsWhatScriptsChange) {
-    tests::script_page page(markup);
+    const tool::auto_state features(platform::options().script_features, platform::engine_options::files);
+    tests::script_page page(markup +
+                            "<script type=module>import { fs } from '@sys'; globalThis.fs = fs.sync;</script>");
     page.eval(content_of(SOURCE_FOLDER "/tests/script/storage/random_changes.js").c_str());
-    page.expect({{"randomChanges(open, file, 300) > 1000", "true"},
+    page.eval("randomChanges(open, fs, [file, file + '2'], {steps: 1500}).then(() => said = 'fine', e => said = e); 1");
+    page.settle();
+    page.expect({{"said", "fine"},
                  {"again().root = {a: {b: 1}}; new BJSON().pack(again().root.a).byteLength == new BJSON().pack({b: "
                   "1}).byteLength",
                   "true"}});
@@ -139,28 +145,78 @@ TEST_F(Storage, KeepsWhatOnlyGarbageHas) {
     EXPECT_EQ(page.take_messages(), "");
 }
 
-TEST_F(Storage, LeavesWhatWasTouchedWhenItCloses) {
+TEST_F(Storage, LeavesWholeObjectsWhenItCloses) {
     tests::script_page page(markup);
     constexpr char closed[] = "InternalError: Storage error: Database not opened\n";
     page.expect({
-        {"again().root = {a: {n: 1}, b: {n: 2}, list: [1]}; db.createIndex('integer').set(1, db.root); 1", "1"},
-        {"r = again().root; r.a.n; i = db.createIndex('integer'); walk = i.select(); db.close()", "true"},
-        {"r.a.n = 5; r.c = 6; [r.a.n, r.c, db.root].join()", "5,6,"},
-        {"r.b.n", closed},
-        {"r.list[0]", closed},
-        {"r.list.push(1)", closed},
+        {"again().root = {a: {b: {n: 2}}, list: [1]}; db.createIndex('integer').set(1, db.root); 1", "1"},
+        {"r = again().root; i = db.createIndex('integer'); walk = i.select(); db.close()", "true"},
+        {"r.a.b.n = 5; r.c = 6; r.list.push(2); [r.a.b.n, r.c, r.list, db.root].join()", "5,6,1,2,"},
         {"db.commit()", closed},
         {"db.root = {}", closed},
         {"i.get(1)", closed},
         {"walk.next()", closed},
-        // An object can go to another database, which then has it. The first one keeps it as it was.
-        {"r = again().root; other = open(file + '2'); other.root = r.a; r.a.n = 7; other.close(); r.a.n", "7"},
-        {"tries = 0; db.root = {get a() { if (!tries++) db.close(); }, r}; db.commit()",
+        {"db = open(file); tries = 0; db.root = {get a() { if (!tries++) db.close(); }, r}; db.commit()",
          "InternalError: Storage error: The database is in use\n"},
-        {"db.root = r; db.commit()", ""},
-        {"again(); other = open(file + '2'); [other.root.n, db.root.a.n].join()", "7,1"},
+        {"db.root = r; db.commit(); again().root.a.b.n", "5"},
     });
     EXPECT_EQ(page.take_messages(), "");
+}
+
+TEST_F(Storage, SharesObjectsWithOthers) {
+    {
+        tests::script_page page(markup);
+        page.expect({
+            {"again().root = {notes: [{text: 'Tea', tags: ['hot']}, {text: 'Milk', tags: ['cold']}]}; again(); "
+             "copy = open(file + '2'); copy.root = {notes: db.root.notes}; copy.commit(); db.root.notes[0].text = "
+             "'Coffee'; copy.close(); db.root.notes[1].text = 'Cream'; again().root.notes.map(n => n.text).join()",
+             "Coffee,Cream"},
+            {"copy = open(file + '2'); copy.root.notes.map(n => n.text).join()", "Coffee,Milk"},
+            // Nobody has read its tags when the first one closes.
+            {"copy.root.notes.push(db.root.notes.pop()); db.close(); copy.close(); copy = open(file + '2'); "
+             "copy.root.notes[2].tags[0]",
+             "cold"},
+            // An index belongs to whoever is still open.
+            {"copy.root.index = again().createIndex('string'); copy.root.index.set('a', {n: 1}); copy.commit(); "
+             "copy.root.index.set('b', {n: 2}); db.close(); copy.root.index.set('c', {n: 3}); copy.close(); "
+             "copy = open(file + '2'); [...copy.root.index].map(o => o.n).join()",
+             "1,2,3"},
+            {"all = copy.root; copy.close(); copy = open(file + '3'); copy.root = all; all.index.get('c').n = 4; "
+             "copy.commit(); all.index.delete('a'); copy.close(); copy = open(file + '3'); "
+             "[...copy.root.index].map(o => o.n).join()",
+             "2,4"},
+            {"copy.close(); copy = open(file + '2', false); again().root.notes.push(copy.root.notes[0]); "
+             "copy.root.notes[0].text = 'Cocoa'; copy.close(); again().root.notes.pop().text",
+             "Cocoa"},
+            {"copy = open(file + '2'); 1", "1"},
+            // The page closes both.
+            {"again(); copy.root.notes.push(db.root.notes.pop()); 1", "1"},
+        });
+        EXPECT_EQ(page.take_messages(), "");
+    }
+    tests::script_page(markup).expect(
+        {{"[again().root.notes.length, open(file + '2').root.notes[3].tags[0]].join()", "0,hot"}});
+}
+
+// An error says so.
+TEST_F(Storage, SavesTheRestOfWhatCantBeSaved) {
+    constexpr char fails[] = "TypeError: cannot read property 'name' of undefined";
+    {
+        tests::script_page page(markup);
+        page.expect({
+            {"again().root = {notes: []}; odd = {get title() { return this.file.name; }}; db.root.notes.push(odd); "
+             "db.root.n = 1; db.commit()",
+             fails},
+            {"db.close()", fails},
+            {"db.root.notes.pop(); db.root.n = 2; db.commit(); again().root.n", "2"},
+            {"db.root.address = {['n'.repeat(1022)]: 1, ok: 1}; db.commit()",
+             ("InternalError: Storage error: a name has more than 1021 bytes: " + std::string(40, 'n') + "…\n")
+                 .c_str()},
+            {"db.root.notes.push(odd, 3); 1", "1"},
+        });
+    }
+    tests::script_page(markup).expect(
+        {{"JSON.stringify(again().root)", R"({"notes":[{},3],"n":2,"address":{"ok":1}})"}});
 }
 
 // Nobody tells when dates and buffers change.

@@ -1,5 +1,6 @@
-// Shows component_changes.html, which tells what it does, and prints what it says.
+// Shows component_changes.html or stored_changes.html, which tell what they do, and prints what they say.
 //   ninja -C build/dev component_changes && build/dev/bin/component_changes [SEED]
+//   ninja -C build/dev stored_changes && seq 100 | xargs -n 1 -P 2 build/dev/bin/stored_changes
 #include "foundation/dispatch.h"
 #include "foundation/text_convert.h"
 #include "platform/engine_options.h"
