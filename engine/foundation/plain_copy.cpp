@@ -10,22 +10,26 @@ public:
         switch (v.type()) {
             case value::kind::script_object:
             case value::kind::array:
-            case value::kind::map: return is_too_much(depth) ? value::make_null() : copy_items(v, depth + 1);
+            case value::kind::map: return is_too_much(depth) ? leave_out() : copy_items(v, depth + 1);
             case value::kind::object:
             case value::kind::resource:
-            case value::kind::asset: return value::make_null();
+            case value::kind::asset: return leave_out();
             case value::kind::string: return v.units() == value::error ? value(v.get_string()) : v;
             default: return v;
         }
     }
 
+    bool is_all = true;
+
 private:
+    value leave_out() { return is_all = false, value::make_null(); }
+
     static constexpr uint32_t function = 4, bytes = 6;  // units of a script's object
 
     bool is_too_much(int depth) const { return depth > deepest || left_ <= 0; }
 
     value copy_items(const value& v, int depth) {
-        if (v.is(value::kind::script_object) && v.units() == function) return value::make_null();
+        if (v.is(value::kind::script_object) && v.units() == function) return leave_out();
         if (v.is(value::kind::script_object) && v.units() == bytes) return value::make_bytes(v.get_bytes());
         if (v.is_array()) {
             value list = value::make_array();
@@ -46,6 +50,11 @@ private:
 
 }  // namespace
 
-value plain_copy(const value& v) { return copier().copy(v); }
+value plain_copy(const value& v, bool* is_all) {
+    copier all;
+    value copy = all.copy(v);
+    if (is_all) *is_all = all.is_all;
+    return copy;
+}
 
 }  // namespace tool

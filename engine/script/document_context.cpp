@@ -58,7 +58,10 @@ context::context(html::document* page)
     JS_SetContextOpaque(engine(), static_cast<ScriptContext*>(this));
 }
 
-context::~context() = default;
+context::~context() {
+    qjs::runtime* const thread = is_stranger_ ? qjs::runtime::existing() : nullptr;
+    if (thread) thread->nodes->forget(*this);
+}
 
 static JSValue take_startup_data(const xcontext& c) {
     auto* v = tool::as<xview>(c.view());

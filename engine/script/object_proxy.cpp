@@ -2,9 +2,9 @@
 
 #include "foundation/functor.h"
 #include "script/document_context.h"
+#include "script/foreign_page.h"
 #include "script/scalar_conversion.h"
 #include "script/value_conversion.h"
-#include "view/page_rights.h"
 #include "view/view.h"
 
 namespace qjs {
@@ -219,10 +219,7 @@ JSValue object_proxy::object_of(JSContext* c, tool::object_proxy& held) {
 
 bool object_proxy::is_for(JSContext* c, const tool::object_proxy& held) {
     const auto& proxy = static_cast<const object_proxy&>(held);
-    const context& asker = context::of(c);
-    if (proxy.engine_ != JS_GetRuntime(c) || !proxy.page_ || proxy.page_ == &asker || asker.is_trusted()) return true;
-    const html::document *page = proxy.page_->document(), *its = asker.document();
-    return page && its && html::may_see(*its, *page);
+    return proxy.engine_ != JS_GetRuntime(c) || !proxy.page_ || share_objects(context::of(c), *proxy.page_);
 }
 
 }  // namespace qjs

@@ -73,13 +73,12 @@ bool xview::handle_behavior_event(html::view&, html::element& target, html::even
 
 // ---- Events
 
-// A page that has no scripts of its own may have listeners of others, as of the page around its frame.
+// The scripts of its page, or of the one around it where that has none: others may listen there.
 static context* find_listening(const html::element& e) {
-    if (runtime::is_ending()) return nullptr;
     html::document* page = e.get_document();
     if (context* own = page ? context::existing(*page) : nullptr) return own;
     const auto* keeper = static_cast<const node_keeper*>(html::script_links::current);
-    if (!page || !keeper || !keeper->listeners_of(e)) return nullptr;
+    if (!page || !keeper || !keeper->listeners_of(e) || !html::is_trusted(page)) return nullptr;
     // The frame may have left the page around it.
     const html::element* frame = page->parent();
     for (const html::document* outer; frame && (outer = frame->get_document()); frame = outer->parent()) {
@@ -88,17 +87,30 @@ static context* find_listening(const html::element& e) {
     return context::of(*page);
 }
 
-bool xview::offer_to_script(html::element& e, html::event& what) {
-    context* scripts = find_listening(e);
-    if (!scripts || scripts->is_closed()) return false;
-    const bool is_alone = what.target == &e && !what.is_sinking() && !what.bubbles();
-    if (is_alone && offer_to_capturers(e, what)) return true;
+static bool offer_to_page(context& scripts, html::element& e, html::event& what) {
     what.current_target = &e;
     if (what.group() == html::event_group::behavior && what.target == &e && !what.is_sinking()) {
-        if (what.code() == component_update) return render_again(*scripts, e), true;
-        if (what.code() == html::behavior_code::change) value_changed(*scripts, e);
+        if (what.code() == component_update) return render_again(scripts, e), true;
+        if (what.code() == html::behavior_code::change) value_changed(scripts, e);
     }
-    return deliver_to_element(*scripts, e, what);
+    return deliver_to_element(scripts, e, what);
+}
+
+// In the page of a stranger, others may listen, too. Neither knows of the other.
+bool xview::offer_to_script(html::element& e, html::event& what) {
+    const auto* keeper = static_cast<const node_keeper*>(html::script_links::current);
+    if (runtime::is_ending() || !keeper) return false;
+    const tool::handle<context> own = find_listening(e);
+    std::vector<tool::handle<context>> others;
+    if (!own || own->is_strangers()) others = keeper->find_outside(e);
+    const bool has_own = own && !own->is_closed();
+    if (!has_own && others.empty()) return false;
+    const tool::handle<html::element> keep(&e);
+    const bool is_alone = what.target == &e && !what.is_sinking() && !what.bubbles();
+    if (is_alone && offer_to_capturers(e, what)) return true;
+    bool is_taken = has_own && offer_to_page(*own, e, what);
+    for (const tool::handle<context>& c : others) is_taken |= !c->is_closed() && offer_to_page(*c, e, what);
+    return is_taken;
 }
 
 // What doesn't bubble passes by nobody else, but who captures hears of it. Nobody does around the frame of a stranger.

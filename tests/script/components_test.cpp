@@ -485,21 +485,19 @@ TEST(ScriptSignals, RunOnlyTheFunctionsThatHaveReadThem) {
 
 // Whoever sets them, and whoever has read them.
 TEST(ScriptSignals, AreSharedWithFrames) {
-    for (const char* frame : {"<iframe srcdoc=", "<iframe sandbox=allow-scripts srcdoc="}) {
-        tests::script_page p(std::string("<div></div>") + frame + R"("<script>const seen = [];
-            const set = (s, to) => { s.value = to }, follow = s => { Reactor.effect(() => { seen.push(s.value) }) }</script>"></iframe>)");
-        p.settle(10);
-        p.eval(R"(const theirs = document.$("iframe").frame.document.globalThis.eval, signal = Reactor.signal(0);
-            const seen = [], twice = Reactor.computed(() => signal.value * 2);
-            Reactor.effect(() => { seen.push(signal.value) });
-            class Shown extends Element { render() { return <p>{signal.value}</p> } }
-            document.$("div").content(<Shown/>);
-            theirs("follow")(signal);
-            for (let i = 1; i < 5; i += 2) theirs("set")(signal, i), signal.value = i + 1)");
-        p.settle(10);
-        p.expect({{"seen.join('') + twice.value + document.$('div').textContent", "0123484"},
-                  {"theirs('seen.join(``)')", "01234"}});
-    }
+    tests::script_page p(R"(<div></div><iframe srcdoc="<script>const seen = [];
+        const set = (s, to) => { s.value = to }, follow = s => { Reactor.effect(() => { seen.push(s.value) }) }</script>"></iframe>)");
+    p.settle(10);
+    p.eval(R"(const theirs = document.$("iframe").frame.document.globalThis.eval, signal = Reactor.signal(0);
+        const seen = [], twice = Reactor.computed(() => signal.value * 2);
+        Reactor.effect(() => { seen.push(signal.value) });
+        class Shown extends Element { render() { return <p>{signal.value}</p> } }
+        document.$("div").content(<Shown/>);
+        theirs("follow")(signal);
+        for (let i = 1; i < 5; i += 2) theirs("set")(signal, i), signal.value = i + 1)");
+    p.settle(10);
+    p.expect({{"seen.join('') + twice.value + document.$('div').textContent", "0123484"},
+              {"theirs('seen.join(``)')", "01234"}});
 }
 
 TEST(ScriptSignals, ShowInFieldsAndFollowThem) {

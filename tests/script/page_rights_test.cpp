@@ -253,60 +253,45 @@ TEST(PageRights, LeaveToPeopleWhatTheyHaveMarked) {
     }
 }
 
-// Each object leads to the functions and classes of the page that has made it.
+// They get plain data, in lists and objects of their own. All else would lead them to the page that has made it.
 TEST(PageRights, ArentLentToStrangersThatGetAnObject) {
-    tests::script_page p("<p id=own>own</p><input id=field><iframe sandbox=allow-scripts></iframe>");
+    tests::script_page p("<p id=own>own</p><iframe sandbox=allow-scripts></iframe>");
     p.settle();
     p.eval(R"(var secret = 'secret'; document.$('iframe').frame.loadHtml(`<p id=p>theirs</p><script>
-        const compile = x => x.constructor.constructor("return typeof secret")();
-        const change = x => { x.constructor.prototype.stolen = 1 };
-        const later = p => p.then(() => "return typeof secret").then(p.constructor.constructor).then(f => f());
         const compute = list => { list.push(3); return list.map(x => x * 2).join() };
+        const later = async x => { await 0; if (!x) throw new RangeError("none"); return {list: [x], f() {}} };
     </` + `script>`))");
     p.settle();
     p.eval(
-        "var own = document.$('#own'), field = document.$('#field'), page = document.$('iframe').frame.document;"
-        "var theirs = (name, ...all) => page.globalThis.eval(name)(...all);"
-        "var settle, promise = theirs('later', new Promise(done => settle = done)); promise.then(x => promise = x)");
-    p.eval("settle()");
-    p.settle();
-    const char* refused = "TypeError: the object belongs to another page";
+        "var own = document.$('#own'), page = document.$('iframe').frame.document;"
+        "var theirs = (name, ...all) => page.globalThis.eval(name)(...all)");
+    const char *refused = "TypeError: the object belongs to another page",
+               *is_function = "TypeError: a page that isn't trusted gets plain data: functions would lend it rights";
     p.expect(
-        {{"theirs('compile', own)", "undefined"},
-         {"theirs('compile', {})", "undefined"},
-         {"theirs('compile', () => 1)", "undefined"},
-         {"promise", "undefined"},
-         {"theirs('x => Object.defineProperty(globalThis, `trap`, {get: x.constructor.constructor.bind(null, "
-          "`return typeof secret`)}) && 1', {}); page.globalThis.trap()",
-          "undefined"},
-         {"theirs('change', own)", refused},
-         {"theirs('change', {})", refused},
-         {"theirs('x => Array.prototype.push.call(Object.getPrototypeOf(x), 1)', [])", refused},
-         {"theirs('x => { Object.getPrototypeOf(x)[0] = 1 }', [])", refused},
-         {"theirs('x => Object.freeze(Object.getPrototypeOf(x))', {})", refused},
-         {"theirs('x => { Object.getPrototypeOf(x).next = () => ({value: 1}) }', [].values())", refused},
-         {"theirs('x => { Object.getPrototypeOf(x.prototype).next = () => ({value: 1}) }', function* () {})", refused},
-         {"theirs('x => { const all = Object.getPrototypeOf(x), get = x.constructor.defineProperty; return "
-          "Object.create(new Proxy(all, {get}), {value: {value: 1}}) }', {}).stolen",
-          refused},
-         {"String([][0] ?? {}.stolen)", "undefined"},
-         {"let text = 'x'.repeat(2000); text += 1; Array.prototype.note = text; text = 0; "
-          "theirs('x => { Object.getPrototypeOf(x).note += 2 }', [])",
-          refused},
-         {"[].note.length + delete Array.prototype.note", "2002"},
-         {"theirs('x => { x.onclick = 1 }', own)", refused},
-         {"theirs('x => { x.innerHTML = 1 }', own)", refused},
-         {"theirs('x => Element.prototype.append.call(x, document.$(`p`))', own)", refused},
-         {"theirs('x => document.body.append(x)', own)", refused},
-         {"[theirs('x => x.edit', field), theirs('x => x.id', own.attributes)].join()", ","},
-         {"theirs('x => document.body.append([x])', own)", refused},
-         {"theirs('x => document.body.append(<div>{x}</div>)', own)", refused},
-         {"theirs('x => document.body.patch(<body>{x}</body>)', own)", refused},
-         {"theirs('x => x.document', Window.this)", refused},
-         // What is harmless goes on.
+        {{"theirs('x => x', own)", refused},
+         {"theirs('x => x', Window.this)", refused},
+         {"theirs('x => x', Reactor.signal(1))", refused},
+         {"theirs('x => x', () => 1)", is_function},
+         {"theirs('x => x', {tools: [Math.max]})", is_function},
+         {"page.globalThis.tool = eval", is_function},
+         {"typeof page.globalThis.tool", "undefined"},
          {"theirs('compute', [1, 2])", "2,4,6"},
-         {"theirs('x => { x.answer = 42; return x }', {}).answer", "42"},
+         {"page.globalThis.given = {a: [1]}; theirs('() => given.a.length')", "1"},
+         {"theirs('x => { Object.getPrototypeOf(x.a).stolen = 1; x.answer = 42; return x }', {a: [1]}).answer", "42"},
+         {"String([].stolen)", "undefined"},
+         // Nor do they give anything else.
+         {"theirs('() => ({f: () => 1, list: [1, document.body]})').f + ''", "null"},
+         {"theirs('() => Object.assign([1], {map: 1})').map(x => x + 1).join()", "2"},
+         {"theirs('() => { throw new RangeError(`none`) }')", "RangeError: none"},
+         {"theirs('() => document.$(`p`)').textContent", "theirs"},
+         {"theirs('x => x == document.$(`p`)', page.$('p'))", "true"},
+         {"theirs('f => f == compute', page.globalThis.eval('compute'))", "true"},
          {"page.body.append(own); theirs('x => x.innerHTML = `moved`', own)", "moved"}});
+    p.eval(
+        "var got = []; for (const x of [1, 0]) theirs('later', x).then(x => got.push(x.list[0]), e => "
+        "got.push(e.message))");
+    p.settle();
+    p.expect({{"got.join()", "1,none"}});
 }
 
 // A stranger frames a page, keeps a function of it, and drops the frame.
@@ -321,8 +306,7 @@ TEST(PageRights, EndWithThePageOfTheirFunctions) {
     p.settle();
     p.eval(
         "var pages = document.$$('#a, #b').map(f => f.frame.document);"
-        "var [read, readInSandbox] = pages.map(page => page.globalThis.eval('inner.document.globalThis.read'));"
-        "var held = pages[1].globalThis.eval('inner.document')");
+        "var [read, readInSandbox] = pages.map(page => page.globalThis.eval('inner.document.globalThis.read'))");
     p.expect({{"read('document.body.tag')", "body"}});
     p.eval("pages.forEach(page => page.$('iframe').remove())");
     p.settle();
@@ -331,7 +315,6 @@ TEST(PageRights, EndWithThePageOfTheirFunctions) {
               {"read('Window.all.length')", "0"},
               {"read('Window.share')", "TypeError: the page is closed"},
               {"read('new Window({html: `<p>`})')", "TypeError: the page is closed"},
-              {"String(readInSandbox('document') == held)", "true"},
               {"readInSandbox('Clipboard.readText()')", "TypeError: operation disabled"}});
 }
 
@@ -499,14 +482,13 @@ TEST(PageRights, ArentLentToFunctionsPutElsewhere) {
                           "`${flags}`",
                           "flags.note = true",
                           "flagTrap.text",
-                          "[field].forEach(field.focus)",
-                          "field.focus.call(field)"};
+                          "[field].forEach(field.focus)"};
     for (const char* use : uses) {
         a.p.eval(("try { " + std::string(use) + " } catch {}").c_str());
         EXPECT_EQ(a.state(), "true,mine") << use;
     }
-    const char* meant[] = {"field.focus()", "page?.querySelector('input')?.focus()", "field['focus']()",
-                           "field.state.focus = true"};
+    const char* meant[] = {"field.focus()", "field.focus.call(field)", "page?.querySelector('input')?.focus()",
+                           "field['focus']()", "field.state.focus = true"};
     for (const char* use : meant) {
         a.p.expect({{(std::string(use) + ", field.state.focus").c_str(), "true"}});
         a.p.eval("$('#own').focus()");
@@ -745,13 +727,17 @@ TEST(PageRights, GetCopiesOfWhatTheyAreTold) {
     tests::script_page p(
         "<iframe sandbox=allow-scripts srcdoc=\"<p></p><script>document.on('theme', e => {"
         "  try { Array.prototype.push.call(Object.getPrototypeOf(e.data.colours), 'evil') } catch {}"
-        "  document.$('p').textContent = e.data.colours[0] + typeof e.data.ask })</script>\"></iframe>");
+        "  document.$('p').textContent = e.data.colours[0] + typeof e.data.ask });"
+        "document.on('control', e => { globalThis.control = String(e.data) })</script>\"></iframe>");
     p.settle();
     p.expect(
         {{"const letter = document.$('iframe').frame.document;"
           "letter.dispatchEvent(new Event('theme', {data: {colours: ['red'], ask: () => 1}}));"
           "letter.textContent.trim().slice(0, 9) + [][0]",
-          "redobjectundefined"}});
+          "redobjectundefined"},
+         {"const frame = document.$('iframe').frame; frame.document.dispatchEvent(new Event('control', {data: frame}));"
+          "frame.document.globalThis.control",
+          "null"}});
 }
 
 // What a script calls, and misses, could be noted by whoever runs it.

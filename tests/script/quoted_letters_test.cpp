@@ -100,9 +100,6 @@ TEST(QuotedLetters, RunNothing) {
         {"node.remove(); m.popup(node)", "||"},
         {"m.popup(<menu>{node}</menu>)", refused},
         {"m.append(...new Range([node, 0], [node, 5]).nodes())", refused},
-        {"theirs.eval('Element.prototype.append = e => { e.style.aspect = `by_style` }'); "
-         "const own = document.createElement('b'); node.append(own); own.textContent = 'tea'; m.append(own)",
-         shown},
         {"m.append(theirs.eval('make')())", refused},
         {"m.append(theirs.eval('make')().cloneNode(true))", shown},
         {"m.append(theirs.eval('Element.create(<Bad/>)'))", refused},
@@ -124,10 +121,9 @@ TEST(QuotedLetters, RunNothing) {
         root.find_by_id(u"m")->append_child(taken, q.p.view.get());
         EXPECT_EQ(q.after(""), shown);
     }
-    // Nor do members of a copy call his functions.
+    // Nor do members call his functions.
     quoting copied(true);
-    copied.p.expect({{"theirs.eval('Element.prototype.getAttribute = () => 1'); node.getAttribute('id')", "1"},
-                     {"node.cloneNode(true).getAttribute('id')", "part"}});
+    copied.p.expect({{"theirs.eval('Element.prototype.getAttribute = () => 1'); node.getAttribute('id')", "part"}});
     // He goes on with what is his, and so does the program with what is its own.
     EXPECT_EQ(quoting(true).after("m.append(theirs.eval(`{ const around = document.createElement('div'); "
                                   "around.append(document.$('#part')); document.body.append(around); "

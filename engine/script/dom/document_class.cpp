@@ -8,6 +8,7 @@
 #include "script/dom/new_nodes.h"
 #include "script/dom/node_classes.h"
 #include "script/dom/wrapper_cache.h"
+#include "script/foreign_page.h"
 #include "script/object_properties.h"
 #include "script/selection/range_class.h"
 #include "view/page_rights.h"
@@ -27,9 +28,10 @@ element* find_by_id(document& d, tool::wchars id) {
     return found && !html::is_edited_markup(*found) ? found : nullptr;  // that may be anybody's
 }
 
-hvalue global_object(document& d) {
+hvalue global_object(const xcontext& c, document& d) {
     context* page = context::existing(d);
-    return page ? hvalue(JS_GetGlobalObject(*page)) : hvalue(JS_NULL);
+    if (!page) return hvalue(JS_NULL);
+    return share_objects(c.page(), *page) ? hvalue(JS_GetGlobalObject(*page)) : globals_from_outside(c, d);
 }
 
 const char* ready_state(document& d) { return d.is_loading() ? "interactive" : "complete"; }

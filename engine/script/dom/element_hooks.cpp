@@ -96,8 +96,8 @@ namespace {
 template <class Ask>
 bool ask_object(node_keeper& keeper, element& e, Ask&& ask) {
     context* page = e.get_document() ? context::existing(*e.get_document()) : nullptr;
-    void* object = keeper.object_of(e);
-    if (!page || page->is_closed() || !object) return false;
+    void* object = page ? keeper.of(*page).object_of(e) : nullptr;
+    if (!object || page->is_closed()) return false;
     const tool::handle<context> keep = page;
     const hvalue self = hvalue::hold(JS_MKPTR(JS_TAG_OBJECT, object));
     bool answer = false;

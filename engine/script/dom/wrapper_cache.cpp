@@ -62,20 +62,6 @@ int is_hidden(JSContext* stranger, JSValueConst object) {
     return n && n->get_document() != c.document() && !is_seen_by(c, *n);
 }
 
-// Objects lead to the globals of the page in which they were made. Whoever asks first, those of a page that nobody
-// trusts are made in that page itself: its scripts find them, too. All others are made for whoever has called, also by a
-// function of such a page.
-JSContext* home_of(const html::node& n, JSContext* asker) {
-    const html::document* page = n.get_document();
-    if (page && page == xcontext(asker).document()) return asker;
-    if (!page || html::is_trusted(page)) {
-        JSContext* const caller = script_calling_page(JS_GetRuntime(asker));
-        return caller && caller != asker && !context::of(asker).is_trusted() ? caller : asker;
-    }
-    const context* own = context::existing(*page);
-    return own && !own->is_closed() ? own->engine() : asker;
-}
-
 // Styles attach the behaviors that the object's members ask, and may give it a class.
 void resolve_style(html::node& n) {
     html::element* e = n.as_element();
@@ -85,7 +71,7 @@ void resolve_style(html::node& n) {
 
 }  // namespace
 
-node_keeper& keeper_of(JSContext* context) { return keeper_of(JS_GetRuntime(context)); }
+node_keeper& keeper_of(JSContext* c) { return keeper_of(JS_GetRuntime(c)).of(context::of(c)); }
 
 bool is_seen_by(const xcontext& c, const html::node& n) {
     const html::document* own = c.document();
@@ -102,7 +88,7 @@ JSValue wrap_node(JSContext* context, html::node* n) {
     tool::handle<html::node> keep(n);
     resolve_style(*n);
     if (void* known = keeper.object_of(*n)) return hvalue::hold(lent(known)).release();
-    hvalue object(new_object(home_of(*n, context), class_for(*n), stored_form(keep)));
+    hvalue object(new_object(context, class_for(*n), stored_form(keep)));
     keeper.add(*n, JS_VALUE_GET_PTR(object.get()));
     // What stands in no page may be somebody's letter that is about to be cleaned: it loads when a script says so.
     html::element* e = n->as_element();
@@ -112,12 +98,51 @@ JSValue wrap_node(JSContext* context, html::node* n) {
 
 // ---- Who keeps whom
 
-node_keeper::node_keeper(ScriptRuntime& thread, JSRuntime* engine) : engine_(engine) {
+node_keeper::node_keeper(ScriptRuntime& thread, JSRuntime* engine) : engine_(engine), thread_(*this) {
     current = this;
     thread.is_hidden = is_hidden;
 }
+node_keeper::node_keeper(node_keeper& of_thread) : engine_(of_thread.engine_), thread_(of_thread) {}
 
-node_keeper::~node_keeper() { current = nullptr; }
+node_keeper::~node_keeper() {
+    if (current == this) current = nullptr;
+}
+
+node_keeper& node_keeper::of(const context& page) {
+    if (!page.is_strangers()) return *this;
+    std::shared_ptr<node_keeper>& own = strangers_[&page];
+    if (!own) own.reset(new node_keeper(*this));
+    return *own;
+}
+
+void node_keeper::forget(const context& page) { strangers_.erase(&page); }
+
+std::vector<std::shared_ptr<node_keeper>> node_keeper::strangers() const {
+    std::vector<std::shared_ptr<node_keeper>> all;
+    for (const auto& [page, keeper] : strangers_) all.push_back(keeper);
+    return all;
+}
+
+// Programs listen in the pages that they frame, and so may those.
+std::vector<tool::handle<context>> node_keeper::find_outside(html::element& e) const {
+    std::vector<tool::handle<context>> found;
+    html::document* const page = e.get_document();
+    const context* const own = page ? context::existing(*page) : nullptr;
+    const html::document* const program = page && object_of(e) ? html::find_program_around(*page) : nullptr;
+    if (context* c = program && program != page ? context::existing(*program) : nullptr) found.emplace_back(c);
+    for (const auto& [stranger, keeper] : strangers_) {
+        if (stranger != own && keeper->object_of(e)) found.emplace_back(const_cast<context*>(stranger));
+    }
+    std::erase_if(found, [](const auto& c) { return c->is_closed(); });
+    return found;
+}
+
+node_keeper* node_keeper::find_keeper(const html::node& n, const void* object) {
+    if (object_of(n) == object) return this;
+    const auto found =
+        std::ranges::find_if(strangers_, [&](const auto& s) { return s.second->object_of(n) == object; });
+    return found == strangers_.end() ? nullptr : found->second.get();
+}
 
 std::optional<const html::document*> node_keeper::calling_stranger() {
     if (JSContext* caller = script_calling_stranger(engine_)) return xcontext(caller).document();
@@ -143,8 +168,8 @@ void node_keeper::update(html::node& n, link& l) {
     }
     if (owns(n, l) == l.is_owned) return;
     if (l.is_owned) {
-        html::view* v = parting_.empty() && !runtime::runs_scripts() ? n.view() : nullptr;
-        parting_.emplace_back(&n);
+        html::view* v = thread_.parting_.empty() && !runtime::runs_scripts() ? n.view() : nullptr;
+        thread_.parting_.emplace_back(&n);
         if (v) v->post([] { script_call_scope(nullptr); });
     } else {
         l.is_owned = true;
@@ -167,6 +192,7 @@ void node_keeper::kept_by_page(html::node& n) {
         tell(*popup);
         html::find_below(*popup, tell);
     }
+    for (const auto& [page, keeper] : strangers_) keeper->kept_by_page(n);
     auto known = links_.find(&n);
     if (known == links_.end()) return;
     known->second.is_kept = true;
@@ -177,17 +203,23 @@ void node_keeper::let_go() {
     // What ends here may take others along.
     while (!parting_.empty()) {
         for (const tool::handle<html::node>& n : std::exchange(parting_, {})) {
-            auto known = links_.find(n.get());
-            if (known == links_.end() || !known->second.is_owned || owns(*n, known->second)) continue;
-            known->second.is_owned = false;
-            JS_FreeValueRT(engine_, lent(known->second.object));
+            let_go(*n);
+            for (const auto& [page, keeper] : strangers_) keeper->let_go(*n);
         }
     }
 }
 
+void node_keeper::let_go(const html::node& n) {
+    auto known = links_.find(&n);
+    if (known == links_.end() || !known->second.is_owned || owns(n, known->second)) return;
+    known->second.is_owned = false;
+    JS_FreeValueRT(engine_, lent(known->second.object));
+}
+
 void node_keeper::let_go_of_many(JSContext* context) {
     constexpr size_t many = 500;
-    if (parting_.size() >= many && runtime::may_end_nodes() && script_is_called_by_scripts(context)) let_go();
+    const bool are_many = thread_.parting_.size() >= many;
+    if (are_many && runtime::may_end_nodes() && script_is_called_by_scripts(context)) thread_.let_go();
 }
 
 void node_keeper::release(html::node& n) {
@@ -200,7 +232,7 @@ void release_later(tool::handle<html::node> n) {
 }
 
 void node_keeper::object_ended(html::node& n, void* object) {
-    if (object_of(n) == object) links_.erase(&n);
+    if (node_keeper* own = find_keeper(n, object)) own->links_.erase(&n);
     release(n);
 }
 
@@ -233,6 +265,7 @@ void node_keeper::mark_from(const html::node& top, JS_MarkFunc* mark) const {
 }
 
 int node_keeper::attribute_id(JSContext* context, JSValueConst name, bool registers) {
+    if (&thread_ != this) return thread_.attribute_id(context, name, registers);
     const JSAtom atom = JS_IsString(name) ? JS_ValueToAtom(context, name) : JS_ATOM_NULL;
     if (auto known = attribute_ids_.find(atom); known != attribute_ids_.end()) {
         JS_FreeAtom(context, atom);
@@ -300,7 +333,8 @@ void finalize_node(JSRuntime* engine, JSValue object) {
 
 void mark_nodes_below(JSRuntime* engine, JSValueConst object, JS_MarkFunc* mark) {
     auto* n = static_cast<html::node*>(script_native_of(object));
-    if (n && keeper_of(engine).object_of(*n) == JS_VALUE_GET_PTR(object)) keeper_of(engine).mark_from(*n, mark);
+    const node_keeper* own = n ? keeper_of(engine).find_keeper(*n, JS_VALUE_GET_PTR(object)) : nullptr;
+    if (own) own->mark_from(*n, mark);
 }
 
 tool::value node_to_value(JSContext*, JSValueConst object) {

@@ -9,6 +9,7 @@
 #include "dom/script_links.h"
 #include "script/binding/native_objects.h"
 
+#include <algorithm>
 #include <memory>
 #include <unordered_map>
 #include <vector>
@@ -27,11 +28,17 @@ JSValue wrap_node(JSContext*, html::node*);
 // Everybody sees what stands nowhere.
 bool is_seen_by(const xcontext&, const html::node&);
 
-// What a thread's scripts know of nodes.
+// What scripts know of nodes. That of a thread serves the pages that are trusted, and hears what the tree tells. Each
+// page that nobody trusts has one of its own below it: no script object is known both there and elsewhere
+// (script/foreign_page.h).
 class node_keeper final : public html::script_links {
 public:
     node_keeper(ScriptRuntime& thread, JSRuntime* engine);
     ~node_keeper();
+    node_keeper& of(const context&);
+    void forget(const context&);  // which has ended
+    // Those that listen to the element, or have its object, though it isn't in their page.
+    std::vector<tool::handle<context>> find_outside(html::element&) const;
 
     // Null, or the node's object; lent.
     void* object_of(const html::node& n) const {
@@ -48,7 +55,9 @@ public:
     element_stay* stay_of(const html::node&) const;
     std::shared_ptr<element_stay> make_stay(context& page, html::element&);
     void end_stays_in(html::document&);
-    bool has_moved() const { return !moved_.empty(); }  // somebody, and hears of it with the next update
+    bool has_moved() const {  // somebody, and hears of it with the next update
+        return !moved_.empty() || std::ranges::any_of(strangers_, [](const auto& s) { return s.second->has_moved(); });
+    }
     // components/content_places.h. Null while nobody has noted any; the node has an object.
     const content_places* places_in(const html::node& n) const {
         auto known = links_.find(&n);
@@ -56,6 +65,7 @@ public:
     }
     void note_places(html::node& n, std::shared_ptr<const content_places> p) { links_[&n].places = std::move(p); }
     void add(html::node&, void* object);
+    node_keeper* find_keeper(const html::node&, const void* object);  // whose object of the node it is
     void object_ended(html::node&, void* object);
     // A new object of a class that extends the node's: it stands for the node, too, but nobody finds it by it. Throws
     // om::type_error for any other object.
@@ -83,10 +93,13 @@ public:
 
     void place_changed(html::node& n) override {
         if (auto known = links_.find(&n); known != links_.end()) update(n, known->second);
+        for (const auto& [page, keeper] : strangers_) keeper->place_changed(n);
     }
     void kept_by_page(html::node&) override;
-    void page_changed(html::element&) override;     // element_stay.cpp
-    bool is_known(const html::node& n) const override { return object_of(n); }
+    void page_changed(html::element&) override;  // element_stay.cpp
+    bool is_known(const html::node& n) const override {
+        return object_of(n) || std::ranges::any_of(strangers_, [&](const auto& s) { return s.second->is_known(n); });
+    }
     void picture_arrived(html::element&) override;  // graphics/unseen_images.cpp
     // element_hooks.cpp
     bool get_value(html::element&, tool::value&) override;
@@ -108,11 +121,16 @@ private:
         tool::handle<html::element> element;
         hvalue object;
     };
+    explicit node_keeper(node_keeper& of_thread);
+    std::vector<std::shared_ptr<node_keeper>> strangers() const;  // for those who call scripts on the way
     void tell_of_moves();
     static bool owns(const html::node&, const link&);
     void update(html::node&, link&);
+    void let_go(const html::node&);
 
     JSRuntime* const engine_;
+    node_keeper& thread_;  // perhaps itself; it has the parting nodes and the names of all
+    std::unordered_map<const context*, std::shared_ptr<node_keeper>> strangers_;
     std::unordered_map<const html::node*, link> links_;
     std::vector<tool::handle<html::node>> parting_;
     std::vector<followed_element> moved_;  // into a page or out of one, which they have yet to hear

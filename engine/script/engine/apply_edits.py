@@ -86,12 +86,7 @@ EDITS = {
         edit('    JSValue *cur_sp;\n} JSStackFrame;\n', INSTEAD,
              '    JSValue *cur_sp;\n    JSValue script_this; /* not counted */\n'
              '    JSContext *script_caller; /* of a native function */\n'
-             '    int script_is_named; /* its caller is a script that calls it, and not what reads or converts something */\n'
-             '    int script_is_accessor; /* somebody reads or writes the property for which the engine has made it */\n'
              '} JSStackFrame;\n'),
-        edit('            int16_t magic;\n        } cfunc;\n', INSTEAD,
-             '            int16_t magic;\n            JSAtom script_name; /* as the engine calls it; pages may rename it */\n'
-             '        } cfunc;\n'),
         edit('typedef struct JSFunctionDef {\n    JSContext *ctx;\n', AFTER,
              '    ScriptNote note; /* the last one in this function */\n'),
 
@@ -266,46 +261,20 @@ EDITS = {
         edit('    bc_read_trace(s, "}\\n");\n    return obj;\n fail:\n    JS_FreeValue(s->ctx, obj);\n    return JS_EXCEPTION;\n}\n\n'
              'static JSValue JS_ReadObjectRec(BCReaderState *s);\n', BEFORE, '    script_correct_number(a, tag);\n'),
 
-        # ---- What strangers get hold of lends them no rights (strangers.c)
+        # ---- Pages that nobody trusts (strangers.c)
         edit('    /* when the counter reaches zero, JSRutime.interrupt_handler is called */\n', BEFORE,
              '    int script_is_stranger;\n    long script_tick; /* of the clock, when it last called a native function */\n'),
         edit('    prev_sf = rt->current_stack_frame;\n    sf->prev_frame = prev_sf;\n    rt->current_stack_frame = sf;\n'
-             '    ctx = p->u.cfunc.realm; /* change the current realm */\n', INSTEAD,
-             '    sf->script_caller = ctx;\n    sf->script_is_named = !(flags & JS_CALL_FLAG_COPY_ARGV);\n'
-             '    sf->script_is_accessor = !!(flags & SCRIPT_READS_OR_WRITES);\n'
-             '    ctx = likely(!ctx->script_is_stranger) ? p->u.cfunc.realm\n'
-             '          : script_realm_for_stranger(ctx, p->u.cfunc.realm, this_obj, argc, argv);\n'
-             '    if (unlikely(!ctx))\n        return JS_EXCEPTION;\n'
-             '    prev_sf = rt->current_stack_frame;\n    sf->prev_frame = prev_sf;\n    rt->current_stack_frame = sf;\n'),
-        edit('    js_function_set_properties(ctx, func_obj, name_atom, length);\n    JS_FreeAtom(ctx, name_atom);\n', INSTEAD,
-             '    js_function_set_properties(ctx, func_obj, name_atom, length);\n    p->u.cfunc.script_name = name_atom;\n'),
-        edit('    if (p->u.cfunc.realm)\n        JS_FreeContext(p->u.cfunc.realm);\n', AFTER,
-             '    JS_FreeAtomRT(rt, p->u.cfunc.script_name);\n'),
-        edit('                        return JS_CallFree(ctx, func, this_obj, 0, NULL);\n', INSTEAD,
-             '                        return script_call_accessor(ctx, func, this_obj, 0, NULL, prop);\n'),
-        edit('        ret = JS_CallFree(ctx, func, this_obj, 1, (JSValueConst *)&val);\n', INSTEAD,
-             '        ret = script_call_accessor(ctx, func, this_obj, 1, (JSValueConst *)&val, prop);\n'),
-        edit('        rd->handler = JS_DupValue(ctx, handler);\n', INSTEAD,
-             '        rd->handler = script_promise_handler(ctx, handler);\n'),
-        edit('    p->u.bound_function = bf;\n', AFTER,
-             '    if (unlikely(ctx->script_is_stranger) && script_bind_for_stranger(ctx, bf) < 0)\n'
-             '        goto exception;\n'),
-        edit('            } else {\n                return JS_DupValue(ctx, pr->u.value);\n            }\n', INSTEAD,
-             '            } else {\n                if (unlikely(ctx->script_is_stranger))\n'
-             '                    return script_value_for_stranger(ctx, pr->u.value);\n'
-             '                return JS_DupValue(ctx, pr->u.value);\n            }\n'),
-        edit('                desc->value = JS_DupValue(ctx, pr->u.value);\n', INSTEAD,
-             '                desc->value = script_value_for_stranger(ctx, pr->u.value);\n'),
-        edit('                        desc->getter = JS_DupValue(ctx, JS_MKPTR(JS_TAG_OBJECT, pr->u.getset.getter));\n', INSTEAD,
-             '                        desc->getter = script_value_for_stranger(ctx, JS_MKPTR(JS_TAG_OBJECT, pr->u.getset.getter));\n'),
-        edit('                        desc->setter = JS_DupValue(ctx, JS_MKPTR(JS_TAG_OBJECT, pr->u.getset.setter));\n', INSTEAD,
-             '                        desc->setter = script_value_for_stranger(ctx, JS_MKPTR(JS_TAG_OBJECT, pr->u.getset.setter));\n'),
+             '    ctx = p->u.cfunc.realm; /* change the current realm */\n', BEFORE,
+             '    sf->script_caller = ctx;\n'
+             '    if (unlikely(ctx->script_is_stranger) && !script_may_call(ctx, this_obj, argc, argv))\n'
+             '        return JS_EXCEPTION;\n'),
         edit('                        ret = em->get_own_property(ctx, &desc, obj1, prop);\n', INSTEAD,
              '                        ret = script_ask_hook(ctx, em, &desc, obj1, prop);\n'),
         edit('                return em->get_own_property(ctx, desc,\n'
              '                                            JS_MKPTR(JS_TAG_OBJECT, p), prop);\n', INSTEAD,
              '                return script_ask_hook(ctx, em, desc, JS_MKPTR(JS_TAG_OBJECT, p), prop);\n'),
-        # Nor do they learn from errors where the program lies whose script has called them.
+        # They don't learn from errors where the program lies whose script has called them.
         edit('        func_name_str = get_func_name(ctx, sf->cur_func);\n', BEFORE,
              '        if (unlikely(ctx->script_is_stranger) && script_is_trusted_function(JS_VALUE_GET_OBJ(sf->cur_func)))\n'
              '            continue;\n'),
@@ -549,40 +518,35 @@ EDITS = {
         edit('static void free_arg_list(JSContext *ctx, JSValue *tab, uint32_t len);\n', BEFORE,
              'static int stored_object_used(JSContext *ctx, JSObject *p, int changes);\n'
              '#define STORED_READ(p) (unlikely((p)->first_weak_ref) && stored_object_used(ctx, p, 0))\n'
-             '#define STORED_CHANGE(p) (unlikely((p)->first_weak_ref) && stored_object_used(ctx, p, 1))\n'
-             '#define REFUSES_STRANGER(p) (unlikely(ctx->script_is_stranger) && script_refuses_change(ctx, p))\n'
-             '#define REFUSES_CHANGE(p) (STORED_CHANGE(p) || REFUSES_STRANGER(p))\n'),
+             '#define STORED_CHANGE(p) (unlikely((p)->first_weak_ref) && stored_object_used(ctx, p, 1))\n'),
 
         # ---- Every way by which an object or an array changes
         edit('        p = JS_VALUE_GET_OBJ(this_obj);\n        p1 = JS_VALUE_GET_OBJ(obj);\n        if (unlikely(p != p1))\n', BEFORE,
-             '        if (REFUSES_CHANGE(JS_VALUE_GET_OBJ(this_obj))) {\n            JS_FreeValue(ctx, val);\n'
+             '        if (STORED_CHANGE(JS_VALUE_GET_OBJ(this_obj))) {\n            JS_FreeValue(ctx, val);\n'
              '            return -1;\n        }\n        script_note_name(ctx, JS_VALUE_GET_OBJ(this_obj), flags);\n'),
         edit('            set_value(ctx, &p->u.array.u.values[idx], val);\n            break;\n        case JS_CLASS_ARGUMENTS:\n',
-             BEFORE, '            STORED_CHANGE(p);\n            if (REFUSES_STRANGER(p)) {\n                JS_FreeValue(ctx, val);\n'
-                     '                return -1;\n            }\n'),
+             BEFORE, '            STORED_CHANGE(p);\n'),
         edit('                /* add element */\n', BEFORE,
-             '                STORED_CHANGE(p);\n                if (REFUSES_STRANGER(p)) {\n                    JS_FreeValue(ctx, val);\n'
-             '                    return -1;\n                }\n'),
+             '                STORED_CHANGE(p);\n'),
         edit('    p = JS_VALUE_GET_OBJ(this_obj);\n\n redo_prop_update:\n', INSTEAD,
-             '    p = JS_VALUE_GET_OBJ(this_obj);\n    if (REFUSES_CHANGE(p))\n        return -1;\n'
+             '    p = JS_VALUE_GET_OBJ(this_obj);\n    if (STORED_CHANGE(p))\n        return -1;\n'
              '    if (flags & (JS_PROP_HAS_VALUE | JS_PROP_HAS_GET))\n        script_note_name(ctx, p, flags);\n\n'
              ' redo_prop_update:\n'),
         edit('    intptr_t h, h1;\n\n redo:\n    sh = p->shape;\n    h1 = atom & sh->prop_hash_mask;\n', INSTEAD,
-             '    intptr_t h, h1;\n\n    if (REFUSES_CHANGE(p))\n        return -1;\n redo:\n    sh = p->shape;\n'
+             '    intptr_t h, h1;\n\n    if (STORED_CHANGE(p))\n        return -1;\n redo:\n    sh = p->shape;\n'
              '    h1 = atom & sh->prop_hash_mask;\n'),
         edit('        if (p->class_id != JS_CLASS_ARRAY || !p->fast_array) {\n            p = NULL;\n        }\n    }\n', AFTER,
-             '    if (p)\n        STORED_CHANGE(p);\n    if (p && REFUSES_STRANGER(p))\n        return -1;\n'),
+             '    if (p)\n        STORED_CHANGE(p);\n'),
         edit('        if (count32 > 1) {\n            for (ll = 0, hh = count32 - 1; ll < hh; ll++, hh--) {\n', BEFORE,
-             '        STORED_CHANGE(JS_VALUE_GET_OBJ(obj));\n        if (REFUSES_STRANGER(JS_VALUE_GET_OBJ(obj)))\n'
-             '            goto exception;\n'),
+             '        STORED_CHANGE(JS_VALUE_GET_OBJ(obj));\n'),
         edit('    sh = p->shape;\n    if (sh->proto == proto)\n        return TRUE;\n', BEFORE,
-             '    if (REFUSES_CHANGE(p))\n        return -1;\n'),
+             '    if (STORED_CHANGE(p))\n        return -1;\n'),
 
         # ---- What asks no class hook: names, prototype, instanceof, packing, and freezing, which would stop the filling
         edit('    bc_put_u8(s, BC_TAG_OBJECT);\n    prop_count = 0;\n', BEFORE,
              '    if (stored_object_used(s->ctx, p, 0))\n        return -1;\n'),
         edit('    p->extensible = FALSE;\n    return TRUE;\n', BEFORE,
-             '    if (STORED_READ(p) || REFUSES_STRANGER(p))\n        return -1;\n'),
+             '    if (STORED_READ(p))\n        return -1;\n'),
         edit('    JSAtomKindEnum kind;\n    \n    /* clear pointer for consistency in case of failure */\n    *ptab = NULL;\n'
              '    *plen = 0;\n', AFTER, '    if (STORED_READ(p))\n        return -1;\n'),
         edit('        if (unlikely(p->class_id == JS_CLASS_PROXY)) {\n            val = js_proxy_getPrototypeOf(ctx, obj);\n', BEFORE,

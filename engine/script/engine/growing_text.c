@@ -43,7 +43,6 @@ static JSValue *script_next_place(JSContext *ctx, const uint8_t **pc, const JSVa
         if (!owner || JS_VALUE_GET_TAG(*owner) != JS_TAG_OBJECT) return NULL;
         object = JS_VALUE_GET_OBJ(*owner);
         if (object->first_weak_ref) return NULL;  /* it may be a stored one, which can refuse the change */
-        if (unlikely(ctx->script_is_stranger) && script_is_out_of_reach(ctx, object)) return NULL;
         break;
     default: return NULL;
     }

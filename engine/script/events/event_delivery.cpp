@@ -6,6 +6,7 @@
 #include "script/dom/wrapper_cache.h"
 #include "script/events/event_class.h"
 #include "script/events/handler_names.h"
+#include "script/foreign_page.h"
 #include "script/script_runtime.h"
 #include "script/window/script_window.h"
 
@@ -39,6 +40,12 @@ private:
     tool::handle<html::element> menu_;
 };
 
+// All pages listen to their window: a stranger's function gets objects of its own page.
+xcontext home_of(const xcontext& c, JSValueConst function) {
+    JSContext* const own = JS_IsFunction(c, function) ? script_realm_of(c, function) : nullptr;
+    return own && !share_objects(context::of(own), c.page()) ? own : c.engine();
+}
+
 // One event on its way past one object.
 class delivery {
 public:
@@ -53,12 +60,13 @@ public:
         auto run = [&] {
             const tool::handle<html::event_proxy> shown = offer_.proxy();
             shown->other_name = other_name;
-            hvalue arguments[2] = {hvalue(wrap(c_, shown))};
-            if (passes_element) arguments[1] = hvalue(wrap_node(c_, const_cast<html::element*>(which)));
-            const std::span<const hvalue> passed(arguments, passes_element ? 2 : 1);
             const bool is_function = JS_IsFunction(c_, handler);
-            const hvalue answer = is_function ? c_.call(handler, self, passed)
-                                              : c_.call(c_.get(handler, name::handleEvent).get(), handler, passed);
+            const hvalue called = is_function ? hvalue::hold(handler) : c_.get(handler, name::handleEvent);
+            const xcontext c = home_of(c_, called.get());
+            hvalue arguments[2] = {hvalue(wrap(c, shown))};
+            if (passes_element) arguments[1] = hvalue(wrap_node(c, const_cast<html::element*>(which)));
+            const std::span<const hvalue> passed(arguments, passes_element ? 2 : 1);
+            const hvalue answer = c.call(called.get(), is_function ? self : handler, passed);
             const bool is_true = JS_IsBool(answer.get()) && JS_VALUE_GET_BOOL(answer.get());
             if (!is_true || (is_function && script_only_assigns(handler))) return;
             event_.code_word |= html::event::handled;
@@ -176,7 +184,8 @@ bool deliver_to_window(context& c, xview& v, html::event& what) {
         if (!is_left_behind && !l.events.matches(what, nullptr, which)) return true;
         if (l.once || is_left_behind) v.window_listeners().remove(l);
         if (is_left_behind) return true;
-        const hvalue self(owner ? wrap_node(c, owner.get()) : wrap_window(script_realm_of(c, l.handler.get()), &v));
+        const xcontext home = home_of(c, l.handler.get());
+        const hvalue self(owner ? wrap_node(home, owner.get()) : wrap_window(script_realm_of(c, l.handler.get()), &v));
         way.call(l.handler.get(), self.get(), nullptr, false, l.other_name);
         return !page->is_closed();
     });

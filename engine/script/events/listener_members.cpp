@@ -1,4 +1,5 @@
 // Members of elements with which scripts listen to events and send some.
+#include "foundation/plain_copy.h"
 #include "foundation/text_convert.h"
 #include "script/binding/class_table.h"
 #include "script/document_context.h"
@@ -10,6 +11,7 @@
 #include "script/events/event_delivery.h"
 #include "script/events/listeners.h"
 #include "script/window/script_window.h"
+#include "view/page_rights.h"
 
 namespace qjs {
 
@@ -82,10 +84,17 @@ same_object off_global(call& c, element& e, JSValueConst what) {
 
 // ---- Events that scripts send
 
+// To a stranger's page, only plain data go along.
+void take_out_objects(const xcontext& c, const element& e, html::event& sent) {
+    const html::document* page = e.get_document();
+    if (page && !c.page().is_strangers() && !html::is_trusted(page)) sent.data = tool::plain_copy(sent.data);
+}
+
 bool post_event(const xcontext& c, element& e, html::event_proxy& what) {
     auto* notice = tool::as<html::event_behavior>(&what.current());
     if (!notice) return false;
     notice->target = notice->from = &e;
+    take_out_objects(c, e, *notice);
     if (c.view()) c.view()->post_event(*notice);
     return false;
 }
@@ -99,6 +108,7 @@ bool dispatch(const xcontext& c, element& e, html::event_proxy& what, bool later
     const tool::handle<html::event> sent = what.current().clone();
     sent->code_word &= 0xFFF | html::event::default_prevented;
     sent->is_made = true;
+    take_out_objects(c, e, *sent);
     const bool is_outside = !e.is_connected();
     bool answer = false;
     switch (sent->group()) {
