@@ -38,6 +38,7 @@ const names shared_base = {
     "layout/used_sizes.h",
     "layout/spring_distribution.h",
     "view/view.h",
+    "view/awaited_files.h",
     "view/page_rights.h",
     "view/request_rights.h",
     "view/saved_pages.h",

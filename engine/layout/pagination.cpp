@@ -14,8 +14,6 @@ namespace html {
 
 namespace layout {
 
-constexpr int most_pages = 1000;
-
 namespace {
 
 void clear_pagination(element& e) {
@@ -36,13 +34,22 @@ extent extent_of(const layout_record& l) {
     return {l.y - outside.top, l.y + l.height + outside.bottom};
 }
 
+// With the cells that reach over the rows below.
+int lowest_of(const element& item) {
+    const layout_record& l = item.layout();
+    int bottom = extent_of(l).bottom;
+    if (!item.is_table_row()) return bottom;
+    for (const tool::handle<element>& cell : l.items) bottom = std::max(bottom, l.y + extent_of(cell->layout()).bottom);
+    return bottom;
+}
+
 bool is_in_flow(view& v, const element& item) { return !item.is_out_of_flow(v) && !item.float_side(v); }
 
 bool are_in_order(view& v, const tool::array<tool::handle<element>>& items) {
     extent before = {std::numeric_limits<int>::min(), std::numeric_limits<int>::min()};
     for (const tool::handle<element>& item : items) {
         if (!is_in_flow(v, *item)) continue;
-        const extent here = extent_of(item->layout());
+        const extent here = {extent_of(item->layout()).top, lowest_of(*item)};
         if (here.top < before.top || here.bottom < before.bottom) return false;
         before = here;
     }
@@ -63,13 +70,17 @@ int paginate(view& v, element& e, page_break& page) {
     layout_record& l = e.layout();
     const extent own = extent_of(l);
     const int top = page.content_top + own.top, bottom = page.content_top + own.bottom;
-    tool::auto_state<int> inside(page.content_top, page.content_top + l.y);
+    const int lowest = page.content_top + lowest_of(e);
     const style& s = e.used_style();
+    const int seen = s.clips_overflow() ? std::min(page.lowest, page.content_top + l.border_box().bottom) : page.lowest;
+    if (top >= page.lowest) return 0;
+    tool::auto_state<int> inside(page.content_top, page.content_top + l.y - l.content_offset.y);
+    tool::auto_state<int> visible(page.lowest, seen);
     auto is_filled = [&](int_v rule, int up_to) {
         return rule.is_set() && rule.or_default() >= 0 && up_to - page.top > page.percentage(rule.or_default());
     };
 
-    if (bottom < page.top || (bottom == page.top && top < bottom)) return 0;
+    if (lowest < page.top || (lowest == page.top && top < lowest)) return 0;
     if (top > page.bottom) {
         l.first_page = l.last_page = 0;
         return 0;
@@ -81,13 +92,14 @@ int paginate(view& v, element& e, page_break& page) {
     // People read a row of a table across: it isn't cut unless somebody says so, or no page has room for it.
     const bool is_row = e.is_table_row() && !s.page_break_inside.is_set();
     const bool is_whole = s.page_break_inside == 100 || is_row || e.is_atomic() || e.is_svg_root();
-    const bool keeps_whole = is_whole && bottom - top <= page.bottom - page.top;
-    if (keeps_whole && bottom >= page.bottom && page.items > 0) {
+    const int page_end = page.bottom + 1;
+    const bool keeps_whole = is_whole && bottom - top <= page_end - page.top;
+    if (keeps_whole && bottom > page_end && page.items > 0) {
         page.end_at(top);
         return 0;
     }
 
-    const bool is_inside = top >= page.top && bottom <= page.bottom;
+    const bool is_inside = top >= page.top && bottom <= page_end;
     if (is_inside && is_filled(s.page_break_after, bottom)) page.end_at(bottom);
     if (!l.first_page || top >= page.top) l.first_page = short(page.number);
     l.last_page = short(page.number);
@@ -113,7 +125,10 @@ bool has_boxes_below(view& v, element& e, int line) {
     auto reaches_below = [&](element& box, int y) {
         const layout_record& l = box.layout();
         const int bottom = y + l.height + l.outer_insets().bottom;
-        return (bottom > line && !only_surrounds(box)) || has_boxes_below(v, box, line - y);
+        const bool has_height = l.height + l.outer_insets().vertical() > 0;
+        if (bottom > line && has_height && !only_surrounds(box)) return true;
+        const bool is_cut_off = box.used_style().clips_overflow() && bottom <= line;
+        return !is_cut_off && has_boxes_below(v, box, line - y + l.content_offset.y);
     };
     const layout_record& l = e.layout();
     for (int i = l.items.size(); i-- > 0;) {
@@ -134,12 +149,13 @@ bool has_boxes_below(view& v, element& e, int line) {
 
 }  // namespace
 
-tool::array<page_extent> compute_pages(view& v, element& root, int page_height) {
+tool::array<page_extent> compute_pages(view& v, element& root, const page_room& room, bool stays) {
     tool::array<page_extent> pages;
-    page_height = std::max(page_height, 1);
+    int page_height = std::max(room(1), 1);
     const int height = gool::or_zero(root.layout().min_content_height);
     clear_pagination(root);
     std::unordered_map<const element*, int> left;
+    bool has_moved = false;
     for (int top = 0; top < height;) {
         if (pages.size() == most_pages) {
             debug_printf(debug_subsystem::css, debug_severity::ignored, "Only the first %d pages are printed\n",
@@ -147,9 +163,11 @@ tool::array<page_extent> compute_pages(view& v, element& root, int page_height) 
             break;
         }
         if (top > 0 && !has_boxes_below(v, root, top)) break;
+        if (!pages.is_empty()) page_height = std::max(room(pages.size() + 1), 1);
         const int next = top + page_height;
-        page_break page = {top, next - 1, pages.size() + 1, 0, 0, next, left};
+        page_break page = {top, next - 1, pages.size() + 1, 0, 0, next, left, has_moved};
         const bool is_used = paginate_inside(v, root, page) || page.items;
+        if (has_moved && !stays) return {};
         if (!is_used || page.end <= top) page.end = next;
         pages.push({top, page.end - 1});
         top = page.end;
@@ -174,9 +192,8 @@ int layout_flow::paginate_content(view& v, element& e, page_break& page) const {
         element& item = *items[i];
         if (!layout::is_in_flow(v, item)) continue;
         if (first) {
-            const layout::extent here = layout::extent_of(item.layout());
-            if (page.content_top + here.top > page.bottom) break;
-            if (page.content_top + here.bottom < page.top) *first = i + 1;
+            if (page.content_top + layout::extent_of(item.layout()).top > page.bottom) break;
+            if (page.content_top + layout::lowest_of(item) < page.top) *first = i + 1;
         }
         count += layout::paginate(v, item, page);
     }

@@ -1,8 +1,9 @@
-// Cuts a laid-out document into pages. Nothing moves: elements only learn on which pages they lie.
+// Cuts a laid-out document into pages. Nothing moves but columns: elements only learn on which pages they lie.
 #pragma once
 
 #include "dom/element.h"
 
+#include <functional>
 #include <unordered_map>
 
 namespace html {
@@ -18,6 +19,8 @@ struct page_break {
     // Of long lists that stand in their order, the first item that isn't wholly on earlier pages; -1 for the others.
     // Without it, each page of a long table would ask all of its rows.
     std::unordered_map<const element*, int>& left;
+    bool& has_moved;         // something has to be laid out for these pages first: nothing else counts
+    int lowest = INT32_MAX;  // that can be seen of what is looked into
 
     int percentage(int of) const { return int(int64_t(bottom > top ? bottom - top : 0) * of / 100); }
     void end_at(int y) { end = std::min(end, y); }
@@ -28,10 +31,16 @@ struct page_extent {
     int top, bottom;
 };
 
+// How high the page with this number is, from 1 on.
+using page_room = std::function<int(int number)>;
+
 namespace layout {
 
-// At least one page, and at most a thousand.
-tool::array<page_extent> compute_pages(view&, element& root, int page_height);
+constexpr int most_pages = 32'000;
+
+// At least one page, and at most that many. None when something has to be laid out for the paper first, unless all
+// stays as it is.
+tool::array<page_extent> compute_pages(view&, element& root, const page_room&, bool stays);
 
 }  // namespace layout
 }  // namespace html

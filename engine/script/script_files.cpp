@@ -9,6 +9,7 @@
 #include "script/context_parts.h"
 #include "script/module_loading.h"
 #include "script/script_startup.h"
+#include "view/awaited_files.h"
 #include "view/view.h"
 
 namespace qjs {
@@ -47,8 +48,7 @@ void wait_for(html::view& v, const html::request& load) {
     while (load.get_progress() == html::request::progress::pending && !v.is_closing()) {
         const int64_t left = deadline - tool::async::clock_ms();
         if (left <= 0) return;
-        v.dispatch().wait(int(left));
-        v.dispatch().pump();
+        html::serve_connections(v, int(left));
     }
 }
 

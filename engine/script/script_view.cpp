@@ -8,6 +8,7 @@
 #include "script/context_parts.h"
 #include "script/dom/element_hooks.h"
 #include "script/dom/wrapper_cache.h"
+#include "script/engine/page_jobs.h"
 #include "script/events/event_delivery.h"
 #include "script/graphics/canvas_element.h"
 #include "script/script_startup.h"
@@ -15,6 +16,7 @@
 #include "script/webgl/webgl_element.h"
 #include "view/events/event_way.h"
 #include "view/page_rights.h"
+#include "view/posted_work.h"
 #include "view/print_view.h"
 
 #include <algorithm>
@@ -173,9 +175,23 @@ void xview::leave_scripts() {
 
 void xview::post_script_jobs() { post_function(tool::delegate(this, &xview::run_script_jobs), true); }
 
+// Those of its own pages. Answers whether there are more.
+static bool run_jobs_of(runtime& r, const html::view& v) {
+    const auto is_of_view = [](JSContext* c, void* data) -> int { return context::of(c).view() == data; };
+    for (int most = 1000; script_bring_job_forward(r.engine(), is_of_view, const_cast<html::view*>(&v)); --most) {
+        if (!most) return true;
+        r.run_jobs(1);
+    }
+    return false;
+}
+
 void xview::run_script_jobs() {
     script_call_scope scope(this, dropped_nodes::may_end);
-    if (runtime* r = runtime::existing(); r && r->run_jobs()) post_script_jobs();
+    runtime* const r = runtime::existing();
+    if (r && (posted().is_awaited() ? run_jobs_of(*r, *this) : r->run_jobs()))
+        post_script_jobs();
+    else if (r && r->has_jobs())
+        r->run_jobs_soon();  // once the script has ended that waits for this view
 }
 
 }  // namespace qjs

@@ -111,15 +111,21 @@ bool view::read_markup(document& page, request& r, bool is_next, marked_selectio
 void view::wait_with(document& page, bool is_next, tool::handle<request> markup) {
     constexpr int longest_wait_ms = 60'000;
     parts_->waiting_pages.push({&page, is_next, tool::async::clock_ms() + longest_wait_ms, std::move(markup)});
-    new tool::async::timer(parts_->dispatch.get(), [this] { finish_waiting_documents(); }, longest_wait_ms);
+    const auto give_up = [this] { post_function(tool::delegate(this, &view::finish_waiting_documents), true); };
+    new tool::async::timer(parts_->dispatch.get(), give_up, longest_wait_ms);
+    parts_->posted->finish_page = [this](const document* only) {
+        const tool::auto_state finished(parts_->being_finished, only);
+        finish_waiting_documents();
+    };
 }
 
 bool view::awaits_files(const document& page) const {
-    return page.has_unread_sheets() ||
-           std::any_of(parts_->loading.begin(), parts_->loading.end(), [&](const tool::weak_handle<request>& one) {
-               const request* r = one.get();
-               return r && r->page == &page && is_needed_to_show(*r) && r->get_progress() == request::progress::pending;
-           });
+    return page.has_unread_sheets() || std::any_of(parts_->posted->loading.begin(), parts_->posted->loading.end(),
+                                                   [&](const tool::weak_handle<request>& one) {
+                                                       const request* r = one.get();
+                                                       return r && r->page == &page && is_needed_to_show(*r) &&
+                                                              r->get_progress() == request::progress::pending;
+                                                   });
 }
 
 bool view::is_waiting(const document& page) const {
@@ -133,7 +139,7 @@ void view::forget_waiting(const document& page) {
 
 // Late sheets still count; late scripts don't.
 void view::abort_scripts(const document& of) {
-    for (const tool::weak_handle<request>& one : tool::array(parts_->loading)) {
+    for (const tool::weak_handle<request>& one : tool::array(parts_->posted->loading)) {
         const tool::handle<request> r = one.lock();
         if (r && r->page == &of && r->type == request::data_type::script) r->abort(408);
     }
@@ -143,6 +149,10 @@ void view::finish_waiting_documents() {
     view_update_guard guard(*this);
     for (int i = 0; i < parts_->waiting_pages.size();) {
         const auto next = parts_->waiting_pages[i];
+        if (parts_->being_finished && next.page != parts_->being_finished) {
+            ++i;
+            continue;
+        }
         if (tool::async::clock_ms() >= next.patience_ends) {
             next.page->early().abort();
             abort_scripts(*next.page);
@@ -178,7 +188,10 @@ void forget_markup(const document& page) {
 bool view::finish_document(document& page, bool is_next) {
     send_document_event(page, behavior_code::document_parsed);
     // Sheets that are at hand count for the first layout already.
-    deliver_arrived();
+    {
+        const tool::auto_state asks(parts_->being_finished, &page);
+        deliver_arrived();
+    }
     if (page.load_state == document::progress::unloaded) return false;  // a handler has loaded another one
     // Else it says itself how its window is to show.
     if (&page == root() && !page.has_attribute(attr::window_state)) show_window_state();

@@ -107,11 +107,17 @@ bool posted_work::start_round() {
     return !now.is_empty();
 }
 
-posted_work::queue<request> posted_work::take_arrived() {
-    queue<request> all = std::exchange(now.arrived, {});
+posted_work::queue<request> posted_work::take_arrived(const document* page) {
+    queue<request> taken;
+    const auto take = [&](tool::handle<request>& r) {
+        if (r->page != page) return false;
+        taken.push_back(std::move(r));
+        return true;
+    };
+    std::erase_if(now.arrived, take);
     std::lock_guard guard(lock_);
-    for (tool::handle<request>& r : std::exchange(waiting_.arrived, {})) all.push_back(std::move(r));
-    return all;
+    std::erase_if(waiting_.arrived, take);
+    return taken;
 }
 
 posted_work::queue<event_behavior> posted_work::take_events(int code, const document& target) {

@@ -7,6 +7,7 @@
 #include "view/events/event_records.h"
 
 #include <deque>
+#include <functional>
 #include <mutex>
 #include <unordered_set>
 
@@ -36,6 +37,12 @@ public:
 
     template <class T>
     using queue = std::deque<tool::handle<T>>;
+    template <class T>
+    static tool::handle<T> take_first(queue<T>& work) {
+        tool::handle<T> first = std::move(work.front());
+        work.pop_front();
+        return first;
+    }
     struct batch {
         queue<request> arrived;
         queue<event_behavior> events;
@@ -47,11 +54,17 @@ public:
     batch now;
     // What takes long, as the page of each frame, comes piece by piece: pictures and people come in between.
     queue<tool::functor> long_work;
+    tool::array<tool::weak_handle<request>> loading;  // what pages still wait for
+
+    // Of scripts that wait until the view has done its work. It does nothing else then (view/awaited_files.h).
+    int waiting_scripts = 0;
+    bool is_awaited() const { return waiting_scripts; }
+    std::function<void(const document*)> finish_page;  // whose files have come; null for all that wait for some
     // A stranger's events may double each time: no more are taken from him while so many wait.
     static constexpr size_t most_for_strangers = 200;
     bool has_many_events() const;
-    bool start_round();  // unless one runs; false when there is nothing to do
-    queue<request> take_arrived();
+    bool start_round();                                 // unless one runs; false when there is nothing to do
+    queue<request> take_arrived(const document* page);  // what that has asked for
     queue<event_behavior> take_events(int code, const document& target);  // for elements of that page
     bool is_empty() const;
 

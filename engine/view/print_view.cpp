@@ -12,6 +12,7 @@ namespace html {
 tool::handle<print_view> application::create_print_view(view* parent) { return new print_view(this, parent); }
 
 print_view::print_view(html::application* application, html::view* parent) : paper_(make_paper(application, *this)) {
+    ++count;
     paper_->set_pixels_per_inch({resolution, resolution});
     paper_->set_media_var(u"screen", {});
     paper_->set_media_var(u"print", true);
@@ -20,20 +21,34 @@ print_view::print_view(html::application* application, html::view* parent) : pap
     auto step = [paper = tool::weak_handle<html::view>(paper_)] {
         tool::handle<html::view> v = paper.lock();
         if (v && v->update()) v->wake();
+        const print_view* printer = v ? of(*v) : nullptr;
+        if (printer && printer->updated) printer->updated();
     };
     paper_->posted().wake_through(&parent->posted(), new tool::function_functor(step));
 }
 
-print_view::~print_view() { dynamic_cast<printed_by&>(*paper_).printer = nullptr; }
+print_view::~print_view() {
+    --count;
+    dynamic_cast<printed_by&>(*paper_).printer = nullptr;
+}
+
+print_view* print_view::of(html::view& paper) { return dynamic_cast<printed_by&>(paper).printer; }
 
 int print_view::cut_into_pages() {
     paper_->flush_updates();
-    return paper_->root() ? cut_into_pages(*paper_->root(), paper_->client_size().height) : 1;
+    const int height = paper_->client_size().height;
+    return paper_->root() ? cut_into_pages(*paper_->root(), [height](int) { return height; }) : 1;
 }
 
-int print_view::cut_into_pages(element& whole, int height) {
+int print_view::cut_into_pages(element& whole, const page_room& room) {
     cut_ = &whole;
-    pages_ = layout::compute_pages(*paper_, whole, height);
+    constexpr int most_rounds = 200;  // one for each group of columns
+    for (int round = 0; round <= most_rounds; ++round) {
+        pages_ = layout::compute_pages(*paper_, whole, room, round == most_rounds);
+        if (!pages_.is_empty()) break;
+        paper_->flush_updates();
+    }
+    is_whole_ = pages_.size() < layout::most_pages;
     return pages_.size();
 }
 

@@ -16,20 +16,27 @@ public:
     ~print_view() override;
 
     html::view& paper() const { return *paper_; }
-    // Both answer how many there are: at least one. When a frame shows what is cut, the page around it is the same on
-    // each sheet.
+    // Both answer how many there are: at least one. When a frame shows what is cut, the page around it stands on each
+    // sheet, and may leave more room for it on one than on the other.
     int cut_into_pages();
-    int cut_into_pages(element& framed, int height);
+    int cut_into_pages(element& framed, const page_room&);
+    bool is_whole() const { return is_whole_; }  // else there was more than anybody prints
     // Counting from 1. Texts show only the lines of their page.
     void draw_page(gool::graphics&, int number);
     bool is_off_page(const element&) const;
 
     tool::weak_handle<element> owner;  // of another view, on whose behalf it prints
+    std::function<void()> updated;     // its pages have done their work, and changes are laid out
+    unsigned changes = 0;              // of styles and boxes, until now
+
+    static print_view* of(html::view& paper);  // null when it has gone
+    inline static thread_local int count = 0;
 
 private:
     tool::handle<html::view> paper_;
     tool::weak_handle<element> cut_;
     tool::array<page_extent> pages_;
+    bool is_whole_ = true;
 };
 
 struct printed_by {

@@ -120,8 +120,8 @@ bool view::start_request(tool::handle<request> r) {
     if (r->loop) return false;
     if (asked_by && asked_by != page && is_content(*r))
         asked_by->set_state(this, element_state::busy | element_state::incomplete);
-    parts_->loading.remove_if([](const tool::weak_handle<request>& other) { return !other.get(); });
-    parts_->loading.push(r);
+    parts_->posted->loading.remove_if([](const tool::weak_handle<request>& other) { return !other.get(); });
+    parts_->posted->loading.push(r);
     return false;
 }
 
@@ -178,7 +178,7 @@ void view::request_completed(request& r) {
 
 // Fonts are for other views too.
 void view::abort_requests(const document* of) {
-    for (const auto& loading : tool::array(parts_->loading)) {
+    for (const auto& loading : tool::array(parts_->posted->loading)) {
         tool::handle<request> r = loading.lock();
         if (r && r->type != request::data_type::font && (!of || r->page == of)) r->abort();
     }
@@ -188,7 +188,7 @@ void view::abort_requests(const document* of) {
 void view::deliver_arrived() {
     constexpr int deepest = 32;
     for (int round = 0; round < deepest; ++round) {
-        const posted_work::queue<request> arrived = parts_->posted->take_arrived();
+        const posted_work::queue<request> arrived = parts_->posted->take_arrived(parts_->being_finished);
         if (arrived.empty()) return;
         for (const tool::handle<request>& r : arrived) request_completed(*r);
     }

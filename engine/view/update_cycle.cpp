@@ -16,6 +16,7 @@
 #include "view/accessibility/notices.h"
 #include "view/events/event_way.h"
 #include "view/page_rights.h"
+#include "view/print_view.h"
 #include "view/scrolling/hanging_content.h"
 #include "view/scrolling/kept_places.h"
 #include "view/strangers_work.h"
@@ -26,13 +27,21 @@ namespace html {
 
 // ---- What has changed
 
+// Scripts work with their own view, and change what is printed as well: that is laid out in another one.
+static view* find_other_view(const view& v, const element& e) {
+    view* own = print_view::count ? e.view() : nullptr;
+    return own != &v ? own : nullptr;
+}
+
 void view::request_restyle(element& e) {
     e.reset_style();
     request_restyle_below(e);
 }
 
 void view::request_restyle_below(element& e) {
+    if (view* other = find_other_view(*this, e)) return other->request_restyle_below(e);
     auto& waiting = parts_->updates.restyle;
+    if (waiting.is_empty() && is_print_view()) wake();  // nobody else looks after it
     if (waiting.is_empty() || !(waiting.back() == &e)) waiting.push(&e);
 }
 
@@ -68,6 +77,7 @@ bool has_moved_boxes(view& v, pending_updates& updates) {
 }  // namespace
 
 void view::request_relayout(element& e) {
+    if (view* other = find_other_view(*this, e)) return other->request_relayout(e);
     if (is_put_off(e, &view::request_relayout)) return;
     if (e.has_box() && e.behaviors())
         parts_->updates.fields.push({&e, e.layout().margin_box()});
@@ -94,6 +104,7 @@ void view::request_relayout(element& e) {
 }
 
 void view::request_full_relayout(element& e) {
+    if (view* other = find_other_view(*this, e)) return other->request_full_relayout(e);
     if (is_put_off(e, &view::request_full_relayout)) return;
     request_relayout(e);
     if (e.has_layout() || changed_items::of(e)) e.drop_layout(this);
@@ -101,6 +112,7 @@ void view::request_full_relayout(element& e) {
 }
 
 void view::request_repaint(element& e) {
+    if (view* other = find_other_view(*this, e)) return other->request_repaint(e);
     if (is_put_off(e, &view::request_repaint)) return;
     if (layout::find_columns_around(e)) return request_relayout(e);
     if (!e.is_connected()) return;
@@ -118,6 +130,7 @@ void view::request_repaint(element& e) {
 // The text is made anew when it is painted. Floats, and what is positioned in it, would be placed once more, which only
 // those around it can do.
 void view::request_text_repaint(element& block) {
+    if (view* other = find_other_view(*this, block)) return other->request_text_repaint(block);
     if (is_put_off(block, &view::request_text_repaint)) return;
     const tool::handle<element> keep(&block);
     refresh_element(block);
@@ -136,6 +149,7 @@ void view::request_text_repaint(element& block) {
 }
 
 void view::mark_content_changed(element& e, int reason) {
+    if (view* other = find_other_view(*this, e)) return other->mark_content_changed(e, reason);
     content_change& change = parts_->updates.content[e.uid()];
     if (!change.reasons) {
         change.element = &e;
@@ -203,6 +217,10 @@ void view::mend_styles_and_boxes() {
     constexpr int most_rounds = 8;
     for (int round = 0; round < most_rounds && root(); ++round) {
         tool::handle<document> page = root();
+        const bool is_unchanged = page->is_layout_valid() && updates.restyle.is_empty() &&
+                                  updates.relayout.is_empty() && updates.after_layout.is_empty();
+        if (print_view* printer = is_print_view() && !is_unchanged ? print_view::of(*this) : nullptr)
+            ++printer->changes;
         updates.moves_boxes |= !updates.restyle.is_empty();
         resolve_waiting_styles();
         layout::restack_noted(*this);
@@ -314,22 +332,15 @@ void view::report_content_changes() {
     send_event(changed);
 }
 
-template <class T>
-static tool::handle<T> take_first(posted_work::queue<T>& work) {
-    tool::handle<T> first = std::move(work.front());
-    work.pop_front();
-    return first;
-}
-
 // A handler that keeps posting can't hold the thread: what is left waits for the next update.
 void view::run_posted_work() {
     report_content_changes();
     constexpr int most_rounds = 32;
     posted_work::batch& work = parts_->posted->now;
     for (int round = 0; round < most_rounds && parts_->posted->start_round(); ++round) {
-        while (!work.arrived.empty()) request_completed(*take_first(work.arrived));
+        while (!work.arrived.empty()) request_completed(*posted_work::take_first(work.arrived));
         while (!work.events.empty() && !is_closing()) {
-            const tool::handle<event_behavior> e = take_first(work.events);
+            const tool::handle<event_behavior> e = posted_work::take_first(work.events);
             document* sender = e->is_made && e->source() ? e->source()->get_document() : nullptr;
             std::optional<put_off_by> stranger;
             if (!is_trusted(sender)) stranger.emplace(sender);
@@ -338,13 +349,14 @@ void view::run_posted_work() {
             else if (e->code() == behavior_code::change && e->target && e->target->is_focusable(*this))
                 set_focus(e->target.get());
         }
-        while (!work.calls.empty() && !is_closing()) take_first(work.calls)->invoke();
+        while (!work.calls.empty() && !is_closing()) posted_work::take_first(work.calls)->invoke();
         if (is_closing()) work = {};
     }
 }
 
 bool view::has_ready_work() const {
-    return !parts_->posted->is_empty() || !parts_->updates.content.is_empty() || parts_->dispatch->has_ready_work();
+    const bool has_own_work = !parts_->posted->is_empty() || !parts_->updates.content.is_empty();
+    return has_own_work || (!parts_->posted->is_awaited() && parts_->dispatch->has_ready_work());
 }
 
 bool view::update() {
@@ -364,10 +376,10 @@ void view::run_step() {
     for (int round = 0; round < most_rounds && (!round || tool::async::clock_ms() < start + most_ms); ++round) {
         run_posted_work();
         if (is_closing()) return;
-        parts_->thread_dispatch->pump();
+        if (!parts_->posted->is_awaited()) parts_->thread_dispatch->pump();
         if (is_closing()) return;
         if (posted_work::queue<tool::functor>& left = parts_->posted->long_work; !left.empty())
-            take_first(left)->invoke();
+            posted_work::take_first(left)->invoke();
         if (is_closing()) return;
         if (!has_ready_work()) break;
     }

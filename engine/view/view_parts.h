@@ -45,7 +45,6 @@ struct view::parts {
     view_debug_output debug_output;
 
     tool::handle<document> root;
-    tool::array<tool::weak_handle<request>> loading;  // what the document still waits for
     struct waiting_page {
         tool::handle<document> page;
         bool is_next;
@@ -54,6 +53,7 @@ struct view::parts {
     };
     tool::array<waiting_page> waiting_pages;  // of the view, and of its frames
     tool::array<tool::weak_handle<document>> framed_pages;
+    const document* being_finished = nullptr;
     gool::size client_size, pixels_per_inch;
 
     pending_updates updates;

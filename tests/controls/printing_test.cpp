@@ -1,9 +1,11 @@
 // Documents on sheets of paper: shown, and saved as PDF files.
 #include "controls/printing/pager.h"
 #include "platform/engine_options.h"
+#include "tests/net/test_server.h"
 #include "tests/script/script_page.h"
 
 #include <filesystem>
+#include <thread>
 
 namespace html {
 namespace {
@@ -99,6 +101,70 @@ TEST(Pager, TakesAnotherTemplate) {
         "  '[page-parity=even] pageframe { margin: 0.5in 1in 0.5in 0.5in }</style><body><pageframe></pageframe>')");
     page.settle();
     page.expect({{"p.pages", "5"}, {"p.loadHtml('x', 'http://h/', 'missing.html')", "false"}, {"p.pages", "5"}});
+}
+
+// Whatever comes late, and whoever else wants to show something on the same sheets.
+TEST(Pager, SavesWhatWasAskedForLast) {
+    const tests::server late([](const std::string& request) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(30));
+        const bool is_script = request.find("/fill.js") != std::string::npos;
+        const std::string answer = is_script ? "document.body.append('Tea')" : "<p>Letter</p><pageframe></pageframe>";
+        return "HTTP/1.1 200 OK\r\nContent-Type: " + std::string(is_script ? "text/javascript" : "text/html") +
+               "\r\nContent-Length: " + std::to_string(answer.size()) + "\r\n\r\n" + answer;
+    });
+    tests::script_page page("<frame id=p type=pager page-size=a4></frame><frame id=f></frame>");
+    page.settle();
+    page.eval(("globalThis.server = '" + late.address() + "'; globalThis.p = document.$('#p').pager;" +
+               "globalThis.f = document.$('#f').frame;" +
+               "globalThis.saved = load => { load(); p.savePDF({}); return p.document.body.textContent.trim() }")
+                  .c_str());
+    page.expect({
+        {"saved(() => p.loadFile('data:text/html,<body>Ann'))", "Ann"},
+        {"saved(() => p.loadHtml(`<body><script src=${server}fill.js></script>`))", "Tea"},
+        {"saved(() => p.loadHtml('<body>Bob', 'about:srcdoc', server + 'template.html'))", "Bob"},
+        {"p.templateDocument.$('p').textContent", "Letter"},
+        {"saved(() => { p.loadHtml('<body>Ann', 'about:srcdoc', server + 'other.html'); p.loadHtml('<body>Bob') })",
+         "Bob"},
+        {"saved(() => p.loadFile('none:missing'))", "TypeError: cannot load \"none:missing\""},
+        {"saved(() => p.loadHtml('<body>Ann'))", "Ann"},
+        {"f.loadFile('data:text/html,<body>Ann'), String.fromCharCode(...new "
+         "Uint8Array(f.saveBytes())).includes('Ann')",
+         "true"},
+        // Neither timers nor what waits for a promise.
+        {"setTimeout(() => p.loadHtml('<body>Bob'), 0); Promise.resolve().then(() => p.loadHtml('<body>Bob'));"
+         "saved(() => p.loadHtml(`<head><script type=module>await 0; document.body.append('Lee')</script>"
+         "  <script src=${server}fill.js></script></head><body>Ann`))",
+         "AnnTeaLee"},
+    });
+}
+
+TEST(Pager, CutsWhatHasChanged) {
+    tests::script_page page(pager);
+    load_ten_paragraphs(page);
+    page.eval("globalThis.before = p.pages");
+    page.expect({
+        {"p.document.body.style.paddingTop = '2in', p.pages > before", "true"},
+        {"p.document.body.style.paddingTop = '', p.pages == before", "true"},
+        {"p.templateDocument.body.style.padding = '0.5in', p.pages > before", "true"},
+    });
+    page.eval("document.$('#p').on('pagination-start', () => p.pages)");
+    page.eval("globalThis.told = 0; document.$('#p').on('pagination-end', () => ++told)");
+    page.settle();
+    page.eval("told = 0; p.document.body.classList.add('x'); p.document.body.style.lineHeight = '3'");
+    page.settle();
+    page.expect({{"told", "1"}});
+}
+
+TEST(Pager, HasRoomForWhatIsAsWideAsItsPaper) {
+    tests::script_page page("<frame id=p type=pager page-size=a4></frame>");
+    page.settle();
+    page.eval(
+        "globalThis.p = document.getElementById('p').pager;"
+        "p.loadHtml('<style>body { margin: 0 } div { float: left; width: 70mm "
+        "}</style><div>1</div><div>2</div><div>3</div>',"
+        "  'about:srcdoc', 'data:text/html,<body style=\"margin: 0; padding: 0\"><pageframe style=\"display: block; "
+        "size: *\">')");
+    page.expect({{"new Set(p.document.$$('div').map(d => d.offsetTop)).size", "1"}});
 }
 
 TEST(Pager, CutsLongTextsBetweenTheirLines) {

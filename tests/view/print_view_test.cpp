@@ -89,6 +89,41 @@ TEST(PrintView, BreaksWhereItIsToldAndCutsNothing) {
     EXPECT_EQ(p.pages, 2);
 }
 
+// On sheets that have room for four lines.
+TEST(PrintView, ShowsEachLineOnce) {
+    const struct {
+        const char* name;
+        std::string markup;
+        std::vector<int> lines;  // of each sheet
+    } cases[] = {
+        {"in the middle of a high cell",
+         "<table><tr><td style='height: 400px'><td style='vertical-align: middle'><p>x<br>x</p></table>",
+         {0, 2, 0}},
+        {"at the foot of a high cell",
+         "<table><tr><td style='height: 310px'><td style='vertical-align: bottom'><p>x</p></table>",
+         {0, 1}},
+        {"in a cell beside several rows",
+         "<table><tr><td rowspan=3 style='vertical-align: top'><p>x<br>x<br>x<br>x<br>x<br>x<td style='height: 80px'>"
+         "<tr><td style='height: 80px'><tr><td style='height: 80px'></table>",
+         {4, 2}},
+        {"in columns",
+         "<div style='column-count: 2'>" + std::string("<p>x</p><p>x</p><p>x</p>") +
+             "<p>x</p><p>x</p><p>x</p><p>x</p><p>x</p><p>x</p><p>x</p><p>x</p><p>x</p></div>",
+         {4, 2}},
+        {"in columns on a new sheet",
+         "<p>x</p><p style='page-break-before: always'>x</p><div style='column-count: 2'>" +
+             std::string("<p>x</p><p>x</p><p>x</p><p>x</p><p>x</p><p>x</p><p>x</p><p>x</p></div>"),
+         {1, 4, 1}},
+        {"cut off", "<div style='height: 160px; overflow: hidden'><p>x<br>x<br>x<br>x<br>x<br>x</p></div>", {4}},
+    };
+    for (const auto& row : cases) {
+        printed p("<style>table { border-spacing: 0 } td { padding: 0 }</style>" + row.markup);
+        std::vector<int> lines;
+        for (int page = 1; page <= p.pages; ++page) lines.push_back(count_lines(*p.view, page));
+        EXPECT_EQ(lines, row.lines) << row.name;
+    }
+}
+
 TEST(PrintView, FindsThePagesOfLongLists) {
     std::string lines;
     for (int i = 0; i < 150; ++i) lines += "<p>x</p>";

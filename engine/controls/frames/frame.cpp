@@ -6,6 +6,7 @@
 #include "foundation/text_convert.h"
 #include "net/request.h"
 #include "style/animation/animation.h"
+#include "view/awaited_files.h"
 #include "view/events/event_way.h"
 #include "view/focus/focus.h"
 #include "view/page_rights.h"
@@ -43,6 +44,7 @@ void frame_ctl::on_attribute_change(view& v, element& e, int attribute) {
 // that was asked for doesn't come either: the new attributes aren't meant for it.
 void frame_ctl::load_source_soon(view& v, element& e) {
     awaited_ = {};
+    last_asked_ = {};
     if (std::exchange(loads_soon_, true)) return;
     auto load = [self = tool::handle<frame_ctl>(this), &v, e = tool::handle<element>(&e)] {
         if (std::exchange(self->loads_soon_, false) && !self->has_left && e->view() == &v) self->load_source(v, *e);
@@ -76,12 +78,21 @@ bool frame_ctl::on_request(view&, element& e, request& r) {
         r.url = tool::url::combine(e.base_url(), asked.to_slice().skip(around.length()));
         if (!may_load(r)) r.url = asked;
     }
-    if (awaited_.note(e, r)) loads_soon_ = false;
+    if (!awaited_.note(e, r)) return false;
+    loads_soon_ = false;
+    last_asked_ = &r;
     return false;
 }
 
 bool frame_ctl::on_data_arrived(view& v, element& e, request& r) {
     const awaited_page::arrival what = awaited_.take(e, r);
+    if (last_asked_ == &r && what != awaited_page::arrival::of_others) {
+        const bool is_there =
+            what == awaited_page::arrival::to_be_shown && r.get_progress() == request::progress::succeeded;
+        const bool is_followed = r.cause.get() && !v.is_print_view();  // by somebody who sees what it shows
+        missing_ = is_there || is_followed ? tool::string() : r.url;
+        last_asked_ = {};
+    }
     return what == awaited_page::arrival::to_be_shown ? show(v, e, &r) : what == awaited_page::arrival::too_late;
 }
 
@@ -98,8 +109,19 @@ bool frame_ctl::show_markup(view& v, element& e, tool::bytes markup, const tool:
     r->data = tool::array<tool::byte>(markup);
     r->is_markup_given = true;
     awaited_ = {};
+    last_asked_ = {};
+    missing_ = {};
     loads_soon_ = false;
     return show(v, e, r);
+}
+
+tool::string frame_ctl::await_page(view& v, element& e) {
+    const tool::handle<element> keep(&e);
+    if (std::exchange(loads_soon_, false)) load_source(v, e);
+    if (const tool::handle<request> r = last_asked_.lock(); r && !await(v, r)) return r->url;
+    if (const tool::handle<document> page = e.view() == &v ? page_of(e) : nullptr; page && !await(v, *page))
+        return page->url().source;
+    return missing_;
 }
 
 bool frame_ctl::get_value(view&, element& e, tool::value& value) {

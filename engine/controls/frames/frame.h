@@ -35,6 +35,11 @@ public:
     bool get_value(view&, element&, tool::value&) override;
     bool set_value(view&, element&, const tool::value&) override;
 
+    // Until what was asked for is there, and has run its scripts. Answers the address of what can't be had.
+    tool::string await_page(view&, element&);
+    // The address that was asked for last, when it couldn't be had: what is shown was asked for before it.
+    const tool::string& missing() const { return missing_; }
+
     static shown_page what_is_shown(view&, element&);
     // Puts a page back, perhaps at another place of the one that is there, and answers what was shown before.
     shown_page exchange(view&, element&, const shown_page&);
@@ -62,6 +67,8 @@ private:
 
     page_settings settings_;
     awaited_page awaited_;
+    tool::weak_handle<request> last_asked_;
+    tool::string missing_;
     bool loads_soon_ = false;  // its own source, unless somebody shows another page first
 };
 

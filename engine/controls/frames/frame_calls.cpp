@@ -8,6 +8,7 @@
 #include "foundation/file_names.h"
 #include "foundation/file_writing.h"
 #include "foundation/text_convert.h"
+#include "foundation/text_format.h"
 #include "view/events/script_members.h"
 #include "view/page_rights.h"
 #include "view/saved_pages.h"
@@ -38,6 +39,10 @@ tool::string saved_markup(const element& frame) {
 constexpr const char *not_markup = "string or bytes expected", *no_files = "file I/O is disabled",
                      *not_written = "file I/O error";
 
+tool::value cannot_load(const tool::string& address) {
+    return tool::value::make_error(tool::format("cannot load \"%s\"", tool::url(address).to_printable()));
+}
+
 }  // namespace
 
 tool::value frame_ctl::load_html(view& v, element& e, tool::slice<tool::value> arguments) {
@@ -56,14 +61,16 @@ tool::value frame_ctl::load_empty(view& v, element& e, tool::slice<tool::value>)
     return show_markup(v, e, tool::bytes_of("<html><body></body></html>"), "about:blank");
 }
 
-tool::value frame_ctl::save_file(view&, element& e, tool::slice<tool::value> arguments) {
+tool::value frame_ctl::save_file(view& v, element& e, tool::slice<tool::value> arguments) {
     if (!may_write_files(e)) return tool::value::make_error(no_files);
     if (!arguments.size() || !arguments[0].is_string()) return tool::value::make_error("path is not a string");
+    if (const tool::string missing = await_page(v, e); !missing.is_empty()) return cannot_load(missing);
     const tool::string path = tool::file_at(arguments[0].to_string_utf8());
     return tool::write_file(path, bytes_of(saved_markup(e))) ? tool::value(true) : tool::value::make_error(not_written);
 }
 
-tool::value frame_ctl::save_bytes(view&, element& e, tool::slice<tool::value>) {
+tool::value frame_ctl::save_bytes(view& v, element& e, tool::slice<tool::value>) {
+    if (const tool::string missing = await_page(v, e); !missing.is_empty()) return cannot_load(missing);
     return tool::value::make_bytes(bytes_of(saved_markup(e)));
 }
 

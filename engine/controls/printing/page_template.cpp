@@ -1,12 +1,14 @@
 #include "controls/printing/page_template.h"
 
 #include "controls/frames/document_replacement.h"
+#include "controls/frames/frame.h"
 #include "dom/early_files.h"
 #include "dom/element_walker.h"
 #include "foundation/debug_output.h"
 #include "layout/layout_record.h"
 #include "layout/used_sizes.h"
 #include "platform/application.h"
+#include "view/awaited_files.h"
 #include "view/request_rights.h"
 
 namespace html::behavior {
@@ -51,24 +53,11 @@ document* page_template::content() const {
     return holder ? page_of(*holder) : nullptr;
 }
 
-// What is laid out may ask for more.
-static bool is_loading(view& v, const document& page) {
-    v.flush_updates();
-    return page.is_loading() || find_below(page, [&](element& e) {
-               const document* framed = page_of(e);
-               return framed && is_loading(v, *framed);
-           });
-}
-
-void page_template::await_pictures() {
-    constexpr int longest_wait_ms = 60'000, step_ms = 10;
+tool::string page_template::await(int most_ms) {
     const tool::handle<view> paper = paper_;
-    const int64_t patience_ends = tool::async::clock_ms() + longest_wait_ms;
-    for (;;) {
-        const tool::handle<document> page = paper->root();  // with what it frames
-        if (!page || !is_loading(*paper, *page) || tool::async::clock_ms() >= patience_ends) return;
-        if (!paper->update()) paper->dispatch().wait(step_ms);
-    }
+    if (const tool::string missing = await_all(*paper, most_ms); !missing.is_empty()) return missing;
+    const frame_ctl* shown = frame() ? frame_ctl::of(*frame()) : nullptr;
+    return shown ? shown->missing() : tool::string();
 }
 
 // Receipts and letters have neither title nor address: their sheets show nothing else than them.
@@ -86,9 +75,18 @@ int page_template::cut() {
                  : paper_->root()->remove_attribute(attribute, paper_.get());
     fill_in(u"document-title", name);
     fill_in(u"document-url", is_made_up ? tool::value(u"") : tool::value::make_utf8(address.source));
-    prepare(1);  // its room may depend on the sheet
-    pages_ = printer_->cut_into_pages(*page, frame()->layout().height);
-    fill_in(u"total-pages", pages_);
+    const auto room = [this](int number) {
+        prepare(number);  // it may depend on the sheet
+        return frame() ? frame()->layout().height : 0;
+    };
+    constexpr int most_rounds = 3;  // the number of sheets is written on them, and may take room itself
+    for (int round = 0, before = -1; round < most_rounds && pages_ != before; ++round) {
+        before = pages_;
+        pages_ = printer_->cut_into_pages(*page, room);
+        fill_in(u"total-pages", pages_);
+    }
+    paper_->flush_updates();
+    cut_at_ = printer_->changes;
     return pages_;
 }
 
@@ -99,11 +97,14 @@ void page_template::fill_in(const char16_t* id, const tool::value& value) {
 // Only the template is another one: the document keeps its styles and its boxes.
 void page_template::prepare(int page) {
     static const int page_no = attr::id_of_name("page-no"), page_parity = attr::id_of_name("page-parity");
+    paper_->flush_updates();
+    const bool is_known = !has_changed();
     element& root = *paper_->root();
     root.set_attribute(page_no, tool::wformat("%d", page), paper_.get());
     root.set_attribute(page_parity, page % 2 ? u"odd" : u"even", paper_.get());
     fill_in(u"page-no", page);
     paper_->flush_updates();
+    if (is_known) cut_at_ = printer_->changes;
 }
 
 void page_template::draw(gool::graphics& g, int page) {

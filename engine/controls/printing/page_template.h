@@ -24,11 +24,15 @@ public:
     view& paper() const { return *paper_; }
     element* frame() const;
     document* content() const;  // null until it is there
-    void await_pictures();      // those of a server, too, for a while
+    // Waits for all that the sheets show. Answers the address of what can't be had; empty when everything is there.
+    tool::string await(int most_ms);
 
-    // Once for all sheets, until the document or the paper is another one.
+    // Once for all sheets, until something that stands on them has changed.
     int cut();
+    bool has_changed() const { return printer_->changes != cut_at_; }
+    std::function<void()>& updated() { return printer_->updated; }
     int page_count() const { return pages_; }
+    bool is_whole() const { return printer_->is_whole(); }  // there is paper for all of it
     void draw(gool::graphics&, int page);
 
 private:
@@ -39,6 +43,7 @@ private:
     const tool::handle<view> paper_;  // its view
     tool::weak_handle<element> owner_;
     int pages_ = 0;
+    unsigned cut_at_ = 0;  // by the changes of the paper
 };
 
 }  // namespace html::behavior

@@ -5,7 +5,9 @@
 #include "dom/edited_text.h"
 #include "dom/given_markup.h"
 #include "foundation/debug_output.h"
+#include "foundation/scope.h"
 #include "foundation/text_convert.h"
+#include "view/awaited_files.h"
 #include "view/page_rights.h"
 #include "view/view.h"
 
@@ -76,8 +78,11 @@ bool pager_ctl::open(view& v, element& e, const tool::string& template_address) 
     if (template_address.is_empty() && is_attribute_given(e, own_template) && !lies_beside(*e.get_document(), address))
         address = {};
     if (address.is_empty()) address = "fenlow:default-page-template.htm";
-    auto fresh = std::make_unique<page_template>(v, e);
+    auto fresh = std::make_shared<page_template>(v, e);
     if (!fresh->open(address)) return false;
+    fresh->updated() = [this] {
+        if (sheets_ && sheets_->has_changed()) cut_soon();
+    };
     sheets_ = std::move(fresh);
     sheets_->set_size(sheets_->to_pixels(paper_.width, paper_.height));
     return true;
@@ -134,17 +139,33 @@ void pager_ctl::cut_soon() {
     });
 }
 
-void pager_ctl::cut_if_due(view& v) {
-    if (std::exchange(is_cut_soon_, false) && sheets_) cut(v, *element_);
+tool::string pager_ctl::make_whole(view& v, element& e) {
+    if (const tool::handle<request> page = awaited_template_.lock(); page && !await(v, page)) return page->url;
+    if (!sheets_) begin(v, e);
+    if (loads_soon_) load_source(v, e);
+    const std::shared_ptr<page_template> sheets = sheets_;
+    const tool::string missing = sheets ? sheets->await(longest_wait_ms) : tool::string();
+    if (!missing.is_empty() || has_left || e.view() != &v) return missing;
+    cut_if_due(v, longest_wait_ms);
+    return {};
 }
 
-void pager_ctl::cut(view& v, element& e) {
+void pager_ctl::cut_if_due(view& v, int patience_ms) {
+    if (!sheets_ || is_cutting_) return;
+    sheets_->paper().flush_updates();
+    if (std::exchange(is_cut_soon_, false) || sheets_->has_changed()) cut(v, *element_, patience_ms);
+}
+
+void pager_ctl::cut(view& v, element& e, int patience_ms) {
     if (!sheets_->content()) return;
+    const tool::auto_state cutting(is_cutting_, true);  // who hears of it may ask for the pages
     event_behavior begins(&e, &e, pagination_start);
     v.send_event(begins);
-    if (sheets_) sheets_->paper().update();  // asks for the pictures that scripts have put into the template
-    if (!sheets_) return;
-    const int pages = sheets_->cut();
+    const std::shared_ptr<page_template> sheets = sheets_;
+    if (sheets) sheets->await(patience_ms);  // for the pictures that scripts have put into the template
+    if (!sheets || sheets != sheets_ || !sheets->content()) return;
+    const int pages = sheets->cut();
+    if (sheets != sheets_) return;
     v.post_event(event_behavior(&e, &e, pagination_end, pages));
     page_ = std::clamp(page_, 1, std::max(pages, 1));
     grid_.forget_pictures();

@@ -18,7 +18,7 @@ public:
     void on_size(view&, element&) override;
     void on_attribute_change(view&, element&, int attribute) override;
 
-    // The document has changed. It is cut into pages with the next update, or when somebody asks for them.
+    // What stands on the sheets has changed. It is cut into pages with the next update, or when somebody asks for them.
     void cut_soon();
 
 private:
@@ -30,14 +30,17 @@ private:
     void load_source(view&, element&);
     bool load(view&, element&, const tool::value& source, const tool::string& address);
     void set_paper(const paper_size&);
-    void cut_if_due(view&);
-    void cut(view&, element&);
+    // Waits for what scripts have asked for, and cuts it as it is now. Answers why that can't be had.
+    tool::string make_whole(view&, element&);
+    void cut_if_due(view&, int patience_ms = 0);
+    void cut(view&, element&, int patience_ms);
     void update_grid(view&, element&);
 
     // ---- pager_members.cpp: what scripts call
     // Whether a server still has the template that the call needs: the one among its arguments, or else that of the
     // element. The call is made again once it has come.
     bool awaits_template(element&, arguments, size_t at, tool::value (pager_ctl::*call)(view&, element&, arguments));
+    bool note_load(bool is_loaded) { return !(has_failed_ = !is_loaded); }
     tool::value load_file(view&, element&, arguments);
     tool::value load_html(view&, element&, arguments);
     tool::value save_pdf(view&, element&, arguments);
@@ -56,11 +59,16 @@ private:
     void set_page_size(view&, element&, const tool::value&);
 
     element* element_ = nullptr;
-    std::unique_ptr<page_template> sheets_;  // null until the template is there
+    // Null until the template is there. Scripts of the page in it may put another one in its place: who calls them
+    // holds it.
+    std::shared_ptr<page_template> sheets_;
     page_grid grid_;
     paper_size paper_;
     int page_ = 1;  // in the first cell
-    bool is_cut_soon_ = false, loads_soon_ = false;
+    bool is_cut_soon_ = false, is_cutting_ = false, loads_soon_ = false;
+    tool::weak_handle<request> awaited_template_;
+    int loads_ = 0;            // that scripts have asked for: the last one counts, also when its template comes late
+    bool has_failed_ = false;  // that one: what is shown was asked for before it
 };
 
 }  // namespace html::behavior

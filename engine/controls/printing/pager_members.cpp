@@ -7,6 +7,7 @@
 #include "view/events/script_members.h"
 #include "view/page_rights.h"
 #include "view/pdf_export.h"
+#include "view/posted_work.h"
 #include "view/view.h"
 
 namespace html::behavior {
@@ -38,36 +39,48 @@ bool pager_ctl::awaits_template(element& e, arguments given, size_t at,
     if (!e.get_document() || (sheets_ && at >= given.size())) return false;
     const tool::string own = address_in(e, argument(given, at));
     const tool::string address = own.is_empty() ? e.get_url_attribute(attr::id_of_name("page-template")) : own;
-    const auto arrived = [self = tool::handle<pager_ctl>(this), given = tool::array<tool::value>(given),
-                          call](request&) {
+    const auto arrived = [self = tool::handle<pager_ctl>(this), given = tool::array<tool::value>(given), call,
+                          load = loads_](request&) {
         const call_scope scope(*self);
         const tool::handle<element> e(self->element_);
-        if (e && !self->has_left && e->view()) (self.get()->*call)(*e->view(), *e, given.to_slice());
+        const bool is_too_late = call != &pager_ctl::begin && load != self->loads_;
+        if (e && !is_too_late && !self->has_left && e->view()) (self.get()->*call)(*e->view(), *e, given.to_slice());
     };
-    return e.get_document()->early().ask(e, address, request::data_type::html, arrived);
+    if (!e.get_document()->early().ask(e, address, request::data_type::html, arrived)) return false;
+    for (const tool::weak_handle<request>& one : e.view()->posted().loading) {
+        if (const request* r = one.get(); r && r->url == address && r->type == request::data_type::html)
+            awaited_template_ = one;
+    }
+    return true;
 }
 
 tool::value pager_ctl::load_file(view& v, element& e, arguments given) {
+    ++loads_;
     if (awaits_template(e, given, 1, &pager_ctl::load_file)) return true;
     set_given_as_text(e, false);  // scripts say what it shows
-    if (given.size() > 1 && !open(v, e, address_in(e, given[1]))) return false;
-    return argument(given, 0).is_string() && load(v, e, {}, address_in(e, given[0]));
+    const bool has_template = given.size() < 2 || open(v, e, address_in(e, given[1]));
+    return note_load(has_template && argument(given, 0).is_string() && load(v, e, {}, address_in(e, given[0])));
 }
 
 tool::value pager_ctl::load_html(view& v, element& e, arguments given) {
+    ++loads_;
     if (awaits_template(e, given, 2, &pager_ctl::load_html)) return true;
     set_given_as_text(e, false);
-    if (given.size() > 2 && !open(v, e, address_in(e, given[2]))) return false;
-    return given.size() && load(v, e, given[0], address_in(e, argument(given, 1)));
+    const bool has_template = given.size() < 3 || open(v, e, address_in(e, given[2]));
+    return note_load(has_template && given.size() && load(v, e, given[0], address_in(e, argument(given, 1))));
 }
 
 tool::value pager_ctl::save_pdf(view& v, element& e, arguments given) {
-    if (sheets_) sheets_->await_pictures();
-    cut_if_due(v);
-    if (!sheets_) return false;
-    const tool::array<int> pages = pages_in(argument(given, 1), sheets_->page_count());
+    const tool::string missing = make_whole(v, e);
+    if (!missing.is_empty())
+        return tool::value::make_error(tool::format("cannot load \"%s\"", tool::url(missing).to_printable()));
+    if (has_failed_) return tool::value::make_error("what was to be printed couldn't be loaded");
+    const std::shared_ptr<page_template> sheets = sheets_;
+    if (!sheets || has_left || !e.get_document()) return false;
+    if (!sheets->is_whole()) return tool::value::make_error("there are too many pages");
+    const tool::array<int> pages = pages_in(argument(given, 1), sheets->page_count());
     tool::value options = tool::value::make_map();
-    const document* page = sheets_->content();
+    const document* page = sheets->content();
     if (const element* title = page ? page->find_by_tag(tag::title) : nullptr)
         options.set_item("title", title->get_text_content());
     for (const char* key : {"filePath", "title", "creator"}) {
@@ -79,8 +92,8 @@ tool::value pager_ctl::save_pdf(view& v, element& e, arguments given) {
     const document& caller = *e.get_document();
     if (page && !is_trusted(&caller) && !(may_see(caller, *page) && may_read_pixels(*page)))
         return tool::value::make_error("the sheets show what their page may not read");
-    return export_pdf(sheets_->size(), pages.size(), options,
-                      [&](gool::graphics& g, int number) { sheets_->draw(g, pages[number - 1]); });
+    return export_pdf(sheets->size(), pages.size(), options,
+                      [&](gool::graphics& g, int number) { sheets->draw(g, pages[number - 1]); });
 }
 
 // ---- What is shown

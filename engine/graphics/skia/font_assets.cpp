@@ -4,6 +4,7 @@
 #include "graphics/skia/system_fonts.h"
 #include "net/request.h"
 #include "platform/system_services.h"
+#include "view/awaited_files.h"
 #include "view/page_rights.h"
 #include "view/view.h"
 
@@ -39,6 +40,16 @@ sk_sp<SkData> keep(tool::array<tool::byte> file) {
     auto* kept = new tool::array<tool::byte>(std::move(file));
     const auto free = [](const void*, void* all) { delete static_cast<tool::array<tool::byte>*>(all); };
     return SkData::MakeWithProc(kept->data(), size_t(kept->size()), free, kept);
+}
+
+// Nobody else may look at them.
+thread_local tool::array<tool::weak_handle<html::request>> loaded_here;
+
+tool::handle<html::request> find_own(const html::request* load) {
+    for (const tool::weak_handle<html::request>& one : loaded_here) {
+        if (load && one.get() == load) return one.lock();
+    }
+    return nullptr;
 }
 
 // Whether "u+20-7e, u+a0" names the space.
@@ -106,7 +117,7 @@ tool::string font_assets::asset::take_address() {
 }
 
 void font_assets::request_family(const std::string& family, html::view& v, html::element& page) {
-    tool::array<tool::handle<html::request>> loads;
+    tool::array<tool::handle<html::request>> loads, others;
     bool has_new = false;
     {
         std::lock_guard guard(mutex_);
@@ -115,6 +126,7 @@ void font_assets::request_family(const std::string& family, html::view& v, html:
         const double now = platform::system().monotonic_ms();
         for (size_t i = 0; i < found->second.size(); ++i) {
             asset& a = found->second[i];
+            if (const tool::handle<html::request> load = find_own(a.loading.get())) others.push(load);
             if (a.typeface || a.loading.get() || now < a.next_try) continue;
             if (!a.has_others()) a.tried = 0;
             constexpr tool::chars local = "local:";
@@ -129,6 +141,8 @@ void font_assets::request_family(const std::string& family, html::view& v, html:
             if (a.typeface || address.is_empty()) continue;
             auto load = tool::make_handle<html::request>(address, html::request::data_type::font);
             a.loading = load;
+            loaded_here.remove_if([](const auto& one) { return !one.get(); });
+            loaded_here.push(load);
             // Those of strangers are for their pages, which ask in their own name.
             const bool is_strangers = family.find(char(html::mark_of_own_font)) != family.npos;
             load->initiator = is_strangers ? &page : v.root();
@@ -140,6 +154,7 @@ void font_assets::request_family(const std::string& family, html::view& v, html:
         }
     }
     if (has_new) ++generation_;
+    for (tool::handle<html::request>& load : others) html::await_font(v, *load);
     for (tool::handle<html::request>& load : loads) v.issue_request(load);
 }
 

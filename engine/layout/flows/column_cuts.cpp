@@ -141,33 +141,31 @@ stretch column_cuts::find_cut(int from, int limit, bool& is_against_wishes) cons
     return result;
 }
 
-column_run column_cuts::fill(int column_height) const {
-    constexpr size_t most_columns = 1000;
+column_run column_cuts::fill(int column_height, int from, int most) const {
     column_run r;
     r.height = column_height;
-    for (int from = 0; r.columns.size() < most_columns;) {
-        const stretch end = find_cut(from, from + std::max(1, column_height), r.is_against_wishes);
-        r.columns.push_back({from, end.top});
-        if (end.bottom >= height_) break;
-        from = end.bottom;
+    for (r.end = from; r.end < height_ && int(r.columns.size()) < most;) {
+        const stretch end = find_cut(r.end, r.end + std::max(1, column_height), r.is_against_wishes);
+        r.columns.push_back({r.end, end.top});
+        r.end = end.bottom;
     }
     return r;
 }
 
-column_run column_cuts::balance(int count, int limit) const {
-    const size_t most = std::max(size_t(count), fill(height_).columns.size());
+column_run column_cuts::balance(int count, int limit, int from) const {
+    const size_t most = std::max(size_t(count), fill(height_, from).columns.size());
     auto fits = [&](int column_height) {
-        const column_run r = fill(column_height);
+        const column_run r = fill(column_height, from);
         return r.columns.size() <= most && !r.is_against_wishes && std::ranges::all_of(r.columns, [&](stretch c) {
                    return std::min(c.bottom, end_) - c.top <= column_height;
                });
     };
-    int too_low = (height_ - 1) / int(most), enough = height_;
+    int too_low = (height_ - from - 1) / int(most), enough = height_ - from;
     while (enough - too_low > 1) {
         const int middle = (too_low + enough) / 2;
         (fits(middle) ? enough : too_low) = middle;
     }
-    return fill(std::min(enough, limit));
+    return fill(std::min(enough, limit), from);
 }
 
 }  // namespace html::layout

@@ -18,6 +18,7 @@ struct column_run {
     std::vector<stretch> columns;
     int height = 0;
     bool is_against_wishes = false;  // some of what should stay together is cut
+    int end = 0;                     // where the next one would begin
 };
 
 // Looks once through what a laid-out box holds; then finds cuts for any height.
@@ -25,9 +26,10 @@ class column_cuts {
 public:
     column_cuts(view&, element& box, int height);
 
-    column_run fill(int column_height) const;
+    static constexpr int most_columns = 1000;
+    column_run fill(int column_height, int from = 0, int most = most_columns) const;
     // That many columns, as low as they can be, but none above the limit.
-    column_run balance(int count, int limit) const;
+    column_run balance(int count, int limit, int from = 0) const;
 
 private:
     // Sorted by their tops, so that those that reach across a place are found from there upwards.

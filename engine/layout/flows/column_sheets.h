@@ -15,13 +15,20 @@ struct column_style {
 struct sheet_piece {
     layout::stretch part;
     gool::point at;
+    int height;  // of the columns beside it
+};
+
+// Of paper, on which columns end before the next ones begin: what is left of the first sheet, and the others.
+struct paper_room {
+    int first = 0, further = 0;  // 0 where all of them fit on one, and on screens
+    int below(int y) const { return y < first ? first - y : further - (y - first) % further; }
+    bool operator==(const paper_room&) const = default;
 };
 
 // What the flow remembers of its last pass, by item; there are no pieces of what spans the columns.
 struct column_sheets final : tool::resource_x<column_sheets> {
     struct sheet {
         std::vector<sheet_piece> pieces;
-        int height = 0;
     };
     static column_sheets* of(const element& container);  // null where there are no columns
     // Of that item of the container, which is the piece that shows this height of it.
@@ -30,6 +37,7 @@ struct column_sheets final : tool::resource_x<column_sheets> {
     std::vector<sheet> sheets;
     column_style columns;
     int room_height = 0;  // that they were cut for
+    paper_room paper;
 };
 
 namespace layout {

@@ -5,6 +5,7 @@
 #include "layout/flows/column_sheets.h"
 #include "layout/hit_testing.h"
 #include "layout/margin_collapsing.h"
+#include "layout/pagination.h"
 #include "layout/paint/line_stripes.h"
 #include "layout/paint/paint_box.h"
 #include "layout/paint/relief_borders.h"
@@ -32,7 +33,7 @@ public:
     void draw_items(view&, element&, gool::graphics&, gool::point at) const override;
     element* find_in_item(view&, element& container, element& item, gool::point, int mode) const override;
     gool::rect get_item_paint_box(view&, element& container, element& item) const override;
-    int paginate_content(view&, element&, page_break&) const override { return 1; }
+    int paginate_content(view&, element&, page_break&) const override;
 };
 
 // More than anybody can read.
@@ -88,6 +89,7 @@ public:
     column_pass(view& v, element& e, int room, int room_height)
         : view_(v), element_(e), l_(e.layout()), room_(room), room_height_(room_height), top_(l_.inner_insets().top) {
         sheets_ = new column_sheets;
+        if (const column_sheets* before = room_height ? nullptr : column_sheets::of(e)) sheets_->paper = before->paper;
         sheets_->columns = choose_columns(v, e, room);
         sheets_->room_height = room_height;
         sheets_->sheets.resize(size_t(l_.items.size()));
@@ -135,19 +137,42 @@ private:
         const int height = item.layout().height, left = room_height_ ? std::max(1, room_height_ - (y - top_)) : INT_MAX;
         if (height <= 0) return 0;
         const column_cuts cuts(view_, item, height);
-        const bool fills = element_.used_style().rare->column_fill == column_fill::auto_;
-        const column_run run = fills ? cuts.fill(room_height_ ? left : height) : cuts.balance(c.count, left);
-        const bool from_right = element_.used_style().direction == direction::rtl;
-        for (const stretch& part : run.columns) {
-            const int before = int(sheet.pieces.size()) * (c.width + c.gap);
-            const int x = l_.inner_insets().left + (from_right ? room_ - c.width - before : before);
-            sheet.pieces.push_back({part, {x, y}});
-            across_ = std::max(across_, x + c.width);
+        int used = 0;
+        for (int from = 0; sheets_->paper.first;) {
+            const int room_on_page = std::max(1, sheets_->paper.below(y + used - top_));
+            const column_run run = cuts.fill(room_on_page, from, c.count);
+            const bool has_room =
+                run.columns.front().height() <= room_on_page || room_on_page == sheets_->paper.further;
+            if (!has_room) {
+                used += room_on_page;
+                continue;
+            }
+            if (run.end >= height) return used + add_pieces(sheet, cuts.balance(c.count, room_on_page, from), y + used);
+            add_pieces(sheet, run, y + used);
+            used += room_on_page;
+            from = run.end;
         }
+        const bool fills = element_.used_style().rare->column_fill == column_fill::auto_;
+        column_run run = fills ? cuts.fill(room_height_ ? left : height) : cuts.balance(c.count, left);
         // The lines between columns are as long as the box is high.
+        const int own_height = run.height;
         const bool is_last = l_.items.back() == &item;
         const bool is_given = room_height_ && !element_.used_style().height.is_undefined_or_auto();
-        sheet.height = is_last && is_given ? left : run.height;
+        if (is_last && is_given) run.height = left;
+        add_pieces(sheet, run, y);
+        return own_height;
+    }
+
+    int add_pieces(column_sheets::sheet& sheet, const column_run& run, int y) {
+        const column_style& c = sheets_->columns;
+        const bool from_right = element_.used_style().direction == direction::rtl;
+        int before = 0;
+        for (const stretch& part : run.columns) {
+            const int x = l_.inner_insets().left + (from_right ? room_ - c.width - before : before);
+            sheet.pieces.push_back({part, {x, y}, run.height});
+            across_ = std::max(across_, x + c.width);
+            before += c.width + c.gap;
+        }
         return run.height;
     }
 
@@ -197,6 +222,20 @@ int columns_flow::layout_height(view& v, element& e, int height) const {
     return l.width;
 }
 
+// Only now it is known where the sheets of paper end: all is laid out once more for them.
+int columns_flow::paginate_content(view& v, element& e, page_break& page) const {
+    column_sheets* all = column_sheets::of(e);
+    const layout_record& l = e.layout();
+    const int top = page.content_top + l.inner_insets().top, bottom = page.content_top + l.height;
+    const bool begins_here = all && !all->room_height && top >= page.top && top < page.end;
+    if (!begins_here || (bottom <= page.bottom + 1 && !all->paper.first)) return 1;
+    const paper_room room = {page.bottom + 1 - top, page.bottom + 1 - page.top};
+    if (std::exchange(all->paper, room) == room) return 1;
+    v.request_relayout(e);
+    page.has_moved = true;
+    return 1;
+}
+
 // ---- What is seen of it
 
 void paint_rules(view& v, const element& e, gool::graphics& g, gool::point at, const column_sheets& all) {
@@ -208,9 +247,10 @@ void paint_rules(view& v, const element& e, gool::graphics& g, gool::point at, c
     const gool::color color = (has_color ? s.column_rule_color : e.used_style().color).to_color();
     for (const column_sheets::sheet& sheet : all.sheets) {
         for (size_t i = 1; i < sheet.pieces.size(); ++i) {
+            if (sheet.pieces[i].at.y != sheet.pieces[i - 1].at.y) continue;  // on another sheet of paper
             const int left = std::min(sheet.pieces[i - 1].at.x, sheet.pieces[i].at.x) + all.columns.width;
             const int x = at.x + left + (all.columns.gap - width) / 2, y = at.y + sheet.pieces[i].at.y;
-            const gool::rect rule = {x, y, x + width, y + sheet.height};
+            const gool::rect rule = {x, y, x + width, y + sheet.pieces[i].height};
             if (!is_relief(s.column_rule_style)) {
                 paint_stripe(g, color.to_argb(), rule, true, s.column_rule_style);
                 continue;

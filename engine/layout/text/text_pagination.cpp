@@ -11,7 +11,8 @@ int paginate_lines(text_flow& flow, page_break& page) {
     const int page_end = page.bottom + 1;
     for (placed_line& line : flow.paragraph->lines()) {
         const int top = page.content_top + int(std::lround(line.y));
-        const int bottom = page.content_top + int(std::lround(line.y + line.height));
+        const int bottom = std::min(page.lowest, page.content_top + int(std::lround(line.y + line.height)));
+        if (top >= page.lowest) break;
         // Only a line that no page has room for is cut.
         const bool is_cut = bottom - top > page_end - page.top;
         if (bottom <= page.top || (top < page.top && line.first_page && !is_cut)) continue;  // on an earlier one
