@@ -10,6 +10,7 @@
 #include "layout/text/paragraph_access.h"
 #include "layout/text/plain_glyphs.h"
 #include "layout/text/plain_text.h"
+#include "layout/text/searchable_text.h"
 #include "layout/text/text_directions.h"
 #include "layout/text/text_fonts.h"
 #include "layout/text/text_looks.h"
@@ -17,6 +18,7 @@
 #include "layout/text/text_styles.h"
 #include "style/rare_style.h"
 #include "style/style_codes.h"
+#include "view/view.h"
 
 #include <unicode/uchar.h>
 
@@ -409,9 +411,12 @@ void glyph_lines::paint(int line, SkCanvas& canvas, float x, float y, uint32_t f
     const tool::array<SkColor> colors = inks_.colors(forced_color);
     const tool::array<text_inks::measure>& measures = inks_.measures();
     TextLine& text = paragraph_->lines()[size_t(line)];
+    const view* now = view::current();
+    const bool is_printed = now && now->is_print_view();
     const float baseline = y + down_ + text.offset().fY + std::round(text.baseline());
     text_painter painter(canvas, {colors.data(), size_t(colors.size())}, {measures.begin(), size_t(measures.size())},
-                         baseline);
+                         baseline, is_printed);
+    if (is_printed) add_searchable_text(*paragraph_, text);
     text.paint(&painter, x, y + down_);
 }
 

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "layout/paint/painting_patience.h"
+#include "layout/text/searchable_text.h"
 #include "layout/text/text_inks.h"
 #include "layout/text/wide_shadows.h"
 
@@ -22,8 +23,9 @@ class text_painter final : public skia::textlayout::ParagraphPainter {
 public:
     // Draws a line of text, which has its baseline there.
     text_painter(SkCanvas& canvas, std::span<const SkColor> inks, std::span<const text_inks::measure> measures,
-                 float baseline)
+                 float baseline, bool is_printed)
         : canvas_(canvas),
+          is_printed_(is_printed),
           inks_(inks),
           measures_(measures),
           baseline_(canvas.getTotalMatrix().mapPoint({0, baseline})) {}
@@ -38,7 +40,7 @@ public:
             SkPaint around = paint_of(*ink + 1);
             around.setStroke(true);
             around.setStrokeWidth(line->pixels);
-            canvas_.drawTextBlob(blob, x, y, around);
+            draw_once_more(blob, x, y, around);
         }
     }
     void drawTextShadow(const sk_sp<SkTextBlob>& blob, SkScalar x, SkScalar y, SkColor ink, SkScalar sigma) override {
@@ -46,7 +48,7 @@ public:
         SkPaint paint = paint_of(int(ink & 0xFFFFFF));
         if (is_wide_shadow(*blob, sigma)) return draw_wide_shadow(canvas_, *blob, {x, y}, paint, sigma);
         if (sigma > 0) paint.setMaskFilter(SkMaskFilter::MakeBlur(kNormal_SkBlurStyle, sigma, false));
-        canvas_.drawTextBlob(blob, x, y, paint);
+        draw_once_more(blob, x, y, paint);
     }
     // A background, which is as high as the font and lies in the middle of its line.
     void drawRect(const SkRect& r, const SkPaintOrID& paint) override {
@@ -89,6 +91,12 @@ public:
     void restore() override { canvas_.restore(); }
 
 private:
+    void draw_once_more(const sk_sp<SkTextBlob>& blob, SkScalar x, SkScalar y, const SkPaint& paint) {
+        if (is_printed_)
+            canvas_.drawPath(shape_of(*blob).makeOffset(x, y), paint);
+        else
+            canvas_.drawTextBlob(blob, x, y, paint);
+    }
     const text_inks::measure* measure_of(int ink) const {
         for (const text_inks::measure& m : measures_) {
             if (m.ink == ink) return &m;
@@ -151,6 +159,7 @@ private:
     }
 
     SkCanvas& canvas_;
+    const bool is_printed_;
     std::span<const SkColor> inks_;
     std::span<const text_inks::measure> measures_;
     const SkPoint baseline_;             // in device pixels
