@@ -121,7 +121,8 @@ int block_flow::layout_width(view& v, element& box, int) const {
     if (!l.has_intrinsic_widths()) compute_intrinsic_widths(v, box);
 
     int width = get_client_box(v, box).width();
-    if (box.used_style().is_scrollable_x()) width = std::max(width, gool::or_zero(l.min_content_width));
+    if (box.used_style().is_scrollable_x() && !v.is_print_view())
+        width = std::max(width, gool::or_zero(l.min_content_width));
     gool::insets inner = l.inner_insets();
     block_column column(v, box, {width - inner.horizontal(), get_fixed_height(v, box)});
     column.add_items();

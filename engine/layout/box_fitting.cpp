@@ -143,6 +143,15 @@ void place_across(view& v, element& child, int slot_start, const box_fit& fit, i
     child.set_width(v, fit.content);
 }
 
+// Paper isn't wider than it is: words that don't fit are broken.
+void fit_on_paper(view& v, element& child, slot room, flex_item& content) {
+    const style& s = child.used_style();
+    const bool is_fixed = s.width.is_definite_length() || s.min_width.is_defined() || child.is_atomic() ||
+                          is_set(get_behavior_size(v, child, axis::horizontal));
+    if (v.is_print_view() && !is_fixed)
+        content.min = std::min(content.min, std::max(0, room.size - get_horizontal_outer_extras(v, child)));
+}
+
 }  // namespace
 
 void fit_child_horizontally(view& v, element& child, slot room, int alignment, margins with) {
@@ -157,6 +166,7 @@ void fit_child_horizontally(view& v, element& child, slot room, int alignment, m
                               !shrinks_to_fit(child) && !is_set(get_behavior_size(v, child, axis::horizontal));
     content.min =
         breaks_words ? clamp_to_limits(v, child, axis::horizontal, 0, base) : get_min_used_width(v, child, base);
+    fit_on_paper(v, child, room, content);
     content.max = max_used_width(v, child, base, s.width.is_undefined_or_auto() && shrinks_to_fit(child));
     if (room.given) content = {room.given};
     box_fit fit = spread_box(v, child, axis::horizontal, room.size, content, base, true, with);
@@ -171,6 +181,7 @@ void stretch_child_horizontally(view& v, element& child, slot room, int alignmen
     flex_item content;
     content.flex = 1000;
     content.min = get_min_used_width(v, child, base);
+    fit_on_paper(v, child, room, content);
     content.max = max_used_width(v, child, base, alignment != text_align::stretch);
     box_fit fit = spread_box(v, child, axis::horizontal, room.size, content, base, true);
     share_with_auto_margins(child, fit);

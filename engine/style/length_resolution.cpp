@@ -49,10 +49,16 @@ float viewport_share(length_unit unit, double thousandths, gool::size viewport) 
 // Sums of such lengths still fit into an integer.
 int rounded(float n) { return int(std::lround(std::clamp(double(n), -1e8, 1e8))); }
 
+// On paper, three labels of 70 mm stand on a sheet of 210 mm: no length grows by being a number of dots.
+int whole(float n, const view& v) {
+    constexpr float as_good_as_whole = 0.01f;
+    return v.is_print_view() && std::abs(n) >= 1 ? int(n + std::copysign(as_good_as_whole, n)) : rounded(n);
+}
+
 }  // namespace
 
-int pixels::get_px_x() const { return rounded(x()); }
-int pixels::get_px_y() const { return rounded(y()); }
+int pixels::get_px_x() const { return whole(x(), view_); }
+int pixels::get_px_y() const { return whole(y(), view_); }
 
 float pixels::percent(float n, axis a) const {
     int base = a == horizontal ? base_width_ : base_height_;

@@ -1,6 +1,8 @@
 #include "layout/flows/column_widths.h"
 
+#include <algorithm>
 #include <numeric>
+#include <vector>
 
 namespace html::layout {
 
@@ -85,6 +87,21 @@ void share_fixed_table_width(std::span<table_column> columns, int room) {
         if (has_open) return !is_open(c) ? 0 : c.weight ? c.weight : one_spring;
         return has_width && !has_own_width(c) ? 0 : c.width;
     });
+}
+
+void narrow_widest_columns(std::span<table_column> columns, int room) {
+    int64_t left = std::max(room, 0);
+    if (std::accumulate(columns.begin(), columns.end(), int64_t(0),
+                        [](int64_t sum, auto& c) { return sum + c.width; }) <= left)
+        return;
+    std::vector<table_column*> by_width;
+    for (table_column& c : columns) by_width.push_back(&c);
+    std::ranges::sort(by_width, {}, &table_column::width);
+    for (size_t i = 0; i < by_width.size(); ++i) {
+        const int64_t share = left / int64_t(by_width.size() - i);
+        by_width[i]->width = int(std::min<int64_t>(by_width[i]->width, share));
+        left -= by_width[i]->width;
+    }
 }
 
 }  // namespace html::layout

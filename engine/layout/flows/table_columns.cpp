@@ -415,11 +415,17 @@ void distribute_columns(view& v, element& table, bool is_fixed) {
     if (columns.empty()) return;
     const int inner = l.inner_insets().horizontal(), room = get_client_box(v, table).width() - inner;
     const int spacing = spacing_in_parts(v, table), gaps = table_columns::gap_count(columns) * spacing;
-    const int total = in_parts(std::max(room, or_zero(l.min_content_width) - inner) - shared.group_insets);
+    // Paper isn't wider than it is: words that don't fit are broken.
+    const int least = v.is_print_view() ? 0 : or_zero(l.min_content_width) - inner;
+    const int total = in_parts(std::max(room, least) - shared.group_insets);
     share_among_seen(columns, [&](std::span<table_column> seen) {
-        if (has_fixed_columns(table)) return share_fixed_table_width(seen, total - gaps);
-        if (shared.has_springs || is_fixed) return share_among_springs(seen, total - gaps, !is_fixed);
-        share_table_width(seen, total - gaps);
+        if (has_fixed_columns(table))
+            share_fixed_table_width(seen, total - gaps);
+        else if (shared.has_springs || is_fixed)
+            share_among_springs(seen, total - gaps, !is_fixed);
+        else
+            share_table_width(seen, total - gaps);
+        if (v.is_print_view()) narrow_widest_columns(seen, total - gaps);
     });
     place_columns(table, columns, spacing, total);
     forget_moved_cells(table, shared);

@@ -156,9 +156,8 @@ SkFontStyle font_style_of(const style& s) {
 font_features font_features_of(const style& s) {
     font_features all;
     if (!has_features(s)) return all;
-    each_feature(s, [&](std::string_view n, int value) {
-        all.push({SkSetFourByteTag(n[0], n[1], n[2], n[3]), value});
-    });
+    each_feature(s,
+                 [&](std::string_view n, int value) { all.push({SkSetFourByteTag(n[0], n[1], n[2], n[3]), value}); });
     return all;
 }
 
@@ -316,7 +315,8 @@ line_rules make_line_rules(view& v, element& block) {
     const style& s = block.used_style();
     line_rules rules;
     rules.wraps = s.text_wraps();
-    rules.splits_words = s.word_wrap.or_default() != overflow_wrap::normal || s.word_break == word_break::break_word;
+    rules.splits_words = s.word_wrap.or_default() != overflow_wrap::normal || s.word_break == word_break::break_word ||
+                         v.is_print_view();
     rules.from_right = begins_at_right(block);
     rules.is_written_in = block.tag == tag::textarea || block.tag == tag::plaintext;
     const TextAlign start = rules.from_right ? TextAlign::kRight : TextAlign::kLeft;
