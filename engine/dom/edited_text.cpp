@@ -30,6 +30,9 @@ const element* find_edited_part(const element& e, const element& asking) {
 void fill_empty_paragraphs(element& top) {
     auto fill = [](element& e) {
         const tag::kind kind = tag::get_kind(e.tag);
+        // Others write a blank line so.
+        const element* only = e.child_count() == 1 ? e.children()[0]->as_element() : nullptr;
+        if (kind == tag::kind::block && only && only->tag == tag::br) e.clear(e.view());
         const bool holds_text = kind == tag::kind::block || kind == tag::kind::table_cell;
         if (!e.has_children() && holds_text && tag::get_content(e.tag) == tag::content::normal)
             e.append_child(new text);

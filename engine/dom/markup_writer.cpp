@@ -81,9 +81,19 @@ tool::ustring raw_text(const element& e) {
     return all;
 }
 
+// Of a text that is edited. In any other place, an empty paragraph takes no room.
+bool is_blank_line(const element& e) {
+    constexpr int paragraphs[] = {tag::p, tag::div, tag::text, tag::li, tag::h1, tag::h2, tag::h3, tag::h4};
+    if (std::ranges::find(paragraphs, e.tag) == std::end(paragraphs)) return false;
+    const element* above = e.parent();
+    const bool is_empty = e.child_count() == 1 && e.children()[0]->is_text() && e.children()[0]->chars().is_empty();
+    return is_empty && above && above->child_count() > 1;
+}
+
 void write_content(ostream& out, const element& e) {
     if (is_raw(&e) && !has_references(e.tag)) return write_raw(out, raw_text(e), e.tag);
     if (const document_fragment* apart = template_content(e)) write_content(out, *apart);
+    if (out.is_edited_text && is_blank_line(e)) return out.write_ascii("<br/>");
     const bool was_edited_text = std::exchange(out.is_edited_text, out.is_edited_text || is_editor(e));
     bool first = true;
     for (const tool::handle<node>& child : e.children()) {
@@ -104,7 +114,8 @@ void write_content(ostream& out, const element& e) {
 void ostream::write_escaped(tool::wchars text) {
     // Readers pass by the marks of a selection, and what these divide would become one word.
     constexpr std::u16string_view special = u"\"&<>\u00A0\r\u0086\u0087";
-    constexpr std::string_view references[] = {"&quot;", "&amp;", "&lt;", "&gt;", "&nbsp;", "&#13;", "&#134;", "&#135;"};
+    constexpr std::string_view references[] = {"&quot;", "&amp;", "&lt;",   "&gt;",
+                                               "&nbsp;", "&#13;", "&#134;", "&#135;"};
     while (!text.is_empty()) {
         size_t length = std::min(text.view().find_first_of(special), text.length());
         if (length) write({text.data(), length});

@@ -194,7 +194,7 @@ TEST(RichTextEditor, HoldsWhatProgramsGiveIt) {
     } texts[] = {
         {u"", "<text></text>", ""},
         {u"a\r\nb\n", "<text>a</text><text>b</text>", "a\r\nb"},
-        {u"a\n\nb", "<text>a</text><text></text><text>b</text>", "a\r\nb"},
+        {u"a\n\nb", "<text>a</text><text><br/></text><text>b</text>", "a\r\nb"},
     };
     for (const auto& t : texts) {
         page.write(u"x");
