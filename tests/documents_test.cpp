@@ -102,6 +102,8 @@ const std::map<std::string, use> uses{
     {"Write a PDF file, with a head and a foot of your own",
      {"$('#sheets').pager.pages, $('#sheets').pager.templateDocument.$('footer').innerText", "Sheet 1 of 1"}},
     {"Write a PDF file, with a head and a foot of your own 2", {.file = "sheet.html"}},
+    {"Repeat the head of a table, and carry its sum over",
+     {"$('#sheets').pager.pages == $('#sheets').pager.document.$$('table').length", "true"}},
     {"Follow the desktop's light or dark colours", {"getComputedStyle($('b')).color", "green"}},
     {"Write from right to left", {"getComputedStyle($('li')).direction", "rtl"}},
 
