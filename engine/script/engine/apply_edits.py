@@ -178,13 +178,34 @@ EDITS = {
              '            JS_FreeValueRT(rt, e->argv[i]);\n        JS_FreeContext(e->ctx);\n        js_free_rt(rt, e);\n'),
 
         # ---- Hooks of classes may leave a name to the ordinary way
-        edit('                ret = em->has_property(ctx, obj1, prop);\n                JS_FreeValue(ctx, obj1);\n', AFTER,
-             '                if (ret != SCRIPT_ORDINARY)\n'),
+        edit('            if (em && em->has_property) {\n                /* has_property can free the prototype */\n'
+             '                obj1 = JS_DupValue(ctx, JS_MKPTR(JS_TAG_OBJECT, p));\n'
+             '                ret = em->has_property(ctx, obj1, prop);\n                JS_FreeValue(ctx, obj1);\n'
+             '                return ret;\n            }\n', INSTEAD,
+             '            if (em && !p->fast_array)\n                return script_has_by_hooks(ctx, em, p, prop);\n'),
         edit('                    return em->define_own_property(ctx, JS_MKPTR(JS_TAG_OBJECT, p),\n'
              '                                                   prop, val, getter, setter, flags);\n', INSTEAD,
              '                    ret = em->define_own_property(ctx, JS_MKPTR(JS_TAG_OBJECT, p),\n'
              '                                                  prop, val, getter, setter, flags);\n'
-             '                    if (ret != SCRIPT_ORDINARY)\n                        return ret;\n'),
+             '                    if (ret != SCRIPT_ORDINARY)\n                        return ret;\n'
+             '                    if (find_own_property(&pr, p, prop)) /* meanwhile */\n'
+             '                        return JS_DefineProperty(ctx, JS_MKPTR(JS_TAG_OBJECT, p), prop, val, getter, setter, flags);\n'),
+        # They may run scripts that take away the object, what it inherits from, or some of its names.
+        edit('                        JS_FreeValue(ctx, obj1);\n                        if (ret < 0)\n                            return JS_EXCEPTION;\n', BEFORE,
+             '                        if (!ret)\n'
+             '                            return script_get_inherited(ctx, obj1, prop, this_obj, throw_ref_error);\n'),
+        edit('                        JS_FreeValue(ctx, obj1);\n                        if (ret < 0) {\n                            JS_FreeValue(ctx, val);\n', BEFORE,
+             '                        if (!ret) {\n                            obj = script_next_prototype(ctx, obj1);\n'
+             '                            if (JS_IsNull(obj))\n                                break;\n'
+             '                            return script_set_inherited(ctx, obj, prop, val, this_obj, flags);\n'
+             '                        }\n'),
+        edit('    num_keys_count = 0;\n    str_keys_count = 0;\n    sym_keys_count = 0;\n    exotic_keys_count = 0;\n'
+             '    exotic_count = 0;\n    tab_exotic = NULL;\n', INSTEAD,
+             '    exotic_keys_count = 0;\n    exotic_count = 0;\n    tab_exotic = NULL;\n    int is_counted_again = 0;\n'
+             ' count:\n    num_keys_count = 0;\n    str_keys_count = 0;\n    sym_keys_count = 0;\n'),
+        edit('            if (em && em->get_own_property_names) {\n', INSTEAD,
+             '            if (em && em->get_own_property_names && !tab_exotic) {\n'),
+        edit('    /* fill them */\n', BEFORE, '    if (tab_exotic && !is_counted_again++)\n        goto count;\n\n'),
 
         # ---- The runtime hears of names that may be those of handlers
         edit('    rt->atom_count++;\n\n    if (atom_type != JS_ATOM_TYPE_SYMBOL) {\n', BEFORE,

@@ -22,6 +22,13 @@ TEST(ScriptEngine, HoldsAgainstHostileScripts) {
          "bytes.constructor = {[Symbol.species]: function () { return new Uint8Array(bytes.buffer, 1); }};"
          "bytes.slice(0, 3).join()",
          "1,2,3"},
+        // An element that only its heir holds is asked for a name, and asks a script.
+        {"const heir = Object.create(document.createElement('p'));"
+         "const above = Object.getPrototypeOf(Node.prototype);"
+         "Object.setPrototypeOf(Node.prototype, new Proxy({}, {has: () => !Object.setPrototypeOf(heir, null)}));"
+         "const found = heir.nothing; heir.nothing = 1; Object.setPrototypeOf(Node.prototype, above);"
+         "[found, heir.nothing, 'nothing' in heir].join()",
+         ",1,true"},
         // Others still know what is garbage.
         {"const first = new WeakMap, second = new WeakMap;"
          "for (let i = 0; i < 999; ++i) { const key = {}, value = {}; key.key = key; first.set(key, value); "
