@@ -44,6 +44,10 @@ EDITS = {
              'int script_regexp_ends(void *opaque, int passed);\n'),
         edit('        /* insert a split before the first alternative */\n', BEFORE,
              '        if (script_regexp_ends(s->opaque, len))\n            return re_parse_out_of_memory(s);\n'),
+        # What is tried as seldom as possible, as in /()*?a/, must get on with each time, too.
+        edit('                add_zero_advance_check = FALSE;\n', INSTEAD,
+             '                add_zero_advance_check = re_need_check_advance(s->byte_code.buf + last_atom_start,\n'
+             '                                                               s->byte_code.size - last_atom_start);\n'),
     ],
     'libunicode.c': [
         # Marks are sorted and joined by looking at all before them. No letter has so many.
@@ -126,6 +130,11 @@ EDITS = {
              '    opset1_obj = JS_GetProperty(ctx, op1, JS_ATOM_Symbol_operatorSet);\n'),
         edit('    /* XXX: allow custom operators */\n    op1 = sp[-1];\n    op1 = JS_ToNumericFree(ctx, op1);\n', INSTEAD,
              '    op1 = sp[-1];\n    if (!script_has_operators(op1))\n        op1 = JS_ToNumericFree(ctx, op1);\n'),
+
+        # ++x, whose operator throws: its value isn't on the stack, where somebody would free it.
+        edit('js_call_unary_op_fallback(ctx, &val, op1, op);\n        if (ret < 0)\n            return -1;\n', INSTEAD,
+             'js_call_unary_op_fallback(ctx, &val, op1, op);\n        if (ret < 0) {\n            JS_FreeValue(ctx, op1);\n'
+             '            goto exception;\n        }\n'),
 
         # ---- Markup in expressions
         edit('    case TOK_TEMPLATE:\n        if (js_parse_template(s, 0, NULL))\n', BEFORE,
@@ -230,6 +239,11 @@ EDITS = {
              '        is_for_of = TRUE;\n'),
         edit('    if (is_for_of) {\n        if (is_async)\n            emit_op(s, OP_for_await_of_start);\n', BEFORE,
              '    break_entry.has_iterator = is_for_of;\n    break_entry.drop_count += is_for_of ? 2 : 0;\n'),
+
+        # Jumps go where their way ends. One that goes round in circles stays: the others may have gone already.
+        edit('    int i, pos, op;\n\n    update_label(s, label, -1);\n', INSTEAD,
+             '    int i, pos, op, wanted = label;\n\n    update_label(s, label, -1);\n'),
+        edit('    /* cycle detected, could issue a warning */\n', INSTEAD, '    label = wanted;\n'),
 
         # ---- What a generator returns is nothing for loops and lists
         edit('    if (done != 2) {\n        *pdone = done;\n', AFTER,

@@ -42,6 +42,9 @@ TEST(ScriptEngine, HoldsAgainstHostileScripts) {
         {"new BJSON().unpack(new Uint8Array([0, 0, 0, 21, 2, 0, 10, 20, 16, ...new Array(16).fill(0)]), n => { text = "
          "n.toString(16); }); text",
          "0"},
+        // Jumps in circles, and patterns that don't get on
+        {"(() => { for (;;) { if (1) return 5; l: break l; l: break l; l: break l; } })()", "5"},
+        {"/()*?a/.exec(',')", "null"},
         // Names
         {"(() => +{[Symbol.toPrimitive]: 5})()", "TypeError: not a function"},
         {"(function ({} = eval('({})')) { return 5; })()", "5"},
