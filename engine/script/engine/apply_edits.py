@@ -519,6 +519,11 @@ EDITS = {
         # gives, and those bits must differ among objects and among whole numbers
         edit('    new_hash_size += slack / sizeof(*new_hash_table);\n\n    for(i = 0; i < new_hash_size; i++)\n', INSTEAD,
              '    for(i = 0; i < new_hash_size; i++)\n'),
+        # 1.5 + 1.5 is the same key as 3.
+        edit('    double d;\n    JSFloat64Union u;\n\n    switch(tag) {\n    case JS_TAG_BOOL:\n', INSTEAD,
+             '    double d;\n    JSFloat64Union u;\n\n    if (tag == JS_TAG_FLOAT64) {\n'
+             '        key = JS_NewFloat64(ctx, JS_VALUE_GET_FLOAT64(key));\n        tag = JS_VALUE_GET_NORM_TAG(key);\n    }\n'
+             '    switch(tag) {\n    case JS_TAG_BOOL:\n'),
         edit('    h ^= tag;\n    return h;\n}\n', INSTEAD,
              '    h ^= tag;\n    h = (h ^ h >> 16) * 0x45D9F3B;\n    return h ^ h >> 16;\n}\n'),
         edit('    default:\n        h = 0; /* XXX: bignum support */\n', BEFORE,

@@ -42,6 +42,7 @@ TEST(ScriptEngine, HoldsAgainstHostileScripts) {
         {"new BJSON().unpack(new Uint8Array([0, 0, 0, 21, 2, 0, 10, 20, 16, ...new Array(16).fill(0)]), n => { text = "
          "n.toString(16); }); text",
          "0"},
+        {"new Map(Array.from({length: 99}, (_, i) => [i, i])).get(1.5 + 1.5)", "3"},
         // Jumps in circles, and patterns that don't get on
         {"(() => { for (;;) { if (1) return 5; l: break l; l: break l; l: break l; } })()", "5"},
         {"/()*?a/.exec(',')", "null"},
