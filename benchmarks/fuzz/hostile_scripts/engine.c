@@ -47,16 +47,22 @@ static JSValue print(JSContext* c, JSValueConst self, int count, JSValueConst* a
     return JS_UNDEFINED;
 }
 
-// From now on, strangers get no more large pieces, as they do once they have a gigabyte.
+// From now on, strangers get no more large pieces, as they do once they have a gigabyte. What is large begins early
+// here, so that short scripts come to all places that ask for some.
 static size_t pretended;
+static JSRuntime* runtime;
 static JSValue use_up_memory(JSContext* c, JSValueConst self, int count, JSValueConst* a) {
     c->rt->malloc_state.malloc_size += (size_t)1 << 30;
     pretended += (size_t)1 << 30;
     return JS_UNDEFINED;
 }
-static void* get_memory(JSMallocState* s, size_t size) {
-    const size_t most = 1 << 26;  // the sanitizer needs long for more
-    return size > most ? NULL : js_def_malloc(s, size);
+static int is_refused(size_t size) {
+    const size_t most = 1 << 26, little = 1 << 12;  // the sanitizer needs long for more
+    return size > most || (size > little && pretended && !runtime->script_compiles && script_calling_stranger(runtime));
+}
+static void* get_memory(JSMallocState* s, size_t size) { return is_refused(size) ? NULL : js_def_malloc(s, size); }
+static void* get_more_memory(JSMallocState* s, void* piece, size_t size) {
+    return is_refused(size) ? NULL : js_def_realloc(s, piece, size);
 }
 
 static JSValue pack(JSContext* c, JSValueConst self, int count, JSValueConst* a) {
@@ -122,7 +128,7 @@ static int load(JSContext* c, StoredLink* link, JSValueConst object) {
 static void changed(StoredLink* link, JSValueConst object) {
     if (link->object != JS_VALUE_GET_PTR(object)) abort();
 }
-static void ended(StoredLink* link) {}
+static void unlinked(StoredLink* link) {}
 
 // 5px and the like, with operators that ask the other operand.
 static JSClassID quantity_class = 60, link_class = 61;
@@ -137,6 +143,117 @@ static int operate(JSContext* c, JSValue* result, ScriptOperator op, JSValueCons
     if (!JS_GetOpaque(b, quantity_class) && JS_ToFloat64(c, &number, b)) return -1;
     *result = op == SCRIPT_LESS || op == SCRIPT_EQUAL ? JS_NewBool(c, number < 1) : make_quantity(c, number, op);
     return JS_IsException(*result) ? -1 : 1;
+}
+
+// Classes whose hooks ask a script, as those of pages may by what they touch: one like elements, whose other members
+// are found in the ordinary way, and one like the objects of hosts, which answer for all.
+static JSClassID element_class = 62, host_class = 63;
+typedef struct Hooked {
+    JSValue ask;
+} Hooked;
+static Hooked* hooked(JSValueConst object) {
+    Hooked* const found = JS_GetOpaque(object, element_class);
+    return found ? found : JS_GetOpaque(object, host_class);
+}
+// What the script answers; undefined for what it leaves to others.
+static JSValue ask_hook(JSContext* c, JSValueConst object, JSAtom name, JSValueConst given) {
+    const JSValue ask = JS_DupValue(c, hooked(object)->ask), key = JS_AtomToValue(c, name);
+    const JSValue answer = JS_Call(c, ask, object, 2, (JSValueConst[]){key, given});
+    JS_FreeValue(c, ask);
+    JS_FreeValue(c, key);
+    return answer;
+}
+static int get_own(JSContext* c, JSPropertyDescriptor* out, JSValueConst object, JSAtom name) {
+    const JSValue found = ask_hook(c, object, name, JS_UNDEFINED);
+    if (JS_IsException(found)) return -1;
+    if (JS_IsUndefined(found)) return 0;
+    if (out)
+        *out = (JSPropertyDescriptor){JS_PROP_C_W_E, found, JS_UNDEFINED, JS_UNDEFINED};
+    else
+        JS_FreeValue(c, found);
+    return 1;
+}
+static int define_own(JSContext* c, JSValueConst object, JSAtom name, JSValueConst value, JSValueConst getter,
+                      JSValueConst setter, int flags) {
+    const JSValue answer = ask_hook(c, object, name, value);
+    if (JS_IsException(answer)) return -1;
+    JS_FreeValue(c, answer);
+    return SCRIPT_ORDINARY;
+}
+static int has(JSContext* c, JSValueConst object, JSAtom name) {
+    const JSValue answer = ask_hook(c, object, name, JS_UNDEFINED);
+    if (JS_IsException(answer)) return -1;
+    return JS_IsUndefined(answer) ? SCRIPT_ORDINARY : JS_ToBoolFree(c, answer);
+}
+static JSValue get(JSContext* c, JSValueConst object, JSAtom name, JSValueConst receiver) {
+    return ask_hook(c, object, name, receiver);
+}
+static int set(JSContext* c, JSValueConst object, JSAtom name, JSValueConst value, JSValueConst receiver, int flags) {
+    const JSValue answer = ask_hook(c, object, name, value);
+    return JS_IsException(answer) ? -1 : JS_ToBoolFree(c, answer);
+}
+static int list_names(JSContext* c, JSPropertyEnum** names, uint32_t* count, JSValueConst object) {
+    const JSValue answer = ask_hook(c, object, JS_ATOM_length, JS_UNDEFINED);
+    if (JS_IsException(answer)) return -1;
+    JS_FreeValue(c, answer);
+    *names = js_malloc(c, sizeof **names);
+    **names = (JSPropertyEnum){.atom = JS_DupAtom(c, JS_ATOM_name)};
+    *count = 1;
+    return 0;
+}
+static void mark_hooked(JSRuntime* rt, JSValueConst object, JS_MarkFunc* mark) {
+    if (hooked(object)) JS_MarkValue(rt, hooked(object)->ask, mark);
+}
+static void free_hooked(JSRuntime* rt, JSValue object) {
+    Hooked* const h = hooked(object);
+    if (h) JS_FreeValueRT(rt, h->ask);
+    js_free_rt(rt, h);
+}
+static JSValue make_hooked(JSContext* c, JSValueConst self, int count, JSValueConst* a, int id) {
+    const JSValue made = JS_NewObjectClass(c, id);
+    Hooked* const h = JS_IsException(made) ? NULL : js_malloc(c, sizeof *h);
+    if (!h) return made;
+    h->ask = JS_DupValue(c, a[0]);
+    JS_SetOpaque(made, h);
+    return made;
+}
+static void add_hooked_classes(void) {
+    static JSClassExoticMethods of_element = {.get_own_property = get_own,
+                                              .define_own_property = define_own,
+                                              .has_property = has},
+                                of_host = {get_own, list_names, NULL, NULL, has, get, set};
+    JS_NewClass(runtime, element_class, &(JSClassDef){"Element", free_hooked, mark_hooked, NULL, &of_element});
+    JS_NewClass(runtime, host_class, &(JSClassDef){"Host", free_hooked, mark_hooked, NULL, &of_host});
+}
+
+// Whoever waits for a dialog or a file in the middle of something lets everything else go on, and so does what loads
+// modules.
+static void run_jobs(int most) {
+    JSContext* of_job;
+    while (most-- > 0 && JS_IsJobPending(runtime)) {
+        JS_ExecutePendingJob(runtime, &of_job);
+        JS_FreeContext(of_job);
+    }
+}
+static JSValue wait_meanwhile(JSContext* c, JSValueConst self, int count, JSValueConst* a) {
+    run_jobs(10);
+    return JS_UNDEFINED;
+}
+
+// What a page asks for the address of a module.
+static JSValue resolver = JS_UNDEFINED;
+static JSValue resolve_by(JSContext* c, JSValueConst self, int count, JSValueConst* a) {
+    const JSValue before = resolver;
+    resolver = JS_DupValue(c, a[0]);
+    JS_FreeValue(c, before);
+    return JS_UNDEFINED;
+}
+static char* resolve(JSContext* c, const char* base, const char* name, void* opaque) {
+    const JSValue ask = JS_DupValue(c, resolver);
+    if (JS_IsFunction(c, ask)) JS_FreeValue(c, JS_Call(c, ask, JS_UNDEFINED, 0, NULL));
+    JS_FreeValue(c, JS_GetException(c));
+    JS_FreeValue(c, ask);
+    return js_strdup(c, name);
 }
 
 // A module's text is a property of the global object `modules`.
@@ -161,11 +278,40 @@ static JSModuleDef* load_module(JSContext* c, const char* name, void* opaque) {
 static clock_t end;
 static int is_late(JSRuntime* rt, void* opaque) { return clock() > end; }
 
-static JSRuntime* runtime;
 static ScriptRuntime hooks = {.make_quantity = make_quantity};
-static ScriptContext records[2];
 
-static JSContext* make_context(ScriptContext* record) {
+// Pages of frames, which close while their functions are known elsewhere.
+static JSContext* make_context(void);
+enum { most_pages = 3 };
+static JSContext *frames[most_pages], *closed[100];
+static int closed_count;
+static JSValue open_page(JSContext* c, JSValueConst self, int count, JSValueConst* a) {
+    int i = 0;
+    while (i < most_pages && frames[i]) i++;
+    if (i == most_pages) return JS_GetGlobalObject(frames[0]);
+    frames[i] = make_context();
+    if (c->script_is_stranger) script_distrust(frames[i]);
+    return JS_GetGlobalObject(frames[i]);
+}
+static void forget_markup(JSContext* c) {
+    ScriptContext* const record = JS_GetContextOpaque(c);
+    const JSValue function = record->markup_function;
+    record->markup_function = JS_UNDEFINED;
+    JS_FreeValue(c, function);
+}
+// The engine hears of it when no script runs any more.
+static JSValue close_pages(JSContext* c, JSValueConst self, int count, JSValueConst* a) {
+    for (int i = 0; i < most_pages; i++) {
+        if (!frames[i] || closed_count == countof(closed)) continue;
+        forget_markup(frames[i]);
+        closed[closed_count++] = frames[i];
+        frames[i] = NULL;
+    }
+    return JS_UNDEFINED;
+}
+
+static void ended(ScriptContext* record) { js_free_rt(runtime, record); }
+static JSContext* make_context(void) {
     static const struct {
         const char* name;
         Native* call;
@@ -178,54 +324,62 @@ static JSContext* make_context(ScriptContext* record) {
                      {"showMarkupBy", show_markup_by},
                      {"stored", stored},
                      {"store", store},
+                     {"runJobs", wait_meanwhile},
+                     {"resolveBy", resolve_by},
+                     {"openPage", open_page},
+                     {"closePages", close_pages},
                      {"translateBy", translate_by}};
     JSContext* const c = JS_NewContext(runtime);
     JS_AddIntrinsicBigFloat(c);
     JS_AddIntrinsicBigDecimal(c);
     JS_AddIntrinsicOperators(c);
     JS_EnableBignumExt(c, 1);
-    *record = (ScriptContext){JS_UNDEFINED, &translation};
+    ScriptContext* const record = js_malloc_rt(runtime, sizeof *record);
+    *record = (ScriptContext){JS_UNDEFINED, &translation, .ended = ended};
     JS_SetContextOpaque(c, record);
     c->random_state = 1;
     JS_SetClassProto(c, quantity_class, JS_NewObject(c));
     for (size_t i = 0; i < countof(functions); i++)
         JS_SetPropertyStr(c, c->global_obj, functions[i].name,
                           JS_NewCFunction(c, functions[i].call, functions[i].name, 1));
+    for (JSClassID id = element_class; id <= host_class; id++) {
+        JS_SetClassProto(c, id, JS_NewObject(c));
+        JS_SetPropertyStr(c, c->global_obj, id == element_class ? "element" : "host",
+                          JS_NewCFunctionMagic(c, make_hooked, "hooked", 1, JS_CFUNC_generic_magic, id));
+    }
     return c;
 }
 
-static JSValue do_nothing(JSContext* c, int count, JSValueConst* a) { return JS_UNDEFINED; }
+static void free_closed(void) {
+    while (closed_count) JS_FreeContext(closed[--closed_count]);
+}
 
 static void run(JSContext* c, const char* text, size_t length) {
-    const int users = c->header.ref_count;
-    JS_EnqueueJob(c, do_nothing, 0, NULL);
-    const int are_held = c->header.ref_count > users;  // by their jobs: whoever runs these lets go of them
     end = clock() + CLOCKS_PER_SEC / 20;
     const struct itimerval far_too_late = {.it_value = {5}};  // of processor time: SIGPROF ends the process
     setitimer(ITIMER_PROF, &far_too_late, NULL);
     JS_FreeValue(c, JS_Eval(c, text, length, "script", 0));
     JS_FreeValue(c, JS_GetException(c));
-    JSContext* of_job;
-    for (int i = 0; i < 100 && JS_ExecutePendingJob(runtime, &of_job); i++) {
-        if (are_held) JS_FreeContext(of_job);
-    }
+    run_jobs(100);
+    free_closed();
     runtime->malloc_state.malloc_size -= pretended;
     pretended = 0;
 }
 
 int main(int count, char** arguments) {
-    static const JSMallocFunctions memory = {get_memory, js_def_free, js_def_realloc, js_def_malloc_usable_size};
+    static const JSMallocFunctions memory = {get_memory, js_def_free, get_more_memory, js_def_malloc_usable_size};
     static const JSClassDef quantity = {"Quantity"};
-    static const StoredObjects database = {load, changed, ended};
+    static const StoredObjects database = {load, changed, unlinked};
     setrlimit(RLIMIT_CORE, &(struct rlimit){0, 0});
     runtime = JS_NewRuntime2(&memory, NULL);
     JS_SetRuntimeOpaque(runtime, &hooks);
     JS_SetInterruptHandler(runtime, is_late, NULL);
-    JS_SetModuleLoaderFunc(runtime, NULL, load_module, NULL);
+    JS_SetModuleLoaderFunc(runtime, resolve, load_module, NULL);
     JS_NewClass(runtime, quantity_class, &quantity);
     script_set_operators(quantity_class, operate);
+    add_hooked_classes();
     stored_objects_set_up(link_class, &database);
-    JSContext *const program = make_context(records), *const c = make_context(records + 1);
+    JSContext *const program = make_context(), *const c = make_context();
     JS_SetPropertyStr(c, c->global_obj, "program", JS_GetGlobalObject(program));
     stored_links = stored_links_new(program);
 
@@ -233,16 +387,21 @@ int main(int count, char** arguments) {
     size_t room = 0;
     const clock_t all = 20 * CLOCKS_PER_SEC;  // where millions of objects are left, each collection takes long
     for (ssize_t length; clock() < all && (length = getline(&line, &room, stdin)) > 0;) {
-        if (!strcmp(line, "stranger\n"))
+        if (!strcmp(line, "stranger\n")) {
             script_distrust(c);
-        else
+            JS_SetPropertyStr(c, c->global_obj, "program", JS_GetGlobalObject(c));  // no stranger ever meets one
+        } else
             run(c, line, length);
         write(STDOUT_FILENO, ".", 1);  // so many are done
     }
     // All of it ends, too: what is freed twice, or never, is seen there.
     translate_by(c, JS_UNDEFINED, 1, (JSValueConst[]){JS_UNDEFINED});
-    for (int i = 0; i < 2; i++) JS_FreeValue(c, records[i].markup_function);
+    resolve_by(c, JS_UNDEFINED, 1, (JSValueConst[]){JS_UNDEFINED});
     JS_FreeValue(c, stored_links);
+    close_pages(c, JS_UNDEFINED, 0, NULL);
+    free_closed();
+    forget_markup(c);
+    forget_markup(program);
     JS_FreeContext(c);
     JS_FreeContext(program);
     if (script_is_held(runtime)) {

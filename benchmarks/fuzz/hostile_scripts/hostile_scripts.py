@@ -12,6 +12,7 @@ import os
 import pathlib
 import random
 import re
+import resource
 import signal
 import subprocess
 import sys
@@ -30,8 +31,11 @@ options = words.parse_args()
 found = options.checkout.resolve() / "build/hostile_scripts"
 
 
+samples = 60  # in begin.js
+
+
 def read_grammar():
-    grammar = {"nothing": [""], "i": [str(i) for i in range(55)]}
+    grammar = {"nothing": [""], "i": [str(i) for i in range(samples)]}
     for rule, text in re.findall(r"^(\w+):\n((?: +.*\n)+)", (here / "grammar.txt").read_text(), re.M):
         grammar[rule] = [one.strip() for one in re.sub(r"\n +", " ", text).split("¦")]
     return grammar
@@ -92,7 +96,8 @@ def build():
 
 def run(lines, names=0):
     """Answers what was reported, and how many lines were done before. To find the names of functions takes long."""
-    text = "\n".join([*beginning, *lines, ""])
+    is_stranger = lines[:1] == ["stranger"]
+    text = "\n".join([*lines[:is_stranger], *beginning, *lines[is_stranger:], ""])
     ended = subprocess.run([found / "engine"], input=text, capture_output=True, text=True, errors="replace",
                            env={**environment, "ASAN_OPTIONS": f"{environment['ASAN_OPTIONS']}:symbolize={names}"})
     if not ended.returncode:
@@ -184,7 +189,7 @@ if options.run:
     for file in options.run:
         print(file, run(file.read_text().splitlines(), 1)[0] or "goes well", sep=": ")
     sys.exit()
-names = "\n".join([*beginning, *lines_of("names.js"), *(f"members({i})" for i in range(55)), ""])
+names = "\n".join([*beginning, *lines_of("names.js"), *(f"members({i})" for i in range(samples)), ""])
 names = subprocess.run([found / "engine"], input=names, capture_output=True, text=True, env=environment).stderr
 for kind in ["method", "field", "class", "function"]:
     GRAMMAR[kind] = re.findall(rf"^{kind} (\S+)$", names, re.M)
@@ -192,9 +197,18 @@ for rule in re.findall(r"\$(has_\w+)", str(GRAMMAR)):
     GRAMMAR[rule] = [name.rpartition(".")[0] for name in GRAMMAR["method"] if name.endswith("." + rule[4:])]
 prepared = {id(rule): [parts(text) for text in rule] for rule in GRAMMAR.values()}
 end = time.time() + 60 * options.minutes
+
+
+def finish(*_):
+    global end
+    end = 0
+
+
+signal.signal(signal.SIGTERM, finish)  # it still tells what it has done
 counts, known = collections.Counter(), {}
 with concurrent.futures.ThreadPoolExecutor(options.jobs) as workers:
     for worker in [workers.submit(search, options.seed + i) for i in range(options.jobs)]:
         worker.result()
+print(f"{resource.getrusage(resource.RUSAGE_CHILDREN).ru_utime / 60:.0f} minutes of processor time")
 for what, count in counts.most_common():
     print(count, what)
