@@ -45,20 +45,23 @@ hvalue find_text(const xcontext& c, JSValueConst object, const char* member) {
         hvalue text(script_own_value(c, at.get(), key));
         if (JS_IsString(text.get())) return text;
     }
-    return hvalue(JS_NewString(c, ""));
+    return {};
 }
 
 hvalue bring_error(const xcontext& to, const xcontext& from, JSValueConst thrown) {
     if (!JS_IsError(from, thrown)) return bring_back(to, from, thrown);
     hvalue error(JS_NewError(to));
-    for (const char* member : {"name", "message"})
-        JS_DefinePropertyValueStr(to, error.get(), member, find_text(from, thrown, member).release(),
-                                  JS_PROP_CONFIGURABLE | JS_PROP_WRITABLE);
+    for (const char* member : {"name", "message"}) {
+        if (hvalue text = find_text(from, thrown, member); !text.is_empty())
+            JS_DefinePropertyValueStr(to, error.get(), member, text.release(),
+                                      JS_PROP_CONFIGURABLE | JS_PROP_WRITABLE);
+    }
     return error;
 }
 
 template <class Ask>
 hvalue ask(const xcontext& to, const xcontext& there, Ask&& question) {
+    const hvalue kept(JS_GetGlobalObject(there));  // what is asked may close the page, and its context with that
     try {
         return bring_back(to, there, question().get());
     } catch (const exec_exception&) {

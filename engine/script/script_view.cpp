@@ -110,6 +110,8 @@ bool xview::offer_to_script(html::element& e, html::event& what) {
     const tool::handle<html::element> keep(&e);
     const bool is_alone = what.target == &e && !what.is_sinking() && !what.bubbles();
     if (is_alone && offer_to_capturers(e, what)) return true;
+    std::vector<hvalue> kept;  // a context lives as long as its objects do, whatever the first ones close
+    for (const tool::handle<context>& c : others) kept.emplace_back(JS_GetGlobalObject(*c));
     bool is_taken = has_own && offer_to_page(*own, e, what);
     for (const tool::handle<context>& c : others) is_taken |= !c->is_closed() && offer_to_page(*c, e, what);
     return is_taken;
