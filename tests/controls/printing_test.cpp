@@ -146,6 +146,10 @@ TEST(Pager, CutsWhatHasChanged) {
         {"p.document.body.style.paddingTop = '2in', p.pages > before", "true"},
         {"p.document.body.style.paddingTop = '', p.pages == before", "true"},
         {"p.templateDocument.body.style.padding = '0.5in', p.pages > before", "true"},
+        // Also what takes its time.
+        {"p.document.head.append(<style>{'body { transition: padding 1s } .x { padding-top: 9in }'}</style>),"
+         "before = p.pages, p.document.body.classList.add('x'), p.savePDF({}), p.pages > before + 3",
+         "true"},
     });
     page.eval("document.$('#p').on('pagination-start', () => p.pages)");
     page.eval("globalThis.told = 0; document.$('#p').on('pagination-end', () => ++told)");

@@ -39,6 +39,8 @@ const parts = {
   },
   box: () => `<div style="border: 1px solid; padding: 10px; page-break-inside: ${pick("auto", "avoid")}">${many(1 + random(5), () => `<p>${text(1 + random(30))}</p>`)}</div>`,
   "a new sheet": () => `<p style="page-break-before: always">${text(3)}</p>`,
+  "something that fades in": () => `<style>@keyframes in { from { opacity: 0; margin-left: 100% } }</style>
+    <p style="animation: in 2s">${text(1 + random(40))}</p>`,
   "a late picture": server => `<img src="${server}picture-${++number}.svg" style="width: 100px; height: 50px">`,
   "a late font": server => `<style>@font-face { font-family: late${++number}; src: url(${server}font-${number}) }</style>
     <p style="font-family: late${number}">${text(20)}</p>`,

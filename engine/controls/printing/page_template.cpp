@@ -55,7 +55,12 @@ document* page_template::content() const {
 
 tool::string page_template::await(int most_ms) {
     const tool::handle<view> paper = paper_;
-    if (const tool::string missing = await_all(*paper, most_ms); !missing.is_empty()) return missing;
+    // What moves or fades in is where it belongs: first it begins, then it is over.
+    constexpr int steps = 3, long_enough_ms = 24 * 3'600'000;
+    for (int step = 0; step < steps; ++step) {
+        if (const tool::string missing = await_all(*paper, most_ms); !missing.is_empty()) return missing;
+        paper->set_frame_time(paper->frame_time() + long_enough_ms);
+    }
     const frame_ctl* shown = frame() ? frame_ctl::of(*frame()) : nullptr;
     return shown ? shown->missing() : tool::string();
 }
