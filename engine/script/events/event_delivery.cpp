@@ -185,7 +185,7 @@ bool deliver_to_window(context& c, xview& v, html::event& what) {
         if (l.once || is_left_behind) v.window_listeners().remove(l);
         if (is_left_behind) return true;
         const xcontext home = home_of(c, l.handler.get());
-        const hvalue self(owner ? wrap_node(home, owner.get()) : wrap_window(script_realm_of(c, l.handler.get()), &v));
+        const hvalue self(owner ? wrap_node(home, owner.get()) : wrap_window(home, &v));
         way.call(l.handler.get(), self.get(), nullptr, false, l.other_name);
         return !page->is_closed();
     });

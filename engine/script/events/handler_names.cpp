@@ -112,13 +112,15 @@ const std::vector<named_handler>& named_handlers(JSContext* c, JSValueConst prot
     // By the place of the prototype, which another one may take over.
     static thread_local std::unordered_map<const void*, entry> known;
     const ScriptShape now = script_shape_of(prototype);
+    if (const auto found = known.find(JS_VALUE_GET_PTR(prototype)); found != known.end()) {
+        const ScriptShape& then = found->second.shape;
+        if (now.record == then.record && now.hash == then.hash && now.count == then.count &&
+            now.deleted == then.deleted)
+            return found->second.handlers;
+    }
+    std::vector<named_handler> handlers = read_handlers(c, prototype);  // a proxy has scripts run, which come here, too
     if (known.size() > 4096) known.clear();
-    auto [found, is_new] = known.try_emplace(JS_VALUE_GET_PTR(prototype));
-    const ScriptShape& then = found->second.shape;
-    if (is_new || now.record != then.record || now.hash != then.hash || now.count != then.count ||
-        now.deleted != then.deleted)
-        found->second = {now, read_handlers(c, prototype)};
-    return found->second.handlers;
+    return (known[JS_VALUE_GET_PTR(prototype)] = {now, std::move(handlers)}).handlers;
 }
 
 }  // namespace qjs

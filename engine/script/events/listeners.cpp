@@ -129,7 +129,11 @@ bool listener_list::remove_made_in(const xcontext& page) {
         if (JS_IsException(method.get())) JS_FreeValue(page, JS_GetException(page));
         return script_realm_of(page, method.get());
     };
-    return remove_if([&](const listener& l) { return made_by(l.handler.get()) == page.engine(); });
+    // A getter of another page may be asked, which changes the list.
+    std::vector<tool::handle<listener>> its_own = listeners_;
+    std::erase_if(its_own, [&](const auto& l) { return made_by(l->handler.get()) != page.engine(); });
+    return remove_if(
+        [&](const listener& l) { return std::ranges::any_of(its_own, [&](const auto& one) { return one == &l; }); });
 }
 
 void listener_list::take_all(listener_list& from) {
