@@ -71,19 +71,24 @@ hvalue ask(const xcontext& to, const xcontext& there, Ask&& question) {
 
 JSValue call_there(JSContext* c, JSValueConst, int count, JSValueConst* given, int, JSValue* function) {
     return guarded(c, [&] {
-        const xcontext there = script_realm_of(c, *function);
+        JSContext* const maker = script_realm_of(c, *function);
+        if (!maker) throw exec_exception();  // a proxy that was revoked
+        const xcontext there = maker;
         std::vector<hvalue> arguments;
         for (int i = 0; i < count; ++i) arguments.push_back(hand_over(c, there, given[i]));
         return ask(c, there, [&] { return there.call(*function, JS_UNDEFINED, arguments); }).release();
     });
 }
 
-// Called there, with the function that settles a promise of the asking page.
-JSValue settle_outside(JSContext* there, JSValueConst, int count, JSValueConst* given, int is_error, JSValue* settle) {
+JSValue do_nothing(JSContext*, JSValueConst, int, JSValueConst*) { return JS_UNDEFINED; }
+
+// Called there, with the function that settles a promise of the asking page, and with another one of that page: the
+// first doesn't know where it was made.
+JSValue settle_outside(JSContext* there, JSValueConst, int count, JSValueConst* given, int is_error, JSValue* data) {
     return guarded(there, [&] {
-        const xcontext to = script_realm_of(there, *settle);
+        const xcontext to = script_realm_of(there, data[1]);
         const JSValueConst result = count ? given[0] : JS_UNDEFINED;
-        to.call(*settle, JS_UNDEFINED, {is_error ? bring_error(to, there, result) : bring_back(to, there, result)});
+        to.call(data[0], JS_UNDEFINED, {is_error ? bring_error(to, there, result) : bring_back(to, there, result)});
         return JS_UNDEFINED;
     });
 }
@@ -92,10 +97,12 @@ hvalue follow_promise(const xcontext& to, const xcontext& there, JSValueConst pr
     JSValue settle[2];
     hvalue own(JS_NewPromiseCapability(to, settle));
     if (JS_IsException(own.get())) throw exec_exception();
-    const hvalue done(settle[0]), failed(settle[1]);
-    there.call(there.get(promise, "then").get(), promise,
-               {hvalue(JS_NewCFunctionData(there, settle_outside, 1, false, 1, &settle[0])),
-                hvalue(JS_NewCFunctionData(there, settle_outside, 1, true, 1, &settle[1]))});
+    const hvalue done(settle[0]), failed(settle[1]), of_page(JS_NewCFunction(to, do_nothing, "", 0));
+    auto settle_by = [&](const hvalue& function, bool is_error) {
+        JSValueConst data[] = {function.get(), of_page.get()};
+        return hvalue(JS_NewCFunctionData(there, settle_outside, 1, is_error, 2, data));
+    };
+    there.call(there.get(promise, "then").get(), promise, {settle_by(done, false), settle_by(failed, true)});
     return own;
 }
 

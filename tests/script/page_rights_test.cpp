@@ -283,15 +283,18 @@ TEST(PageRights, ArentLentToStrangersThatGetAnObject) {
          {"theirs('() => ({f: () => 1, list: [1, document.body]})').f + ''", "null"},
          {"theirs('() => Object.assign([1], {map: 1})').map(x => x + 1).join()", "2"},
          {"theirs('() => { throw new RangeError(`none`) }')", "RangeError: none"},
+         {"page.globalThis.eval('var away = Proxy.revocable(() => 1, {}); 1'); const gone = "
+          "page.globalThis.eval('away.proxy'); page.globalThis.eval('away.revoke()'); gone()",
+          "TypeError: revoked proxy"},
          {"theirs('() => document.$(`p`)').textContent", "theirs"},
          {"theirs('x => x == document.$(`p`)', page.$('p'))", "true"},
          {"theirs('f => f == compute', page.globalThis.eval('compute'))", "true"},
          {"page.body.append(own); theirs('x => x.innerHTML = `moved`', own)", "moved"}});
     p.eval(
-        "var got = []; for (const x of [1, 0]) theirs('later', x).then(x => got.push(x.list[0]), e => "
+        "var got = []; for (const x of [1, 0]) theirs('later', x).then(x => got.push(x.list instanceof Array), e => "
         "got.push(e.message))");
     p.settle();
-    p.expect({{"got.join()", "1,none"}});
+    p.expect({{"got.join()", "true,none"}});
 }
 
 // A stranger frames a page, keeps a function of it, and drops the frame.
