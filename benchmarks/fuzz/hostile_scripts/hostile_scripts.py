@@ -4,6 +4,7 @@ what it is working on. README.md tells more.
 
     benchmarks/fuzz/hostile_scripts/hostile_scripts.py [CHECKOUT] [--minutes 10] [--seed 1]
     benchmarks/fuzz/hostile_scripts/hostile_scripts.py [CHECKOUT] --run FILE...
+    benchmarks/fuzz/hostile_scripts/hostile_scripts.py [CHECKOUT] --page build/dev/bin
 """
 import argparse
 import collections
@@ -25,13 +26,16 @@ words.add_argument("--minutes", type=float, default=10)
 words.add_argument("--seed", type=int, default=int(time.time()))
 words.add_argument("--jobs", type=int, default=2)
 words.add_argument("--without", default="$^", metavar="REGEX", help="lines to leave out, as those with known faults")
+words.add_argument("--page", type=pathlib.Path, metavar="FOLDER", help="in a page, by the library that lies there")
 words.add_argument("--built", action="store_true", help="the engine hasn't changed since the last time")
 words.add_argument("--run", nargs="+", type=pathlib.Path, default=[], metavar="FILE", help="say what becomes of these")
 options = words.parse_args()
-found = options.checkout.resolve() / "build/hostile_scripts"
+found = options.checkout.resolve() / ("build/hostile_page" if options.page else "build/hostile_scripts")
 
 
-samples = 60  # in begin.js
+samples = 90 if options.page else 60  # in page.js and begin.js
+# They wait for people, reach beyond the page, or end it.
+beyond = r"\b(modal|select(File|Folder)|print|launch|performDrag|close|load\w*|sleep|share|cloneWindow|BigFloatEnv)\b"
 
 
 def read_grammar():
@@ -49,7 +53,8 @@ def lines_of(file):
 
 def parts(text):
     """A rule's text, with the rules in it as lists."""
-    return [GRAMMAR[part] if i % 2 else part for i, part in enumerate(re.split(r"\$([a-z_]+)", text))]
+    pieces = re.split(r"\$([a-z_]+)", text)  # members of pages may begin with a dollar, too
+    return [GRAMMAR.get(piece, "$" + piece) if i % 2 else piece for i, piece in enumerate(pieces)]
 
 
 def write(rule, depth, random, out):
@@ -63,12 +68,12 @@ def write(rule, depth, random, out):
 
 
 def program(chance):
-    lines = ["stranger"] if chance.random() < .5 else []
+    lines = ["stranger"] if not options.page and chance.random() < .5 else []
     for i in range(800):
         out = []
         write(GRAMMAR["line"], chance.randrange(2, 8), chance.random, out)
         line = "".join(out)
-        if not re.search(options.without, line):
+        if not re.search(options.without, line) and not (options.page and re.search(beyond, line)):
             lines.append(line)
         if i % 25 == 24:
             lines.append("fill()")
@@ -76,6 +81,13 @@ def program(chance):
 
 
 # ---- Building and running
+
+def build_page():
+    """A host that shows a page. Its library sees no harm by itself: what it frees is overwritten."""
+    api, library = options.checkout / "engine/api", options.page.resolve()
+    subprocess.run(["cc", "-std=gnu11", "-O1", f"-I{api}", here / "page.c", f"-L{library}", f"-Wl,-rpath,{library}",
+                    "-lfenlow", "-o", found / "engine"], check=True)
+
 
 def build():
     """The edited engine with a main of its own, and the sanitizers."""
@@ -100,7 +112,7 @@ def run(lines, names=0):
     text = "\n".join([*lines[:is_stranger], *beginning, *lines[is_stranger:], ""])
     ended = subprocess.run([found / "engine"], input=text, capture_output=True, text=True, errors="replace",
                            env={**environment, "ASAN_OPTIONS": f"{environment['ASAN_OPTIONS']}:symbolize={names}"})
-    if not ended.returncode:
+    if not ended.returncode or (options.page and ended.returncode == -signal.SIGPROF):  # programs may take long
         return "", 0
     report = ended.stderr if ended.returncode != -signal.SIGPROF else "ERROR: it hangs"
     return report or f"ERROR: signal {-ended.returncode}", len(ended.stdout) - len(beginning)
@@ -181,10 +193,10 @@ GRAMMAR = read_grammar()
 environment = {**os.environ, "UBSAN_OPTIONS": "halt_on_error=1:print_stacktrace=1",
                "ASAN_OPTIONS": "detect_leaks=0:allocator_may_return_null=1:handle_abort=1:"
                                "detect_stack_use_after_return=0:malloc_context_size=12:quarantine_size_mb=16"}
-beginning = lines_of("begin.js")
+beginning = (lines_of("page.js") if options.page else []) + lines_of("begin.js")
 found.mkdir(parents=True, exist_ok=True)
 if not options.built:
-    build()
+    build_page() if options.page else build()
 if options.run:
     for file in options.run:
         print(file, run(file.read_text().splitlines(), 1)[0] or "goes well", sep=": ")
