@@ -38,6 +38,7 @@ TEST(TextBlock, CollapseWhiteSpaceAcrossElements) {
         {"<p class=t>a<br> b<br></p>", "a|b"},
         {"<style>p::before{content:'('} p::after{content:attr(id) ')'}</style><p class=t id=x>a", "(ax)"},
         {"<p class=t style='text-transform:capitalize'>don't stop", "Don't Stop"},
+        {"<p class=t lang=el style='text-transform:uppercase'>Αποθήκευση, τιμή.", "ΑΠΟΘΗΚΕΥΣΗ, ΤΙΜΗ."},
         {"<p class=t>\xED\xA0\x80x", "\xEF\xBF\xBDx"},
     };
     for (const auto& c : cases) {

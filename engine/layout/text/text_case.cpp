@@ -68,7 +68,13 @@ std::u16string_view text_case::show(std::u16string_view character, std::u16strin
                 return shown_[0] = final_sigma, std::u16string_view(shown_, 1);
             return map(character, transform, language);
         }
-        case text_transform::uppercase: return map(character, transform, language);
+        case text_transform::uppercase: {
+            // "ή" keeps its accent as a word of its own, and nowhere else.
+            if (language != case_language::greek || !(is_in_word || (!behind.empty() && is_letter(behind[0]))))
+                return map(character, transform, language);
+            const std::u16string in_word = u"\u03B1" + std::u16string(character);
+            return map(in_word, transform, language).substr(1);
+        }
         default: return character;
     }
 }
