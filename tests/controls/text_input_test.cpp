@@ -432,6 +432,27 @@ TEST(TextInput, LeavesTheEndOfAKeyToThePage) {
         EXPECT_FALSE(field_page(markup).view->on_key(html::event_key::up, html::key::end, 0)) << markup;
 }
 
+TEST(TextInput, TakesBackWhatWasTypedLast) {
+    const struct {
+        const char *name, *text, *rest;
+    } rows[] = {
+        {"Thai", "ที่นี้", "ที่นี"},
+        {"Hindi", "क्षि", "क्ष"},
+        {"Arabic", "مُ", "م"},
+        {"Hebrew", "שָׁ", "שָ"},
+        {"a family", "a👨‍👩‍👧", "a"},
+        {"a flag", "a🇩🇪", "a"},
+        {"a key", "a1️⃣", "a"},
+        {"an ideograph", "a𠮷", "a"},
+    };
+    for (const auto& row : rows) {
+        field_page page("<input id=f>");
+        page.field->set_value(page.view.get(), tool::value(tool::utf8::to_wide_string(tool::chars(row.text))));
+        page.write(u"{End}{Backspace}");
+        EXPECT_EQ(page.now(), std::string(row.rest) + "|") << row.name;
+    }
+}
+
 TEST(TextInput, LetsAnInputMethodCompose) {
     field_page page("<input id=f value=abc>");
     using html::event_key;

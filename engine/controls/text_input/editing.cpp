@@ -1,6 +1,7 @@
 // What the user changes in a field. Refused edits change nothing, and sound.
 #include "controls/text_input/character_filter.h"
 #include "controls/text_input/text_input.h"
+#include "foundation/backspace.h"
 #include "foundation/text_lines.h"
 #include "foundation/typed_text.h"
 #include "platform/system_services.h"
@@ -129,7 +130,9 @@ bool text_input::delete_character(view& v, bool forwards) {
     bookmark other = caret;
     if (!other.is_valid()) return false;
     element_->move_position(v, other, forwards ? caret_move::next : caret_move::previous, {});
-    const int here = position(caret), there = position(other);
+    const int here = position(caret);
+    int there = position(other);
+    if (!forwards && there < here) there = here - tool::length_to_erase(text().sub_range(there, here));
     return delete_range(v, std::min(here, there), std::max(here, there), edit_reason::character_deleted);
 }
 

@@ -5,6 +5,7 @@
 #include "controls/editor/core/caret_place.h"
 #include "controls/editor/core/paragraphs.h"
 #include "controls/editor/core/range_deletion.h"
+#include "foundation/backspace.h"
 #include "view/view.h"
 
 namespace html::behavior {
@@ -44,6 +45,10 @@ bool delete_character(view& v, editing_ctx& editor, undo_history& history, bool 
     if (other.node->is_atomic() && !caret.is_inside(*other.node->as_element()))
         other = forwards ? other.node->end_position() : other.node->start_position();
     const bool is_letter = caret.node == other.node && caret.node->is_text();
+    if (is_letter && !forwards) {
+        const tool::wchars sign = caret.node->chars().sub_range(other.linear(), caret.linear());
+        other = {caret.node.get(), caret.linear() - tool::length_to_erase(sign)};
+    }
     return history.run_transaction(v, is_letter ? u"delete character" : u"delete range", [&](range_action& entry) {
         return (entry.caret = delete_range(v, editor, entry, caret, other)).is_valid();
     });
