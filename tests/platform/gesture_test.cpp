@@ -59,7 +59,7 @@ TEST_F(RecordedTouch, TouchpadsPanAndWheelsTurn) {
     EXPECT_EQ(log->take(), "scroll 0,-0.5\n");
 }
 
-TEST_F(RecordedTouch, OneFingerTapsOrPans) {
+TEST_F(RecordedTouch, OneFingerTapsScrollsDragsOrStays) {
     auto touch = [this](int type, double x) {
         XIDeviceEvent e{};
         e.evtype = type;
@@ -71,11 +71,26 @@ TEST_F(RecordedTouch, OneFingerTapsOrPans) {
     touch(XI_TouchUpdate, 52);
     touch(XI_TouchEnd, 52);
     EXPECT_EQ(log->take(), "entered\ncursor 50,0\nbutton 0 down 0x0\nbutton 0 up 0x0\n");
-    touch(XI_TouchBegin, 50);
-    touch(XI_TouchUpdate, 70);
+
+    const auto move = [&] {
+        touch(XI_TouchBegin, 50);
+        touch(XI_TouchUpdate, 70);
+        touch(XI_TouchEnd, 70);
+        return log->take();
+    };
+    log->answer = [](wing::window_event&) { return true; };
+    EXPECT_EQ(move(),
+              "gesture 1 of 2: 20,0 scale 1.00\ngesture 2 of 2: 20,0 scale 1.00\ngesture 0 of 2: 0,0 scale 1.00\n");
+    log->answer = nullptr;
+    EXPECT_EQ(move(),
+              "gesture 1 of 2: 20,0 scale 1.00\ngesture 0 of 2: 0,0 scale 1.00\n"
+              "button 0 down 0x0\ncursor 70,0\nbutton 0 up 0x0\n")
+        << "nothing scrolls there";
+
+    touch(XI_TouchBegin, 70);
+    pointer.check_held(pointer.held_due());
     touch(XI_TouchEnd, 70);
-    EXPECT_EQ(log->take(),
-              "gesture 1 of 2: 0,0 scale 1.00\ngesture 2 of 2: 20,0 scale 1.00\ngesture 0 of 2: 0,0 scale 1.00\n");
+    EXPECT_EQ(log->take(), "button 1 down 0x0\nbutton 1 up 0x0\ncontext menu 70,0\n");
 }
 
 }  // namespace

@@ -204,8 +204,7 @@ public:
             sample.time_delta = sample.time - w_.gesture_time_;
         }
         w_.gesture_time_ = sample.time;
-        send({.kind = event_kind::gesture, .gesture = {e.step, &sample}});
-        return {true};
+        return {send({.kind = event_kind::gesture, .gesture = {e.step, &sample}})};
     }
 
     native_answer operator()(native::exchange& e) {

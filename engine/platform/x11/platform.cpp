@@ -262,6 +262,7 @@ void platform::pump() {
     server->begin_pump();
     uncovers_since_ = 0;
     look_around();
+    add(pointer.held_due());
     pointer.follow_devices();
     // What comes while these are handled waits for the next round, so that painting gets its turn. So does the rest of
     // them where each takes long: a key that is held sends more in that time, and there would be more in each round.
@@ -290,6 +291,7 @@ void platform::pump() {
             wing::handle_native_event(*w, wing::native::destroyed{});
             continue;
         }
+    pointer.check_held(now);
         w->check_place();
         w->check_answer(now);
     }

@@ -1,5 +1,6 @@
 #include "platform/x11/pointer.h"
 
+#include "foundation/dispatch.h"
 #include "platform/wing/library_state.h"
 #include "platform/x11/input_source.h"
 #include "platform/x11/keyboard.h"
@@ -92,8 +93,11 @@ void pointer::on_button(wing::window& w, const XIDeviceEvent& e) {
     const std::optional<wing::mouse_button> button = button_of(e.detail);
     if (!button) return;
     wing::handle_native_event(w, native::button{*button, down, unsigned(e.time)});
-    if (!down && button == wing::mouse_button::right)
-        wing::handle_native_event(w, native::context_menu{e.event_x, e.event_y});
+    if (!down && button == wing::mouse_button::right) ask_for_menu(w, e.event_x, e.event_y);
+}
+
+void pointer::ask_for_menu(wing::window& w, double x, double y) {
+    wing::handle_native_event(w, native::context_menu{x, y});
 }
 
 void pointer::on_crossing(wing::window& w, const XIEnterEvent& e) {
@@ -189,8 +193,8 @@ void pointer::pan(wing::window& w, scroll_device& device, double dx, double dy, 
     send_gesture(w, gesture_sample::pan, sample);
 }
 
-void pointer::send_gesture(wing::window& w, gesture_sample::step_kind step, gesture_sample sample) {
-    wing::handle_native_event(w, native::gesture{step, sample});
+bool pointer::send_gesture(wing::window& w, gesture_sample::step_kind step, gesture_sample sample) {
+    return wing::handle_native_event(w, native::gesture{step, sample}).handled;
 }
 
 void pointer::on_pinch(wing::window& w, const XIGesturePinchEvent& e) {
@@ -208,13 +212,17 @@ void pointer::on_pinch(wing::window& w, const XIGesturePinchEvent& e) {
                  sample);
 }
 
-// ---- Touch screens: one finger pans or taps, two pinch.
+// ---- Touch screens: one finger taps, stays, scrolls or drags; two pinch.
 
 void pointer::on_touch(wing::window& w, const XIDeviceEvent& e) {
     tool::handle<wing::window> keep(&w);
     flush();
     if (e.evtype == XI_TouchBegin) {
+        constexpr int until_menu_ms = 600;
+        drag(w, false);
         if (touches_.empty()) touch_moved_ = false;
+        held_due_ = touches_.empty() ? tool::async::clock_ms() + until_menu_ms : 0;
+        touched_ = &w;
         touches_[e.detail] = {e.event_x, e.event_y, e.event_x, e.event_y};
         if (touches_.size() == 1) move_to(w, e.event_x, e.event_y);
         return touches_changed(w, e.time);
@@ -224,7 +232,9 @@ void pointer::on_touch(wing::window& w, const XIDeviceEvent& e) {
     touch& finger = found->second;
     if (e.evtype == XI_TouchEnd) {
         const bool is_tap = touches_.size() == 1 && !touch_moved_;
+        held_due_ = 0;
         touches_.erase(found);
+        drag(w, false);
         touches_changed(w, e.time);
         if (!is_tap) return;
         for (bool down : {true, false}) wing::handle_native_event(w, native::button{wing::mouse_button::left, down});
@@ -237,9 +247,11 @@ void pointer::on_touch(wing::window& w, const XIDeviceEvent& e) {
     finger.y = e.event_y;
     if (begins) {
         touch_moved_ = true;
+        held_due_ = 0;
         touches_changed(w, e.time);
     }
-    if (touches_.size() == 1) return send_gesture(w, gesture_sample::pan, sample);
+    if (drags_) return move_to(w, e.event_x, e.event_y);
+    if (touches_.size() == 1) return void(send_gesture(w, gesture_sample::pan, sample));
     const touch &a = touches_.begin()->second, &b = std::next(touches_.begin())->second;
     sample.dx = (a.x + b.x - a.x0 - b.x0) / 2;
     sample.dy = (a.y + b.y - a.y0 - b.y0) / 2;
@@ -254,15 +266,41 @@ void pointer::touches_changed(wing::window& w, Time time) {
                                                 : touches_.size() == 1 && touch_moved_ ? gesture_sample::panning
                                                                                        : gesture_sample::none;
     if (wanted == touch_gesture_) return;
-    if (touch_gesture_) send_gesture(w, gesture_sample::end, {.kind = touch_gesture_, .time = double(time) / 1000});
+    const double seconds = double(time) / 1000;
+    if (touch_gesture_) send_gesture(w, gesture_sample::end, {.kind = touch_gesture_, .time = seconds});
     touch_gesture_ = wanted;
-    if (wanted) send_gesture(w, gesture_sample::begin, {.kind = wanted, .time = double(time) / 1000});
+    if (wanted == gesture_sample::panning) {
+        const touch& finger = touches_.begin()->second;
+        const gesture_sample begun{
+            .kind = wanted, .time = seconds, .dx = finger.x - finger.x0, .dy = finger.y - finger.y0};
+        if (send_gesture(w, gesture_sample::begin, begun)) return;
+        send_gesture(w, gesture_sample::end, {.kind = wanted, .time = seconds});
+        touch_gesture_ = gesture_sample::none;
+        return drag(w, true);
+    }
     if (wanted != gesture_sample::pinching) return;
+    send_gesture(w, gesture_sample::begin, {.kind = wanted, .time = seconds});
     touch_moved_ = true;
     touch &a = touches_.begin()->second, &b = std::next(touches_.begin())->second;
     for (touch* finger : {&a, &b}) finger->x0 = finger->x, finger->y0 = finger->y;
     first_distance_ = std::max(1.0, std::hypot(b.x - a.x, b.y - a.y));
     first_angle_ = std::atan2(b.y - a.y, b.x - a.x);
+}
+
+// The mouse is where the finger came down.
+void pointer::drag(wing::window& w, bool on) {
+    if (std::exchange(drags_, on) != on) wing::handle_native_event(w, native::button{wing::mouse_button::left, on});
+}
+
+void pointer::check_held(int64_t now) {
+    if (!held_due_ || now < held_due_) return;
+    held_due_ = 0;
+    const tool::handle<wing::window> w = touched_.lock();
+    if (!w || touches_.empty()) return;
+    const touch finger = touches_.begin()->second;
+    touches_.clear();  // what it does from now on means nothing
+    for (bool down : {true, false}) wing::handle_native_event(*w, native::button{wing::mouse_button::right, down});
+    ask_for_menu(*w, finger.x, finger.y);
 }
 
 // ---- Cursors that are held

@@ -33,6 +33,9 @@ public:
     void on_button(wing::window&, const XIDeviceEvent&);
     void on_crossing(wing::window&, const XIEnterEvent&);
     void on_touch(wing::window&, const XIDeviceEvent&);
+    // A finger that stays where it is opens the menu that other people get by the right button.
+    void check_held(int64_t now);
+    int64_t held_due() const { return held_due_; }  // 0 when none is waited for
     void on_pinch(wing::window&, const XIGesturePinchEvent&);
     void on_raw_motion(wing::window&, const XIRawEvent&);
     void flush();
@@ -57,8 +60,10 @@ private:
     void scroll(wing::window&, const XIDeviceEvent&);
     void pan(wing::window&, scroll_device&, double dx, double dy, Time);
     void move_to(wing::window&, double x, double y);
-    void send_gesture(wing::window&, wing::gesture_sample::step_kind, wing::gesture_sample);
+    void ask_for_menu(wing::window&, double x, double y);
+    bool send_gesture(wing::window&, wing::gesture_sample::step_kind, wing::gesture_sample);
     void touches_changed(wing::window&, Time);
+    void drag(wing::window&, bool on);
 
     connection* const connection_;
     std::map<int, scroll_device> devices_;  // that scroll, by their number
@@ -70,6 +75,9 @@ private:
     wing::gesture_sample::gesture_kind touch_gesture_ = wing::gesture_sample::none;
     double first_distance_ = 1, first_angle_ = 0;
     bool touch_moved_ = false;
+    bool drags_ = false;  // what doesn't scroll: the finger is the mouse there
+    tool::weak_handle<wing::window> touched_;
+    int64_t held_due_ = 0;
 
     // While the cursor is held in place: it is put back, and where the server believes it to be is no position.
     Window held_in_ = none;

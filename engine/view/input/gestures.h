@@ -4,6 +4,7 @@
 #include "view/events/event_records.h"
 
 #include <array>
+#include <cmath>
 
 namespace html {
 
@@ -22,6 +23,7 @@ public:
 
     bool is_active() const { return is_active_; }
     bool is_scrolling() const { return axes_; }
+    bool is_scrolling(gool::pointf by) const { return axes_ & (std::abs(by.x) > std::abs(by.y) ? 1 : 2); }
 
 private:
     struct step {

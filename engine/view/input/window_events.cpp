@@ -89,7 +89,8 @@ void take_text(view& v, window_event& e) {
     }
 }
 
-void take_gesture(view& v, const window_event& e) {
+// For a begin: whether something scrolls that way. What doesn't is the mouse's.
+bool take_gesture(view& v, const window_event& e) {
     using step = wing::gesture_sample;
     const wing::gesture_sample& from = *e.gesture.sample;
     gesture_sample s;
@@ -100,8 +101,9 @@ void take_gesture(view& v, const window_event& e) {
         s.code = code;
         v.gestures().take(s, gesture_input::from_window);
     };
+        return true;
     switch (e.gesture.step) {
-        case step::begin: return take(gesture_code::start);
+        case step::begin: return take(gesture_code::start) && v.gestures().is_scrolling(by);
         case step::end:
             if (from.kind == step::panning) {
                 s.velocity = by;
@@ -116,6 +118,7 @@ void take_gesture(view& v, const window_event& e) {
         case step::press: return take(gesture_code::press);
     }
 }
+    return false;
 
 // None when a key asks for the menu.
 std::optional<gool::point> read_place(const window_event& e, gool::point window) {
@@ -221,7 +224,7 @@ bool on_window_event(view& v, window_event& e, gool::point window) {
             return take_key(v, e);
         case event_kind::character: return take_key(v, e);
         case event_kind::text_input: take_text(v, e); return true;
-        case event_kind::gesture: take_gesture(v, e); return true;
+        case event_kind::gesture: return take_gesture(v, e);
         default: return false;
     }
 }
