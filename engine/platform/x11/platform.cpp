@@ -350,9 +350,7 @@ void platform::handle(XEvent& e) {
     tool::handle<window> w = find_window(e.xany.window);
     if (!w || !handle(*w, e)) server->offer_to_listeners(e);
     if (w || e.type != ConfigureNotify) return;
-    for (window* hosted : std::vector(windows)) {
-        if (hosted->host() == e.xany.window) hosted->on_host_configure(e.xconfigure);
-    }
+    for (window* inner : std::vector(windows)) inner->on_outer_configure(e.xconfigure);
 }
 
 // False for events that this layer doesn't know.

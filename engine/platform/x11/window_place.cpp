@@ -14,7 +14,17 @@ void window_place::on_configure(const XConfigureEvent& e) {
     if (e.serial < serial_) return;
     told_ = e;
     // Inside a frame, the place counts from the frame's corner, unless the window manager has written the event.
-    knows_position_ = !is_framed_ || e.send_event;
+    knows_position_ = !frame_ || e.send_event;
+}
+
+void window_place::on_reparent(Window parent) {
+    frame_ = parent != connection_.root ? parent : none;
+    if (frame_) x().XSelectInput(connection_.display, frame_, StructureNotifyMask);
+}
+
+// Window managers are to tell its window of it. That of Weston doesn't.
+void window_place::on_frame_configure(Window frame) {
+    if (frame == frame_ && !(told_ && told_->send_event)) doubt_position();
 }
 
 window_place::answer window_place::take_answer(Window w) {

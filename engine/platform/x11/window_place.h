@@ -25,7 +25,8 @@ public:
     std::optional<gool::rect> take_kept() { return std::exchange(kept_, {}); }
 
     void on_configure(const XConfigureEvent&);
-    void on_reparent(Window parent) { is_framed_ = parent != connection_.root; }
+    void on_reparent(Window parent);
+    void on_frame_configure(Window frame);  // of any window
     // No event has told it, or a request was refused: the server is asked.
     void doubt_position() { knows_position_ = false; }
     void doubt() { knows_position_ = knows_size_ = false; }
@@ -43,7 +44,8 @@ private:
     std::optional<gool::rect> kept_;
     std::optional<XConfigureEvent> told_;
     unsigned long serial_ = 0;  // of the last request
-    bool knows_position_ = true, knows_size_ = true, is_framed_ = false;
+    bool knows_position_ = true, knows_size_ = true;
+    Window frame_ = none;
 };
 
 }  // namespace x11

@@ -121,7 +121,9 @@ void window::on_configure(const XConfigureEvent& e) {
     if (!host_ && (visible_ || !is_managed())) place_.on_configure(e);
 }
 
-void window::on_host_configure(const XConfigureEvent& e) {
+void window::on_outer_configure(const XConfigureEvent& e) {
+    place_.on_frame_configure(e.window);
+    if (!host_ || host_ != e.window) return;
     tool::handle<window> keep(this);
     x().XResizeWindow(server(), id_, unsigned(e.width), unsigned(e.height));
     wing::handle_native_event(*this, wing::native::resized{{e.width, e.height}});

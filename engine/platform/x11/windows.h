@@ -47,7 +47,7 @@ public:
 
     // ---- What the server tells of it
     void on_configure(const XConfigureEvent&);
-    void on_host_configure(const XConfigureEvent&);
+    void on_outer_configure(const XConfigureEvent&);  // of whatever window may lie around it
     void on_mapping(bool mapped);
     void on_visibility(const XVisibilityEvent&);
     void on_reparent(Window parent);

@@ -3,6 +3,8 @@
 #include "layout/layout_record.h"
 #include "layout/positioned_elements.h"
 #include "platform/application.h"
+#include "platform/wing/monitor.h"
+#include "platform/wing/wing.h"
 #include "style/computed_style.h"
 #include "style/style_codes.h"
 #include "view/popups/placement.h"
@@ -15,10 +17,18 @@ namespace html {
 
 namespace {
 
-// Of the screen, in the coordinates of the view.
-gool::rect find_room(view& v) {
+// Of the screen, in the coordinates of the view. A window may lie on several: its owner's counts.
+gool::rect find_room(view& v, const gool::rect& owner) {
     const application& platform = v.application();
-    return platform.monitor_work_area(v).translated(gool::point() - platform.position_on_screen(v));
+    const gool::point corner = platform.position_on_screen(v);
+    gool::rect room = platform.monitor_work_area(v);
+    const gool::point middle = corner + gool::point{(owner.left + owner.right) / 2, (owner.top + owner.bottom) / 2};
+    if (v.get_native_handle()) {
+        for (const tool::handle<wing::monitor>& m : wing::get_monitors()) {
+            if (m->rectangle.contains(middle)) room = m->work_area;
+        }
+    }
+    return room.translated(gool::point() - corner);
 }
 
 bool shows_rest_of_owner(const element& e) {
@@ -110,16 +120,16 @@ void view_popups::lay_out(popup& p) {
     element& e = *p.root;
     const tool::handle<element> owner = p.owner.lock();
     popup_space space;
-    space.room = find_room(view_);
-    const std::optional<gool::rect> limits = p.flight ? std::nullopt : find_popup_limits(view_, e, space.room);
-    const bool are_limits_new = std::exchange(p.limits, limits) != limits;
-    if (limits) space.room = *limits;
     if (owner) {
         space.owner = owner->get_border_box(view_, origin::view);
         space.is_rtl = owner->used_style(view_).direction == direction::rtl;
     } else {
         space.owner = gool::rect::at(p.params.at, {});
     }
+    space.room = find_room(view_, space.owner);
+    const std::optional<gool::rect> limits = p.flight ? std::nullopt : find_popup_limits(view_, e, space.room);
+    const bool are_limits_new = std::exchange(p.limits, limits) != limits;
+    if (limits) space.room = *limits;
     const bool is_resized = !e.is_layout_valid() || (limits && are_limits_new);
     if (is_resized) {
         const work_on_pages work(e);
