@@ -9,6 +9,7 @@
 #include "foundation/text_convert.h"
 #include "layout/svg/svg_root.h"
 #include "net/request.h"
+#include "view/events/event_way.h"
 #include "view/focus/focus.h"
 #include "view/page_rights.h"
 #include "view/request_rights.h"
@@ -285,7 +286,7 @@ bool view::may_close(document& page, int reason) {
             if (one->view() == this && !may_close(*one, reason) && !frame_of_stranger(*one)) return false;
         }
     }
-    if (&page == root()) focus().finish_typing();
+    if (focus_element() && is_inside_in_view(*focus_element(), page)) focus().finish_typing();
     event_behavior question(&page, &page, behavior_code::document_close_request, reason);
     if (&page == root()) question.data = close_value();
     send_event(question);

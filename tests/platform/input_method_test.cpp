@@ -20,9 +20,15 @@ public:
             taken(false);
     }
     void place(const gool::rect& caret) override { log_ += "at " + std::to_string(caret.left) + " "; }
-    void reset() override { log_ += "reset "; }
+    void reset(std::function<void()> done) override {
+        log_ += "reset ";
+        has_forgotten = std::move(done);
+    }
+    void wait(const std::function<bool()>&, int) override {}
+    bool has_ended() const override { return false; }
 
     std::vector<std::function<void(bool)>> pending;
+    std::function<void()> has_forgotten;
 
 private:
     std::string& log_;
@@ -66,15 +72,27 @@ TEST(InputMethod, ComposesHangul) {
     EXPECT_EQ(log->take(), "key 71 press 0x0\ncharacter g\n");
     method.offer(*window, {.scan_code = g, .down = true});
     method.check_answer(method.answer_due());
-    EXPECT_EQ(log->take(), "key 71 repeat 0x0\ncharacter g\n") << "nobody has answered";
+    // Nobody has answered. What was being composed is done, and whatever the composer still says of it is late.
+    EXPECT_EQ(log->take(), "composition commits \"ㄱ\" -1\nkey 71 repeat 0x0\ncharacter g\n");
+    method.commit(u"ㄱ");
+    composer->has_forgotten();
+    method.flush();
+    EXPECT_EQ(log->take(), "");
 
     method.forward({.scan_code = g, .down = false});
     method.flush();
     EXPECT_EQ(log->take(), "key 71 release 0x0\n");
 
-    method.set_caret(*window, nullptr);
-    EXPECT_EQ(log->take(), "composition commits \"ㄱ\" -1\n") << "no text is wanted any more";
-    EXPECT_TRUE(composer_log.ends_with("reset blur ")) << composer_log;
+    const gool::rect next_field{10, 10, 11, 20};
+    for (const gool::rect* caret : {&next_field, static_cast<const gool::rect*>(nullptr)}) {
+        method.show(u"ㄱ", 1);
+        method.flush();
+        log->take();
+        method.set_caret(*window, caret);
+        EXPECT_EQ(log->take(), "composition commits \"ㄱ\" -1\n");
+        composer->has_forgotten();
+    }
+    EXPECT_TRUE(composer_log.ends_with("blur ")) << composer_log;
 }
 
 }  // namespace

@@ -244,7 +244,6 @@ bool grouped_field::handle_focus(view& v, element& e, event_focus& f) {
         if (f.code() == focus_code::out) finish_typing(v, e);
     } else if (f.code() == focus_code::got || f.code() == focus_code::lost) {
         offer(v, &event_handler::handle_focus, f);
-        f.takes_text |= f.code() == focus_code::got;
     }
     return false;
 }

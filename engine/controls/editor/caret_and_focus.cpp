@@ -64,7 +64,6 @@ bool htmlarea_ctl::handle_focus(view& v, element& e, event_focus& f) {
         if (!caret.is_valid() && f.cause != focus_cause::mouse) select(v, find_first_place(v));
         show_caret(v, true);
     }
-    if (f.code() == focus_code::lost) keep_composition(v);
     return !root_element() || html_selection_ctl::handle_focus(v, e, f);
 }
 

@@ -1,5 +1,6 @@
 // Text that an input method composes in an editor.
 #include "controls/editor/rich_text_editor.h"
+#include "controls/shared/composed_text.h"
 #include "controls/shared/settings.h"
 #include "view/view.h"
 
@@ -20,7 +21,9 @@ bool htmlarea_ctl::compose(view& v, const event_key& k) {
     if (!uses_input_method()) return true;
     const tool::handle<ctl> keep(this);
     const tool::ustring& composed = k.composition_text;
+    const pending_spans formats = pending;  // whatever is composed next has them, too
     drop_composition(v);
+    pending = formats;
     if (k.code() == event_key::composition_end) return composed.is_empty() || write(v, composed);
     if (composed.is_empty()) return true;
 
@@ -32,8 +35,11 @@ bool htmlarea_ctl::compose(view& v, const event_key& k) {
     v.flush_updates();
     bookmark at = caret;
     const int behind = gool::is_set(k.composition_cursor) ? std::max(0, composed.length() - k.composition_cursor) : 0;
-    if (at.is_valid() && at.node->is_text()) at = {at.node.get(), std::max(0, at.linear() - behind)};
-    const pending_spans formats = pending;  // whatever is composed next has them, too
+    if (at.is_valid() && at.node->is_text()) {
+        const int end = at.linear(), length = std::min(end, composed.length());
+        mark_composition(v, {at.node.get(), end - length}, length);
+        at = {at.node.get(), std::max(0, end - behind)};
+    }
     select(v, at);
     pending = formats;
     return true;
@@ -42,11 +48,6 @@ bool htmlarea_ctl::compose(view& v, const event_key& k) {
 bool htmlarea_ctl::delete_around_caret(view& v, element& e, int before, int after) {
     const int at = text_before_caret(v, e, INT_MAX).length();
     return is_editable() && set_selection_range(v, e, at - std::min(at, before), at + after) && delete_selected(v);
-}
-
-// The focus goes: what stands there stays.
-void htmlarea_ctl::keep_composition(view& v) {
-    if (std::exchange(is_composing_, false)) history.close_transaction(v, true);
 }
 
 }  // namespace html::behavior

@@ -5,6 +5,7 @@
 #include "dom/edited_text.h"
 #include "dom/given_markup.h"
 #include "view/events/event_way.h"
+#include "view/input/keyboard.h"
 #include "view/page_rights.h"
 #include "view/request_rights.h"
 #include "view/view.h"
@@ -55,6 +56,7 @@ bool htmlarea_ctl::load_page(view& v, request& r) {
     const tool::handle<element> e(root_element());
     const bool had_focus = v.focus_element() && is_inside_in_view(*v.focus_element(), *e);
     const bool is_next = page_of(*e);
+    if (is_composing_) v.keyboard().drop_composition(true);
     drop_composition(v);
     set_selection(v, {});
     unload_page(v, *e);

@@ -9,6 +9,7 @@
 #include "foundation/text_convert.h"
 #include "foundation/text_lines.h"
 #include "view/events/event_way.h"
+#include "view/input/keyboard.h"
 #include "view/view.h"
 
 namespace html::behavior {
@@ -77,6 +78,7 @@ void htmlarea_ctl::replace_content(view& v, const std::function<void(element&)>&
     const tool::handle<ctl> keep(this);
     element& e = *root_element();
     const bool had_focus = v.focus_element() && is_inside_in_view(*v.focus_element(), e);
+    if (is_composing_) v.keyboard().drop_composition(true);
     drop_composition(v);
     set_selection(v, {});
     history.clear();

@@ -137,7 +137,6 @@ private:
     bool uses_input_method() const;
     bool compose(view&, const event_key&);
     void drop_composition(view&);
-    void keep_composition(view&);
 
     bool accepts(clipboard::clipboard_format) const;
     bool drop(view&, event_exchange&, const bookmark& at);

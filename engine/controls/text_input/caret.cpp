@@ -39,8 +39,6 @@ bool text_input::on_timer(view& v, element&, int id) {
 bool text_input::handle_focus(view& v, element& e, event_focus& f) {
     if (f.is_sinking() || f.target != &e) return false;
     if (f.code() == focus_code::lost) {
-        keep_composition(v);
-        if (!element_) return false;
         caret_.show(v, blinking_caret::state::hidden);
         const bool goes_on = f.other && !has_menu();
         if (goes_on) show_beginning(v);

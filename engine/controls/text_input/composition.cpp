@@ -1,4 +1,5 @@
 // Text that an input method composes in a field, and what the method asks of the text around it.
+#include "controls/shared/composed_text.h"
 #include "controls/text_input/text_input.h"
 #include "layout/text/caret_geometry.h"
 #include "view/view.h"
@@ -7,7 +8,16 @@ namespace html::behavior {
 
 bool text_input::uses_input_method() const {
     tool::ustring is_off;
-    return is_editable() && !(read_setting(attr::noime, is_off) && tool::value(is_off).to_bool());
+    const bool is_unwanted = read_setting(attr::noime, is_off) && tool::value(is_off).to_bool();
+    return is_editable() && !is_secret() && !is_unwanted;  // they show and remember what they are given
+}
+
+// Pages may set what they have known before, again and again, while people write.
+bool text_input::shows(tool::wchars value) const {
+    if (value == text() || !composition_start.is_valid()) return value == text();
+    const tool::wchars before = text().sub_range(0, position(composition_start)),
+                       behind = text().sub_range(position(composition_end), int(text().length()));
+    return value.length() == before.length() + behind.length() && value.starts_with(before) && value.ends_with(behind);
 }
 
 // What is composed belongs to the text for the eye only, until it is done.
@@ -21,17 +31,8 @@ void text_input::drop_composition(view& v) {
     caret = anchor = place(from);
 }
 
-// The field loses the focus: what stands there stays.
-void text_input::keep_composition(view& v) {
-    if (!composition_start.is_valid()) return;
-    const int from = position(composition_start), to = position(composition_end);
-    const tool::ustring text(this->text().sub_range(from, to));
-    drop_composition(v);
-    if (!text.is_empty()) insert(v, text, edit_reason::composed);
-}
-
 bool text_input::compose(view& v, const event_key& k) {
-    if (!is_editable()) return false;
+    if (!is_editable()) return drop_composition(v), false;
     const tool::ustring& composed = k.composition_text;
     if (k.code() == event_key::composition_end) {
         drop_composition(v);
@@ -47,6 +48,7 @@ bool text_input::compose(view& v, const event_key& k) {
     const int cursor = gool::is_set(k.composition_cursor) ? std::clamp(k.composition_cursor, 0, length) : length;
     select(v, place(from + cursor));
     composition_start = place(from), composition_end = place(from + length);
+    mark_composition(v, {&value_node(), from}, length);
     return true;
 }
 

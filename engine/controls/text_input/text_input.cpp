@@ -10,6 +10,7 @@
 #include "style/computed_style.h"
 #include "style/restyle_scope.h"
 #include "style/text_direction.h"
+#include "view/input/keyboard.h"
 #include "view/scrolling/scroll_context.h"
 #include "view/view.h"
 
@@ -124,8 +125,9 @@ bool text_input::set_value(view& v, element& e, const tool::value& value) {
 // keeps.
 bool text_input::set_text(view& v, element& e, tool::wchars characters) {
     const tool::ustring value = with_own_line_ends(characters, is_multiline());
+    if (shows(value)) return true;
+    if (composition_start.is_valid()) v.keyboard().drop_composition(true);
     drop_composition(v);
-    if (value == text()) return true;
     history_.clear();
     replace_text(v, 0, int(text().length()), value);
     text_changed(v);

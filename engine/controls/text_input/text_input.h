@@ -142,8 +142,8 @@ private:
     tool::ustring text_for_others(int from, int to) const;
     bool uses_input_method() const;
     bool compose(view&, const event_key&);
+    bool shows(tool::wchars value) const;
     void drop_composition(view&);
-    void keep_composition(view&);
 
     // spelling.cpp
     void note_unchecked(int from, int removed, int inserted);

@@ -64,7 +64,7 @@ public:
         return adjust_sizing(*this, edge, host_->window() ? host_->window()->frame_insets() : gool::insets(), window);
     }
     tool::array<tool::ustring> file_dialog(const html::file_question& q) override { return choose_files(*host_, q); }
-    void text_input_changed(html::element* focus, bool takes_text) override { host_->show_caret(focus, takes_text); }
+    void use_input_method(bool on) override { host_->use_input_method(on); }
 
 protected:
     void apply_attributes() override { host_->apply_attributes(); }

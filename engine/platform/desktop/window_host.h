@@ -54,7 +54,7 @@ public:
     void settings_changed();  // those of the desktop, or of the window's looks
     void apply_limits();      // those of size and aspect ratio
     void show_cursor(const gool::cursor*);
-    void show_caret(html::element* focus, bool takes_text);
+    void use_input_method(bool on);  // at the caret, for what is composed from now on
     // The mouse stays where it is, unseen, and all its moves go to the element.
     void lock_pointer(html::element&, bool raw_motion);
     bool unlock_pointer();  // whether it was locked

@@ -7,6 +7,7 @@
 #include "platform/engine_options.h"
 #include "platform/services/tray_icon.h"
 #include "platform/wing/wing.h"
+#include "view/input/keyboard.h"
 #include "view/page_rights.h"
 
 namespace xwing {
@@ -104,10 +105,10 @@ bool window_host::set_tray_icon(gool::image* image, const tool::ustring& tip) {
 
 void window_host::remove_tray_icon() { tray_icon_ = nullptr; }
 
-void window_host::show_caret(html::element* focus, bool takes_text) {
+void window_host::use_input_method(bool on) {
     if (!window_) return;
-    const gool::rect caret = focus ? focus->get_border_box(view_, html::origin::view) : gool::rect();
-    window_->set_input_method(takes_text ? &caret : nullptr);
+    const gool::rect caret = on ? view_.keyboard().caret_rect().value_or(gool::rect()) : gool::rect();
+    window_->set_input_method(on ? &caret : nullptr);
 }
 
 void window_host::lock_pointer(html::element& e, bool raw_motion) {

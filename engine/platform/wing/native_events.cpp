@@ -140,7 +140,8 @@ public:
     }
 
     native_answer operator()(native::composition& e) {
-        window_event out{.kind = event_kind::text_input, .text_input = {e.step, e.text, e.cursor, e.caret}};
+        window_event out{.kind = event_kind::text_input,
+                         .text_input = {e.step, e.text, e.cursor, e.converted, e.caret}};
         send(out);
         e.caret = out.text_input.caret;
         return {true};

@@ -54,6 +54,7 @@ struct composition {
     composition_step step;
     const char16_t* text = nullptr;
     int cursor = -1;
+    text_part converted;
     gool::rect caret;  // answer
 };
 struct context_menu {

@@ -31,6 +31,9 @@ enum class key_action { release, press, repeat };
 enum class mouse_button { left, right, middle, back, forward };  // up to 7
 enum class session_notice { suspend = 1, resume, ending, locked, unlocked, monitors_changed, log_off };
 enum class composition_step { started, changed, committed, ended };
+struct text_part {
+    int from = 0, to = 0;
+};
 enum class exchange_step { enter, leave, over, drop };
 
 // What the point of a window with a frame of its own is for. The corners and edges size the window.
@@ -171,6 +174,7 @@ struct window_event {
             composition_step step;
             const char16_t* text;  // zero-terminated, or null
             int cursor;            // in the text; -1 when unknown
+            text_part converted;   // for which people are choosing signs; often none
             gool::rect caret;      // answer to "changed": there the candidates are shown
         } text_input;
         struct {

@@ -2,6 +2,7 @@
 
 #include "foundation/system_environment.h"
 #include "foundation/text_convert.h"
+#include "foundation/text_lines.h"
 #include "platform/dbus/bus.h"
 #include "platform/dbus/glib.h"
 
@@ -12,6 +13,7 @@ namespace x11 {
 namespace {
 
 constexpr unsigned released = 1u << 30;  // among the modifiers of a key
+constexpr int first_scan_code = 8;       // of the X server; ibus counts from 0
 constexpr const char *service = "org.freedesktop.IBus", *context_interface = "org.freedesktop.IBus.InputContext";
 
 // Told by the environment, or by a file named after the machine and the display.
@@ -49,19 +51,36 @@ public:
         focused_ = on;
         call(on ? "FocusIn" : "FocusOut");
     }
-    void reset() override { call("Reset"); }
+    // It asks the engine, which says later what it makes of that. A key that nobody has hit comes back behind it.
+    void reset(std::function<void()> done) override {
+        call("Reset");
+        constexpr KeySym nothing = 0xFFFFFF;
+        process(nothing, {.scan_code = first_scan_code, .down = false}, [done = std::move(done)](bool) { done(); });
+    }
+    void wait(const std::function<bool()>& until, int most_ms) override { bus_->wait_until(until, most_ms); }
+    bool has_ended() const override { return has_ended_ || bus_->has_failed(); }
     void place(const gool::rect& caret) override {
         call("SetCursorLocation",
              dbus::glib().g_variant_new("(iiii)", caret.left, caret.top, caret.width(), caret.height()));
     }
 
     void process(KeySym symbol, const key_stroke& k, std::function<void(bool)> taken) override {
-        if (context_.is_empty() || bus_->has_failed()) return taken(false);
-        GVariant* arguments = dbus::glib().g_variant_new("(uuu)", unsigned(symbol), unsigned(k.scan_code - 8),
-                                                         k.modifiers | (k.down ? 0 : released));
+        if (context_.is_empty() || has_ended()) return taken(false);
+        GVariant* arguments = dbus::glib().g_variant_new(
+            "(uuu)", unsigned(symbol), unsigned(k.scan_code - first_scan_code), k.modifiers | (k.down ? 0 : released));
         bus_->call(context(), "ProcessKeyEvent", dbus::message(arguments),
-                   [taken = std::move(taken), alive = tool::weak_handle<lifetime>(&lifetime_)](dbus::message answer) {
-                       if (alive.get()) taken(answer[0].to_bool());
+                   [this, is_press = k.down, taken = std::move(taken),
+                    alive = tool::weak_handle<lifetime>(&lifetime_)](dbus::message answer) {
+                       if (!alive.get()) return;
+                       tell_refused();
+                       if (!alive.get()) return;
+                       has_ended_ = has_ended_ || !answer.size();
+                       const bool is_taken = answer[0].to_bool();
+                       if (is_taken || !is_press || !is_composing_) return taken(is_taken);
+                       refused_ = taken;
+                       hear_rest([this, id = ++last_refused_] {
+                           if (id == last_refused_) tell_refused();
+                       });
                    });
     }
 
@@ -75,9 +94,23 @@ private:
         bus_->call(context(), method, dbus::message(arguments));
     }
 
+    // Some say first that a key isn't theirs, and then which word ends with it. That has come with their next answer.
+    void tell_refused() {
+        if (const auto taken = std::exchange(refused_, nullptr)) taken(false);
+    }
+
+    // Calls back when all has arrived that it has sent so far.
+    void hear_rest(std::function<void()> then) {
+        bus_->call({service, "/org/freedesktop/IBus", "org.freedesktop.DBus.Peer"}, "Ping", {},
+                   [then = std::move(then), alive = tool::weak_handle<lifetime>(&lifetime_)](dbus::message) {
+                       if (alive.get()) then();
+                   });
+    }
+
     void begin(const tool::string& context_path) {
         context_ = context_path;
-        if (context_.is_empty()) return;
+        has_ended_ = context_.is_empty();
+        if (has_ended_) return;
         bus_->listen(context(),
                      [this](const tool::string& signal, dbus::message arguments) { on_signal(signal, arguments); });
         constexpr unsigned composed_text = 1, focus = 8;
@@ -89,20 +122,48 @@ private:
     void on_signal(const tool::string& signal, const dbus::message& arguments) {
         if (signal == "ForwardKeyEvent") {
             const unsigned state = unsigned(arguments[2].to_int());
-            method_.forward({arguments[1].to_int() + 8, state & 0xFF, 0, !(state & released)});
+            method_.forward({arguments[1].to_int() + first_scan_code, state & 0xFF, 0, !(state & released)});
             return;
         }
-        const tool::ustring text = tool::utf8::to_wide_string(tool::chars(arguments[0][2].to_string()));
-        if (signal == "CommitText") method_.commit(text);
-        if (signal == "UpdatePreeditText" || signal == "UpdatePreeditTextWithMode")
-            method_.show(arguments[2].to_bool() ? text : tool::ustring(), arguments[1].to_int());
-        if (signal == "HidePreeditText") method_.show({}, -1);
+        const dbus::message record = arguments[0];
+        const tool::ustring text = tool::utf8::to_wide_string(tool::chars(record[2].to_string()));
+        if (signal == "CommitText") return method_.commit(text);
+        const bool shows = signal == "UpdatePreeditText" || signal == "UpdatePreeditTextWithMode";
+        if (!shows && signal != "HidePreeditText") return;
+        is_composing_ = shows && arguments[2].to_bool() && !text.is_empty();
+        if (is_composing_)
+            method_.show(text, place_in(text, arguments[1].to_int()), find_converted(text, record[3][2]));
+        else
+            method_.show({}, -1);
+    }
+
+    // It counts characters, and not the halves of which some are made.
+    static int place_in(const tool::ustring& text, int characters) {
+        int at = 0;
+        for (; characters > 0 && at < text.length(); ++at) characters -= !tool::is_high_surrogate(text[size_t(at)]);
+        return characters > 0 ? -1 : at;
+    }
+
+    // Each engine has its own way to make that part stand out from the rest.
+    static wing::text_part find_converted(const tool::ustring& text, const dbus::message& looks) {
+        constexpr int underline = 1, background = 3, doubled = 2;
+        wing::text_part found{text.length(), 0};
+        for (size_t i = 0; i < looks.size(); ++i) {
+            const dbus::message look = looks[i];
+            const int kind = look[2].to_int();
+            if (kind != background && !(kind == underline && look[3].to_int() == doubled)) continue;
+            found.from = std::min(found.from, std::max(0, place_in(text, look[4].to_int())));
+            found.to = std::max(found.to, place_in(text, look[5].to_int()));
+        }
+        return found.from < found.to ? found : wing::text_part();
     }
 
     input_method& method_;
     const tool::handle<dbus::bus> bus_;
     tool::string context_;
-    bool focused_ = false;
+    bool focused_ = false, is_composing_ = false, has_ended_ = false;
+    std::function<void(bool)> refused_;  // of the key for which they may still say it
+    int last_refused_ = 0;
     lifetime lifetime_;
 };
 

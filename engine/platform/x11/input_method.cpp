@@ -2,16 +2,20 @@
 
 #include "foundation/dispatch.h"
 #include "platform/wing/library_state.h"
+#include "platform/x11/windows.h"
 
 namespace x11 {
 namespace {
 
-constexpr int patience = 1000;  // ms, after which a key goes on without an answer
+// Milliseconds, after which a key goes on without an answer. Some read their words with the first one.
+constexpr int patience = 3000;
 
 }  // namespace
 
 void input_method::set_composer(std::unique_ptr<composer> c) {
+    complete();  // the one before may have ended in the middle of a word
     composer_ = std::move(c);
+    resets_ = 0;
     for (waiting_key& k : waiting_) k.answered = true;
     deliver_answered();
     if (composer_ && window_.get() && wants_text_) composer_->focus(true);
@@ -47,22 +51,35 @@ void input_method::deliver_answered() {
 }
 
 void input_method::check_answer(int64_t now) {
-    for (waiting_key& k : waiting_) k.answered = k.answered || k.due <= now;
+    bool is_late = false;
+    for (waiting_key& k : waiting_) {
+        if (!k.answered && k.due <= now) k.answered = is_late = true;
+    }
+    if (is_late) is_composing_ ? complete() : forget_word();  // what it still makes of them would write them twice
     deliver_answered();
     if (waiting_.empty()) flush();  // the user has chosen with the mouse
+}
+
+void input_method::catch_up() {
+    constexpr int most_ms = 200;
+    const auto has_answered = [this] { return waiting_.empty() || waiting_.front().answered; };
+    if (composer_ && !has_answered()) composer_->wait(has_answered, most_ms);
+    if (waiting_.empty()) flush();
 }
 
 // ---- Text
 
 void input_method::commit(const tool::ustring& text) {
+    if (resets_) return;
     result_ += text;
     has_result_ = true;
 }
 
-void input_method::show(const tool::ustring& text, int cursor) {
-    if (text.is_empty() && shown_.is_empty()) return;
+void input_method::show(const tool::ustring& text, int cursor, wing::text_part converted) {
+    if (resets_ || (text.is_empty() && shown_.is_empty())) return;
     shown_ = text;
     cursor_ = cursor >= 0 && cursor <= text.length() ? cursor : -1;
+    converted_ = converted;
     has_change_ = true;
 }
 
@@ -78,11 +95,10 @@ void input_method::flush() {
 
 void input_method::tell() {
     using enum wing::composition_step;
-    const bool begins = !is_composing_;
-    if (begins) send(started, {}, -1);
+    if (!is_composing_) send(started, {}, -1);
     if (std::exchange(has_result_, false)) {
-        send(committed, std::exchange(result_, {}), -1);
         is_composing_ = false;
+        send(committed, std::exchange(result_, {}), -1);
     }
     if (!std::exchange(has_change_, false)) return;
     if (!shown_.is_empty()) {
@@ -97,32 +113,42 @@ void input_method::send(wing::composition_step step, const tool::ustring& text, 
     tool::handle<wing::window> w = window_.lock();
     if (!w) return;
     const bool has_text = step == wing::composition_step::changed || step == wing::composition_step::committed;
-    wing::native_event e = wing::native::composition{step, has_text ? text.c_str() : nullptr, cursor};
+    wing::native_event e = wing::native::composition{
+        .step = step, .text = has_text ? text.c_str() : nullptr, .cursor = cursor, .converted = converted_};
     wing::handle_native_event(*w, e);
     const gool::rect& caret = std::get<wing::native::composition>(e).caret;
     if (!caret.is_empty() && composer_) composer_->place(caret.translated(w->position()));
 }
 
-// What is being composed becomes text.
+// What is being composed becomes text. Whoever hears of it may lead people on: what they type next belongs there.
 void input_method::complete() {
-    flush();
+    if (is_composing_ && (has_result_ || has_change_)) tell();
     if (!std::exchange(is_composing_, false)) return;
-    send(wing::composition_step::committed, std::exchange(shown_, {}), -1);
-    if (composer_) composer_->reset();
+    const tool::ustring word = std::exchange(shown_, {});
+    forget_word();
+    send(wing::composition_step::committed, word, -1);
+}
+
+// Some hand over the word that they are to forget.
+void input_method::forget_word() {
+    if (!has_composer()) return;
+    ++resets_;
+    composer_->reset([this] { --resets_; });
 }
 
 void input_method::follow_focus(wing::window* w) {
     if (window_ == w) return;
-    if (window_.get()) complete();
+    complete();
     window_ = w;
-    wants_text_ = true;
-    if (composer_) composer_->focus(w);
+    wants_text_ = !w || static_cast<window*>(w)->takes_text;
+    if (composer_) composer_->focus(w && wants_text_);
 }
 
 void input_method::set_caret(wing::window& w, const gool::rect* caret) {
+    static_cast<window&>(w).takes_text = caret;
     if (window_ != &w) return;
+    complete();
     if (wants_text_ != bool(caret)) {
-        if (!caret) complete();
         wants_text_ = caret;
         if (composer_) composer_->focus(wants_text_);
     }

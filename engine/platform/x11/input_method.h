@@ -15,31 +15,37 @@ public:
     virtual void focus(bool) = 0;
     virtual void process(KeySym, const key_stroke&, std::function<void(bool taken)>) = 0;
     virtual void place(const gool::rect& caret_on_screen) = 0;
-    virtual void reset() = 0;
+    // It forgets its word. What it still says of that has come when it calls back.
+    virtual void reset(std::function<void()> done) = 0;
+    virtual void wait(const std::function<bool()>& until, int most_ms) = 0;  // for its answers
+    virtual bool has_ended() const = 0;
 };
 
 // Each key first goes to the composer, and waits for its answer; they are delivered in the order in which they were
-// hit.
+// hit. A word belongs to the field where it began: when people go on elsewhere, it becomes text there, and the composer
+// has no say in it any more.
 class input_method {
 public:
     explicit input_method(keyboard& k) : keyboard_(k) {}
 
     void set_composer(std::unique_ptr<composer>);
-    composer* get_composer() const { return composer_.get(); }
+    bool has_composer() const { return composer_ && !composer_->has_ended(); }
 
     void offer(wing::window&, const key_stroke&);
     void follow_focus(wing::window*);  // null when none of ours has it
     wing::window* focused() const { return window_.get(); }
-    // The caret, in the client area; null when no text is wanted. What is being composed is kept as it is.
+    // The caret of another field, in the client area, or of another place in the same one; null when no text is wanted.
     void set_caret(wing::window&, const gool::rect*);
 
     // ---- From the composer. Of what one key causes, results come first.
     void commit(const tool::ustring&);
-    void show(const tool::ustring& text, int cursor);
+    void show(const tool::ustring& text, int cursor, wing::text_part converted = {});
     void forward(const key_stroke&);  // a key that it doesn't want after all
     void flush();
 
     void check_answer(int64_t now);
+    // Keys have been hit before the mouse was pressed: what they write comes first, wherever that leads.
+    void catch_up();
     // 0 when none waits, 1 for one that only waits for a window to close.
     int64_t answer_due() const { return waiting_.empty() ? 0 : waiting_.front().answered ? 1 : waiting_.front().due; }
 
@@ -57,6 +63,7 @@ private:
     void tell();
     void send(wing::composition_step, const tool::ustring&, int cursor);
     void complete();
+    void forget_word();
 
     keyboard& keyboard_;
     std::unique_ptr<composer> composer_;
@@ -68,6 +75,8 @@ private:
     tool::ustring result_, shown_;  // shown: what is being composed
     bool has_result_ = false, has_change_ = false, is_composing_ = false;
     int cursor_ = -1;
+    wing::text_part converted_;
+    int resets_ = 0;  // until the last one is done, what the composer says is about a word that has ended
     std::vector<key_stroke> forwarded_;
 };
 

@@ -208,8 +208,17 @@ void platform::look_around() {
         session_.emplace();
         keyboard.join_repeats();
     }
-    if (!input_method.get_composer()) input_method.set_composer(connect_ibus(input_method));
-    if (!input_method.get_composer()) keyboard.read_compositions();
+    look_for_composer();
+    if (!input_method.has_composer()) keyboard.read_compositions();
+}
+
+// It may start after the program, and again: whoever goes to a field, or types there, gets the one of that time.
+void platform::look_for_composer() {
+    constexpr int between_looks_ms = 1000;
+    const int64_t now = tool::async::clock_ms();
+    if (!session_ || input_method.has_composer() || now < next_look_for_composer_) return;
+    next_look_for_composer_ = now + between_looks_ms;
+    input_method.set_composer(connect_ibus(input_method));
 }
 
 bool platform::manager_supports(Atom what) const {
@@ -253,6 +262,7 @@ int platform::next_due_ms() {
     auto add = [&soonest](int64_t due) { soonest = due && (!soonest || due < soonest) ? due : soonest; };
     add(focus.answer_due());
     add(input_method.answer_due());
+    add(pointer.held_due());
     add(drags.answer_due());
     for (const window* w : windows) add(w->answer_due());
     return soonest ? int(std::max<int64_t>(0, soonest - tool::async::clock_ms())) : -1;
@@ -262,7 +272,6 @@ void platform::pump() {
     server->begin_pump();
     uncovers_since_ = 0;
     look_around();
-    add(pointer.held_due());
     pointer.follow_devices();
     // What comes while these are handled waits for the next round, so that painting gets its turn. So does the rest of
     // them where each takes long: a key that is held sends more in that time, and there would be more in each round.
@@ -282,6 +291,7 @@ void platform::pump() {
     dbus::pump();
     const int64_t now = tool::async::clock_ms();
     input_method.check_answer(now);
+    pointer.check_held(now);
     drags.check_answer(now);
     follow_focus();
     focus.check_answer(now);
@@ -291,7 +301,6 @@ void platform::pump() {
             wing::handle_native_event(*w, wing::native::destroyed{});
             continue;
         }
-    pointer.check_held(now);
         w->check_place();
         w->check_answer(now);
     }
@@ -376,8 +385,10 @@ bool platform::handle(window& w, XEvent& e) {
         case PropertyNotify: w.on_property(e.xproperty.atom); return false;
         case ClientMessage:
             if (e.xclient.message_type != a.WM_PROTOCOLS) return false;
-            if (Atom(e.xclient.data.l[0]) == a.WM_DELETE_WINDOW)
+            if (Atom(e.xclient.data.l[0]) == a.WM_DELETE_WINDOW) {
+                input_method.catch_up();
                 wing::handle_native_event(w, wing::native::close_requested{.is_by_user = true});
+            }
             if (Atom(e.xclient.data.l[0]) == a.NET_WM_PING) {
                 e.xclient.window = server->root;
                 x().XSendEvent(server->display, server->root, false, SubstructureNotifyMask | SubstructureRedirectMask,
@@ -414,8 +425,10 @@ void platform::handle_input(XGenericEventCookie& cookie) {
             pointer.flush();
             if (const key_stroke k{e.detail, unsigned(e.mods.effective), unsigned(e.group.effective),
                                    cookie.evtype == XI_KeyPress};
-                !keyboard.is_for_watcher(k, e.time))
+                !keyboard.is_for_watcher(k, e.time)) {
+                look_for_composer();
                 input_method.offer(*w, k);
+            }
             return;
         case XI_Motion:
             drags.on_motion(e);
@@ -423,6 +436,7 @@ void platform::handle_input(XGenericEventCookie& cookie) {
             return;
         case XI_ButtonPress:
         case XI_ButtonRelease:
+            if (cookie.evtype == XI_ButtonPress) input_method.catch_up();
             if (cookie.evtype == XI_ButtonPress && w->host()) w->focus();  // nobody else gives it the keyboard
             drags.on_button(e);
             if (!frame_drag.on_button(*w, e)) pointer.on_button(*w, e);

@@ -50,6 +50,7 @@ public:
     window* find_window(Window) const;  // by its own id
     void forget_window(window&);
     void watch_presses();  // anywhere on the screen, while there are popups
+    void look_for_composer();
     bool manager_supports(Atom) const;
     x11::selections& selections();
 
@@ -87,6 +88,7 @@ private:
     bool desktop_is_old_ = false;       // what the layer knows of it
     bool is_other_desktop_ = false;
     std::optional<x11::session> session_;
+    int64_t next_look_for_composer_ = 0;
     std::optional<x11::selections> selections_;  // once somebody copies or pastes
     tool::handle<wing::cursor> blank_;
 };

@@ -185,7 +185,10 @@ void window::apply_opacity() {
     connection_.touch();
 }
 
-void window::set_input_method(const gool::rect* caret) { platform_.input_method.set_caret(*this, caret); }
+void window::set_input_method(const gool::rect* caret) {
+    if (caret) platform_.look_for_composer();
+    platform_.input_method.set_caret(*this, caret);
+}
 
 void window::apply_cursor() {
     if (!id_) return;

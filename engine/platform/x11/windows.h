@@ -40,6 +40,7 @@ public:
     gool::insets frame_insets() const override;
     void request_attention(attention) override;
     void set_input_method(const gool::rect* caret) override;
+    bool takes_text = true;  // as its page has said last
     bool is_active() const;  // for the window manager
     wing::cursor_mode cursor_mode() const { return active_cursor_mode(); }
 

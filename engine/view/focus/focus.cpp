@@ -10,6 +10,7 @@
 #include "view/events/event_way.h"
 #include "view/host_callback.h"
 #include "view/in_page.h"
+#include "view/input/keyboard.h"
 #include "view/page_rights.h"
 #include "view/popups/popups.h"
 #include "view/scrolling/kept_places.h"
@@ -114,6 +115,7 @@ void view_focus::set(element* wanted, int cause, bool forced) {
     if ((wanted && !in_page(view_, wanted)) || !may_take_input(view_)) return;
     const tool::handle<view> keep(&view_);
     tool::handle<element> asked(wanted);
+    view_.keyboard().end_composition();
     view_.flush_updates();  // who is visible now
     if (!in_page(view_, get())) now_.reset();
     const tool::handle<element> before = now_.lock();
@@ -216,6 +218,7 @@ bool view_focus::has_just_led_on() const {
 }
 
 void view_focus::finish_typing() {
+    view_.keyboard().end_composition();
     const tool::handle<element> e = get();
     if (!e) return;
     any_behavior(e->behaviors(), [&](ctl& c) { return c.finish_typing(view_, *e), e->view() != &view_; });
@@ -262,6 +265,7 @@ void view_focus::element_leaving(element& e) {
     const bool had_focus = now && is_inside_in_view(*now, e);
     if (had_focus || (lost && is_inside_in_view(*lost, e))) lost_ = {e.parent(), std::max(e.index(), 0)};
     if (!had_focus) return;
+    view_.keyboard().drop_composition(false);
     // Who types in a frame goes on in its page, and presses nothing of the one around it.
     const element* around = event_parent(e);
     document* page = around ? around->get_document() : nullptr;

@@ -20,8 +20,7 @@ namespace html {
 
 tool::ustring access_key_string(unsigned modifiers, int key) {
     const std::string_view name = short_key_name(key_name(key));
-    const bool only_modifies = key == key::caps_lock || (key >= key::left_shift && key <= key::right_super);
-    if (name.empty() || only_modifies || key == key::menu || modifiers == key_modifier::shift) return {};
+    if (name.empty() || only_modifies(key) || key == key::menu || modifiers == key_modifier::shift) return {};
     tool::ustring all = modifiers & key_modifier::ctrl ? u"^" : modifiers & key_modifier::left_alt ? u"" : u"!";
     if (modifiers & key_modifier::shift) all += u'_';
     return all += tool::widen_ascii(name);

@@ -1,19 +1,41 @@
-// Text that an input method composes for the focused field.
+// Text that an input method composes for a field.
 #include "dom/document.h"
+#include "view/in_page.h"
 #include "view/input/keyboard.h"
-#include "view/view.h"
 
 namespace html {
 
-bool keyboard_input::compose(int event_code, const tool::ustring& text, int cursor) {
+bool keyboard_input::compose(int event_code, const tool::ustring& text, int cursor, wing::text_part converted) {
     const tool::handle<view> keep(&view_);
     const tool::handle<document> page = view_.root();
     if (!page) return false;
     view_update_guard guard(view_);
-    event_key e(view_.focus_element() ? view_.focus_element() : page.get(), event_code, 0, 0);
+    const bool is_to_go_on = event_code == event_key::composition_update && !text.is_empty();
+    const bool went_on = std::exchange(is_composing_, is_to_go_on);
+    if (!went_on) composing_in_ = view_.focus_element() ? view_.focus_element() : page.get();
+    const in_page field(view_, composing_in_.get());
+    if (!field) return false;
+    composed_ = text;
+    converted_ = converted;
+    event_key e(field.get(), event_code, 0, 0);
     e.composition_text = text;
     e.composition_cursor = cursor;
     return view_.dispatch_event(e);
+}
+
+void keyboard_input::end_composition() {
+    if (!is_composing_) return;
+    const tool::handle<view> keep(&view_);
+    view_.use_input_method(true);  // a window's method hands the text over, and forgets it
+    if (is_composing_) compose(event_key::composition_end, tool::ustring(composed_));
+    view_.update();  // editors tell of it then
+}
+
+void keyboard_input::drop_composition(bool field_stays) {
+    composing_in_ = nullptr;
+    view_.use_input_method(false);  // what it hands over comes to nobody
+    is_composing_ = false;
+    if (field_stays) view_.use_input_method(true);
 }
 
 std::optional<gool::rect> keyboard_input::caret_rect() const {

@@ -12,6 +12,10 @@ namespace key = wing::keys;
 
 int key_code_valid(int code);  // 0 for those that no page hears of
 
+constexpr bool only_modifies(int code) {
+    return code == key::caps_lock || (code >= key::left_shift && code <= key::right_super);
+}
+
 // "KeyA", "Digit1", "ArrowLeft"; empty for an unknown code.
 std::string_view key_name(int code);
 int key_code_of_name(tool::chars name);                  // whatever its case; 0 for an unknown one

@@ -49,7 +49,7 @@ element* keyboard_input::find_target(element* e) const {
 // Enter is one where a button takes it: date fields have a use of their own for it.
 static bool is_command(int key, unsigned modifiers) {
     constexpr unsigned commanding = key_modifier::ctrl | key_modifier::left_alt | key_modifier::meta;
-    return modifiers & commanding || (key >= key::f1 && key < key::keypad_0);
+    return !only_modifies(key) && (modifiers & commanding || (key >= key::f1 && key < key::keypad_0));
 }
 
 bool keyboard_input::take(int command, int key, unsigned modifiers, int platform_key, char32_t character) {

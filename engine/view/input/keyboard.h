@@ -1,6 +1,7 @@
 // The keys of one view, and the text that an input method makes of them.
 #pragma once
 
+#include "platform/wing/window_events.h"
 #include "view/events/event_records.h"
 #include "view/input/hot_keys.h"
 
@@ -25,8 +26,15 @@ public:
     std::function<bool(const event_key&)> first_listener;
     html::hot_keys hot_keys;
 
-    // ---- composition.cpp. The text so far with its cursor (unset: none), or the text that has come of it.
-    bool compose(int event_code, const tool::ustring& text = {}, int cursor = gool::unset_int);
+    // ---- composition.cpp. The text so far with its cursor (unset: none), or the text that has come of it. It belongs
+    // to the field where it began.
+    bool compose(int event_code, const tool::ustring& text = {}, int cursor = gool::unset_int,
+                 wing::text_part converted = {});
+    wing::text_part converted() const { return converted_; }  // of that text: people are choosing signs for it
+    // People go on elsewhere, or give a command: first, what is being composed becomes text, and the page hears of it.
+    void end_composition();
+    // Its field goes, or has got another text: there is nothing left of it.
+    void drop_composition(bool field_stays);
     std::optional<gool::rect> caret_rect() const;  // of the focused field, in the view
 
 private:
@@ -34,6 +42,10 @@ private:
     bool press_accelerator(int key, unsigned modifiers);  // accelerators.cpp
 
     view& view_;
+    bool is_composing_ = false;
+    tool::weak_handle<element> composing_in_;
+    tool::ustring composed_;
+    wing::text_part converted_;
     // The character that comes with the key is swallowed.
     bool is_alt_key_handled_ = false, is_key_refused_ = false;
 };

@@ -80,7 +80,8 @@ void take_text(view& v, window_event& e) {
         case wing::composition_step::started: v.keyboard().compose(event_key::composition_start); return;
         case wing::composition_step::changed:
             v.keyboard().compose(event_key::composition_update, text,
-                                 e.text_input.cursor < 0 ? gool::unset_int : e.text_input.cursor);
+                                 e.text_input.cursor < 0 ? gool::unset_int : e.text_input.cursor,
+                                 e.text_input.converted);
             // The candidates are shown there.
             if (const std::optional<gool::rect> caret = v.keyboard().caret_rect()) e.text_input.caret = *caret;
             return;
@@ -100,8 +101,8 @@ bool take_gesture(view& v, const window_event& e) {
     auto take = [&](int code) {
         s.code = code;
         v.gestures().take(s, gesture_input::from_window);
-    };
         return true;
+    };
     switch (e.gesture.step) {
         case step::begin: return take(gesture_code::start) && v.gestures().is_scrolling(by);
         case step::end:
@@ -117,8 +118,8 @@ bool take_gesture(view& v, const window_event& e) {
             return take(gesture_code::pinch);
         case step::press: return take(gesture_code::press);
     }
-}
     return false;
+}
 
 // None when a key asks for the menu.
 std::optional<gool::point> read_place(const window_event& e, gool::point window) {
@@ -205,6 +206,7 @@ bool on_window_event(view& v, window_event& e, gool::point window) {
             v.announce(u"activate", e.activation.active != 0);
             return true;
         case event_kind::mouse_button:
+            if (e.button.down) v.keyboard().end_composition();
             // What the last press or key has begun is to be seen by this one.
             v.update();
             return take_mouse(v, e, window);
@@ -219,7 +221,10 @@ bool on_window_event(view& v, window_event& e, gool::point window) {
             return true;
         case event_kind::key:
             // Whoever types has finished clicking, and writes into what a double click has opened.
-            if (e.key.action != wing::key_action::release) v.mouse().end_clicks();
+            if (e.key.action != wing::key_action::release) {
+                v.mouse().end_clicks();
+                if (!only_modifies(e.key.key)) v.keyboard().end_composition();
+            }
             v.update();
             return take_key(v, e);
         case event_kind::character: return take_key(v, e);

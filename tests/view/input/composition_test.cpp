@@ -1,0 +1,79 @@
+// A word that an input method composes belongs to the field and the place where it began, whatever ends it.
+#include "tests/script/script_page.h"
+#include "view/focus/focus.h"
+#include "view/input/key_codes.h"
+#include "view/input/keyboard.h"
+#include "view/input/window_events.h"
+
+namespace html {
+namespace {
+
+using wing::event_kind;
+
+constexpr char script[] = R"(<input id=next><script>
+    const said = [], field = document.$("#f"), next = document.$("#next");
+    const text = () => String(field.value).replace(/<.*?>/g, "");
+    for (const name of ["compositionend", "input", "blur"]) field.on(name, () => { said.push(name) });
+    for (const name of ["mousedown", "keydown"]) document.on(name, () => { said.push(name) });
+    document.on("closerequest", () => { said.push("closes") });
+    document.on("input", function () { next.value = text() });
+</script>)";
+
+TEST(ComposedWord, IsWrittenAndToldBeforeAnythingElse) {
+    const char* const fields[] = {"<input id=f>", "<input id=f type=number>", "<textarea id=f></textarea>",
+                                  "<htmlarea id=f><p></p></htmlarea>", "<plaintext id=f></plaintext>"};
+    const struct {
+        const char* then;
+        void (*goes_on)(view&);
+    } endings[] = {
+        {"",  // an editor keeps it to itself
+         [](view& v) {
+             wing::window_event e{.kind = event_kind::mouse_button, .button = {wing::mouse_button::left, true}};
+             on_window_event(v, e);
+         }},
+        {" keydown",
+         [](view& v) {
+             wing::window_event e{.kind = event_kind::key, .key = {key::f1, 67, wing::key_action::press, 0}};
+             on_window_event(v, e);
+         }},
+        {" blur", [](view& v) { v.set_focus(v.root()->select_first(u"#next")); }},
+        {" closes", [](view& v) { v.may_close(*v.root(), 0); }},
+    };
+    for (const char* field : fields) {
+        for (const auto& ending : endings) {
+            tests::script_page page(std::string(field) + script);
+            page.settle(20);
+            page.view->on_activate(true);
+            page.view->set_focus(page.view->root()->select_first(u"#f"));
+            page.view->keyboard().compose(event_key::composition_update, u"12", 2);
+            ending.goes_on(*page.view);
+            page.settle(20);
+            const std::string order = page.eval("said.filter((s, i) => s != said[i - 1]).join(' ')");
+            EXPECT_TRUE(order.starts_with(std::string("compositionend input") + ending.then)) << field << ": " << order;
+            page.expect({{"text() + ' ' + next.value", "12 12"}});
+        }
+    }
+}
+
+TEST(ComposedWord, GoesWithItsFieldOrAnotherText) {
+    tests::script_page page(std::string("<input id=f value=one>") + script);
+    const auto compose = [&](const char16_t* text) {
+        page.view->keyboard().compose(event_key::composition_update, text);
+        page.view->update();
+    };
+    page.settle(20);
+    page.view->on_activate(true);
+    page.view->set_focus(page.view->root()->select_first(u"#f"));
+    page.view->on_key(event_key::down, key::end, 0);
+    compose(u"ni");
+    page.expect({{"field.value = 'one'; field.value", "oneni"}});  // as it was: nobody is disturbed
+    page.expect({{"field.value = 'two'; field.value", "two"}});
+    compose(u"hao");
+    page.expect({{"field.value", "twohao"}});
+    page.expect({{"field.remove(); next.focus(); next.value", ""}});
+    page.view->keyboard().end_composition();
+    page.expect({{"next.value + said", ""}});
+}
+
+}  // namespace
+}  // namespace html
