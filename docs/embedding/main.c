@@ -72,7 +72,7 @@ int main(void) {
     fenlow->ValueClear(&function);
 
     fenlow_window window = fenlow->FenlowCreateWindow(FENLOW_MAIN_WINDOW, NULL, NULL, NULL, NULL);
-    if (!window || !fenlow->FenlowLoadFile(window, u"page.html")) return 1;
+    if (!window || !fenlow->FenlowLoadFile(window, u"home://page.html")) return 1;
 
     fenlow_value number, sum;
     fenlow->ValueInit(&number);

@@ -49,7 +49,8 @@ wanted_window read_window(call& c, JSValueConst options, window_kind usual_kind,
     if (is_node || JS_IsString(markup.get())) {
         if (is_node) wanted.content = markup;
         wanted.markup = is_node ? tool::string("<html>") : to_string(c.context, markup.get());
-        if (w.url.is_empty() && page && page->is_remote()) w.url = page->url().source;
+        // Its files lie beside the page that opens it, and not where the user happens to be.
+        if (page) w.url = w.url.is_empty() ? page->url().source : page->resolve_url(w.url);
     } else if (w.url.is_empty()) {
         throw om::type_error("either url or html are required");
     } else if (parent && parent->root()) {

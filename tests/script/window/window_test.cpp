@@ -100,6 +100,8 @@ TEST_F(ScriptWindow, OpensOthersAndClosesThem) {
         {"var Count = ({ n }) => <b>{n}</b>; w = new Window({html: <main><Count n=3/></main>});"
          "w.document.$('main').innerHTML",
          "<b>3</b>"},
+        // Its files lie beside this page, wherever the program was started.
+        {"w = new Window({html: '<p>'}); w.document.url('a.js') == document.url('a.js')", "true"},
     });
 }
 
