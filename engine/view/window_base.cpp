@@ -8,10 +8,6 @@ void iwindow::set_native_handle(void* handle) {
     if (handle) register_window(handle);
 }
 
-bool iwindow::has_frame() const {
-    return kind_ == window_kind::frame && (get_frame_type() == standard || get_frame_type() == extended);
-}
-
 bool iwindow::set_frame_type(int type) { return change(frame_type_, type); }
 
 bool iwindow::set_backdrop(int flags) {

@@ -36,7 +36,7 @@ public:
     bool set_maximizable(bool on) { return change(maximizable_, on); }
     bool is_maximizable() const { return maximizable_.value_or(has_frame()); }
     bool set_closable(bool on) { return change(closable_, on); }
-    bool is_closable() const { return closable_.value_or(has_frame()); }
+    bool is_closable() const { return closable_.value_or(has_title_bar()); }
     bool set_corner(int style) { return change(corner_, style); }
     std::optional<int> get_corner() const { return corner_; }
     bool set_backdrop(int flags);
@@ -70,7 +70,8 @@ protected:
 private:
     friend class iwindow_attribute_batch;
 
-    bool has_frame() const;
+    bool has_title_bar() const { return get_frame_type() == standard || get_frame_type() == extended; }
+    bool has_frame() const { return kind_ == window_kind::frame && has_title_bar(); }  // of a main window
     void attribute_changed();
     void close_batch();
     template <class T>

@@ -369,6 +369,9 @@ TEST(View, AppliesWindowAttributesTogether) {
     EXPECT_TRUE(w->set_frame_type(iwindow::standard));
     EXPECT_FALSE(w->set_frame_type(iwindow::standard));
     EXPECT_TRUE(w->is_resizable() && w->is_closable());
+    w->set_kind(window_kind::dialog);
+    EXPECT_TRUE(!w->is_resizable() && w->is_closable());
+    w->set_kind(window_kind::frame);
     w->set_resizable(false);
     EXPECT_EQ(w->applied, 0);
     w->update();
