@@ -1,5 +1,6 @@
 #include "foundation/dispatch.h"
 
+#include "foundation/program_end.h"
 #include "foundation/thread_calls.h"
 #include "foundation/wake_source.h"
 
@@ -326,6 +327,7 @@ void dispatch::wait(int milliseconds) {
         for (wake_source* source : sources) source->add_descriptors(waited);
         if (combined) combined->update(waited, due);
     }
+    const thread_rest asleep;
     poll(waited.data(), waited.size(), milliseconds);
 }
 

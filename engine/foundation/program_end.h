@@ -8,4 +8,16 @@ namespace tool {
 // none of their parent's threads.
 void at_program_end(void (*end)(void* of), void* of);
 
+// Of a loop that sleeps. The libraries that windows draw with are destroyed at the very end: by then their threads rest,
+// and none of them goes on.
+class thread_rest {
+public:
+    thread_rest();
+    ~thread_rest();
+    thread_rest(const thread_rest&) = delete;
+};
+// Called once a library is there that ends earlier than most: before whatever was registered until now.
+void threads_rest_from_here();
+bool is_program_over();
+
 }  // namespace tool

@@ -1,5 +1,7 @@
 #include "foundation/thread_calls.h"
 
+#include "foundation/program_end.h"
+
 #include <unordered_map>
 #include <vector>
 
@@ -90,7 +92,7 @@ bool thread_calls::post(handle<thread_call> call, const void* addressee) {
     call->caller_ = &current();
     call->addressee_ = addressee;
     std::lock_guard guard(lock_);
-    if (addressee == this && is_left_) return false;
+    if ((addressee == this && is_left_) || is_program_over()) return false;
     queue_.push_back(std::move(call));
     changed_.notify_one();
     if (wake_) wake_();

@@ -1,16 +1,21 @@
 // A program of scripts alone, whose files a host keeps in memory.
 #include "api/fenlow.h"
+#include "foundation/dispatch.h"
 #include "net/resource_loader.h"
 #include "platform/wing/wing.h"
 #include "tests/api/host_view.h"
 
 #include <gtest/gtest.h>
 
+#include <unistd.h>
+#include <atomic>
+#include <chrono>
 #include <cstdlib>
 #include <cstring>
 #include <filesystem>
 #include <fstream>
 #include <string>
+#include <thread>
 
 namespace {
 
@@ -56,6 +61,29 @@ TEST(Program, ClosesItsViewAtTheVeryEnd) {
         static tests::host_view* view = new tests::host_view;
         view->load("<p>Text<script>function f() {}</script>");
         std::atexit([] { delete view; });
+        std::exit(3);
+    };
+    EXPECT_EXIT(run(), testing::ExitedWithCode(3), "");
+}
+
+std::atomic<int> rounds;
+
+// As libraries do that windows draw with: whoever still uses them has nothing left.
+[[gnu::destructor]] void library_ends() {
+    const int before = rounds;
+    if (!before) return;
+    std::this_thread::sleep_for(std::chrono::milliseconds(20));
+    if (rounds != before) _exit(1);
+}
+
+TEST(Program, EndsWhileItsOtherThreadsWork) {
+    auto run = [] {
+        for (int i = 0; i < 3; ++i) {
+            std::thread([] {
+                for (const auto loop = tool::async::dispatch::current();; ++rounds) loop->wait(1);
+            }).detach();
+        }
+        while (rounds < 30) std::this_thread::yield();
         std::exit(3);
     };
     EXPECT_EXIT(run(), testing::ExitedWithCode(3), "");

@@ -1,6 +1,7 @@
 #include "platform/x11/connection.h"
 
 #include "foundation/dispatch.h"
+#include "foundation/program_end.h"
 #include "graphics/skia/egl_library.h"
 #include "platform/wing/errors.h"
 #include "platform/wing/wing.h"
@@ -64,7 +65,7 @@ std::unique_ptr<connection> connection::open() {
                            missing.is_empty() ? "A function of the X11 libraries" : missing.c_str());
         return nullptr;
     }
-    [[maybe_unused]] static const int may_have_threads = x().XInitThreads();
+    [[maybe_unused]] static const bool may_have_threads = x().XInitThreads() && (tool::threads_rest_from_here(), true);
     Display* display = x().XOpenDisplay(nullptr);
     if (display) return std::unique_ptr<connection>(new connection(display));
     const char* name = getenv("DISPLAY");
