@@ -13,7 +13,12 @@ fenlow_archive* FenlowOpenArchiveImp(const void* bytes, uint32_t size) {
 fenlow_bool FenlowGetArchiveItemImp(fenlow_archive* archive, const char16_t* path, const uint8_t** bytes,
                                     uint32_t* size) {
     if (!archive || !path || !bytes || !size) return false;
-    const tool::bytes item = reinterpret_cast<tool::qar*>(archive)->get_item(path);
+    tool::qar& files = *reinterpret_cast<tool::qar*>(archive);
+    tool::bytes item = files.get_item(path);
+    // Pages ask by their whole address: "page.html?id=5#place".
+    const std::u16string_view address = path;
+    if (const size_t end = address.find_first_of(u"?#"); item.is_empty() && end && end != address.npos)
+        item = files.get_item(tool::wchars(address.data(), end));
     *bytes = item.data();
     *size = uint32_t(item.size());
     return !item.is_empty();

@@ -68,7 +68,9 @@ TEST(Embedding, BuildsAProgramOutsideOfThisTree) {
 
     // This one has its pages in itself, and the library beside it.
     std::filesystem::create_directory(folder / "ui");
-    std::ofstream(folder / "ui/page.html") << "<script src='page.js'></script>";
+    std::ofstream(folder / "ui/page.html")
+        << "<script>setTimeout(() => { Window.this.load('second.html?id=5#place') })</script>";
+    std::ofstream(folder / "ui/second.html") << "<script src='page.js'></script>";
     std::ofstream(folder / "ui/page.js") << "Window.this.close()";
     std::ofstream(folder / "main.c") << example("docs/how-to.md", "c");
     std::ofstream(folder / "CMakeLists.txt") << example("docs/how-to.md", "cmake");
