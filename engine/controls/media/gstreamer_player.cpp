@@ -94,7 +94,8 @@ private:
     template <class Query>
     double seconds(Query query) const {
         gint64 time = 0;
-        return query(graph_, GST_FORMAT_TIME, &time) ? double(time) / GST_SECOND : 0;
+        // Below zero is a length that nobody knows, as that of a radio station.
+        return query(graph_, GST_FORMAT_TIME, &time) && time > 0 ? double(time) / GST_SECOND : 0;
     }
     // On the player's threads.
     void take(GstSample*);

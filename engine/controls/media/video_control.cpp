@@ -141,7 +141,7 @@ void video_ctl::unload() {
     }
     player_ = nullptr;
     link_ = nullptr;
-    is_playing_ = has_ended_ = false;
+    is_playing_ = has_ended_ = has_failed_ = false;
     if (!std::exchange(frame_, nullptr)) return;
     const tool::handle<element> e = owner.lock();
     if (e && e->view()) e->view()->refresh_element(*e);
@@ -178,8 +178,10 @@ void video_ctl::ended(bool tells_stop) {
     tell(video_event::ended);
 }
 
+// Players may have several words for it.
 void video_ctl::failed(const tool::ustring& problem) {
     is_playing_ = false;
+    if (std::exchange(has_failed_, true)) return;
     tell(video_event::failed, 0, problem);
 }
 

@@ -66,7 +66,7 @@ private:
     tool::handle<video_link> link_;
     tool::handle<gool::bitmap> frame_;
     tool::weak_handle<element> coordinator_;  // repaints this film together with others
-    bool is_playing_ = false, has_ended_ = false;
+    bool is_playing_ = false, has_ended_ = false, has_failed_ = false;
 };
 
 }  // namespace html::behavior
