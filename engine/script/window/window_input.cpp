@@ -184,13 +184,14 @@ std::optional<std::string_view> drag(call& c, xview& v, JSValueConst data, tool:
     int effects = mode == "any" ? drag_effect::either : mode == "move" ? drag_effect::move : drag_effect::copy;
     c.context.request_pending_jobs();
     bool is_taken = false;
-    if (element* e = find_native<element>(native_in(picture)))
+    if (element* e = find_native<element>(native_in(picture)); e && e->view() == &v)
         is_taken = v.mouse().drags.start(*e, *dragged, effects);
     else if (auto* image = find_native<gool::image>(native_in(picture)))
         is_taken = v.mouse().drags.start(*image, *dragged, effects, {x.value_or(0), y.value_or(0)});
     else
         c.context.print(html::debug_severity::ignored,
-                        u"performDrag drags nothing without a picture: its third argument is an element or an image.\n");
+                        u"performDrag drags nothing without a picture: its third argument is an element of the page or "
+                        u"an image.\n");
     if (!is_taken || !(effects & drag_effect::either)) return {};
     return effects == drag_effect::move ? "move" : "copy";
 }

@@ -292,14 +292,15 @@ TEST(ScriptChanges, ThatDoNothingAreTold) {
         "document.$$('p:visible'); document.$$('p:visible'); document.$$('p');"
         "const g = document.createElement('canvas').getContext('2d'); g.shadowBlur = 3; g.shadowColor = 'red';"
         "Window.this.performDrag({text: 'Tea'}, 'copy')");
-    EXPECT_EQ(page.take_messages(),
-              "\"placeholder\" is no property of elements: it changes nothing. setAttribute(\"placeholder\", value) "
-              "does.\n\"pointerdown\" never comes: listen to \"mousedown\".\n"
-              "\"p:visible\" is no selector that the engine knows: it finds nothing. "
-              "e.offsetWidth > 0 tells whether an element is seen.\n"
-              "\"shadowBlur\" is no property of Graphics: it changes nothing. g.pushLayer(x, y, width, height, 1, "
-              "\"drop-shadow(4px 4px 3px black)\") does.\n"
-              "performDrag drags nothing without a picture: its third argument is an element or an image.\n");
+    EXPECT_EQ(
+        page.take_messages(),
+        "\"placeholder\" is no property of elements: it changes nothing. setAttribute(\"placeholder\", value) "
+        "does.\n\"pointerdown\" never comes: listen to \"mousedown\".\n"
+        "\"p:visible\" is no selector that the engine knows: it finds nothing. "
+        "e.offsetWidth > 0 tells whether an element is seen.\n"
+        "\"shadowBlur\" is no property of Graphics: it changes nothing. g.pushLayer(x, y, width, height, 1, "
+        "\"drop-shadow(4px 4px 3px black)\") does.\n"
+        "performDrag drags nothing without a picture: its third argument is an element of the page or an image.\n");
 }
 
 }  // namespace
