@@ -37,7 +37,9 @@ namespace {
 
 // With the first context of a page: most pages have none.
 void declare_webgl(JSContext* c) {
-    if (webgl_class.id && JS_IsObject(hvalue(JS_GetClassProto(c, webgl_class.id)).get())) return;
+    // Another thread may have declared it for its own scripts.
+    const bool is_known = webgl_class.id && JS_IsRegisteredClass(JS_GetRuntime(c), webgl_class.id);
+    if (is_known && JS_IsObject(hvalue(JS_GetClassProto(c, webgl_class.id)).get())) return;
     declare(c, webgl_class);
     const hvalue prototype(JS_GetClassProto(c, webgl_class.id));
     for (const member_rows* group :
