@@ -3,9 +3,11 @@
 #include "dom/element_extras.h"
 #include "dom/element_values.h"
 #include "dom/event_demand.h"
+#include "dom/given_values.h"
 #include "dom/markup.h"
 #include "dom/script_links.h"
 #include "foundation/text_convert.h"
+#include "foundation/typed_text.h"
 #include "net/request.h"
 #include "view/page_rights.h"
 #include "view/popups/popups.h"
@@ -86,11 +88,12 @@ bool element::set_value(html::view* v, const tool::value& value, bool no_text) {
     if (v) {
         used_style(*v);
         if (extras_) extras_->handed_value.reset();
+        if (has_given_value(*v, *this, value)) return true;
         if (any_behavior(behaviors(), [&](ctl& c) { return c.set_value(*v, *this, value); })) return true;
     }
     const bool is_labelled = tag == tag::button && has_attribute(attr::value);  // by its text, which stays
     if (tag == tag::input || is_option(*this) || is_labelled) {
-        attributes_.set(attr::value, value.to_string());
+        attributes_.set(attr::value, tool::exact_text(value));
         return true;
     }
     if (no_text) return false;
@@ -99,7 +102,7 @@ bool element::set_value(html::view* v, const tool::value& value, bool no_text) {
     const bool is_for_later =
         !is_connected() && (first_element() || tag == tag::select || tag == tag::plaintext || tag == tag::form);
     if (is_for_later) return extras().handed_value = value, true;
-    replace_text(value.to_string(), v);
+    replace_text(tool::exact_text(value), v);
     return true;
 }
 

@@ -44,6 +44,10 @@ public:
     tool::array<tool::handle<tool::resource>> resources;  // told when the element leaves its view
     tool::array<tool::handle<tool::resource>> event_handlers;
     std::optional<tool::value> handed_value;  // until the next change of style
+    // What somebody gave it last who describes it again and again (dom/given_values.h): a value that is no text, and
+    // the states that were to be on, and off.
+    tool::value described_value;
+    uint64_t described_states[2] = {};
     int source_line = 0;                      // of a STYLE, LINK or SCRIPT: where its start tag stands in the page
     tool::string sheet_key;                   // of a STYLE or LINK: the place of its sheet among the document's
     bool has_counted_content = false;         // of a document: somewhere in it, counters or quotes are shown

@@ -1,5 +1,6 @@
 #include "script/script_view.h"
 
+#include "dom/element_values.h"
 #include "dom/event_demand.h"
 #include "script/components/component_updates.h"
 #include "script/components/element_patch.h"
@@ -89,11 +90,16 @@ static context* find_listening(const html::element& e) {
     return context::of(*page);
 }
 
+// A tree with check marks says only which of its options has changed.
+static bool tells_of_itself(const html::element& e, const html::event& what) {
+    return what.target == &e || (html::is_option(*what.target) && e.find_behavior("tree-checkmarks"));
+}
+
 static bool offer_to_page(context& scripts, html::element& e, html::event& what) {
     what.current_target = &e;
-    if (what.group() == html::event_group::behavior && what.target == &e && !what.is_sinking()) {
-        if (what.code() == component_update) return render_again(scripts, e), true;
-        if (what.code() == html::behavior_code::change) value_changed(scripts, e);
+    if (what.group() == html::event_group::behavior && !what.is_sinking()) {
+        if (what.code() == component_update && what.target == &e) return render_again(scripts, e), true;
+        if (what.code() == html::behavior_code::change && tells_of_itself(e, what)) value_changed(scripts, e);
     }
     return deliver_to_element(scripts, e, what);
 }

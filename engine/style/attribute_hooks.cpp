@@ -1,6 +1,7 @@
 // What follows when an attribute changes: states, caches, and who is told.
 #include "dom/document.h"
 #include "dom/element_extras.h"
+#include "dom/given_values.h"
 #include "style/ancestor_names.h"
 #include "view/accessibility/notices.h"
 #include "view/events/behavior.h"
@@ -119,6 +120,7 @@ void element::on_theme_changed(html::view* v) {
 void element::notify_attribute_change(html::view* v, int id) {
     if (!v) return;
     if (accessibility::listener::current) accessibility::tell_of_attribute(*v, *this, id);
+    if (id == attr::value && behaviors() && has_given_value(*v, *this, get_attribute(id))) return;
     any_behavior(behaviors(), [&](ctl& c) {
         if (c.subscription & ctl::attribute_change) c.on_attribute_change(*v, *this, id);
         return false;

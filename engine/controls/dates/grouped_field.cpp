@@ -86,7 +86,7 @@ tool::value grouped_field::get_groups(view& v) const {
 
 void grouped_field::set_groups(view& v, const tool::value& groups) {
     told_text_ = {};
-    if (caption_) caption_->set_value(&v, groups);
+    if (masked_edit_ctl* typed = this->groups()) typed->set_value(v, *caption_, groups);
 }
 
 void grouped_field::follow_groups(view& v, element& e, bool is_invalid) {

@@ -99,6 +99,11 @@ void time_ctl::show(view& v, element& e) {
 void time_ctl::read(view& v, element& e) {
     time_ = read_groups(get_groups(v));
     const masked_edit_ctl* typed = groups();
+    // They were those of the time that has gone.
+    if (with_seconds_ && typed && !typed->has_text() && !steps_by_seconds(e)) {
+        with_seconds_ = false;
+        make_groups(v, e);
+    }
     follow_groups(v, e, !time_ && typed && typed->has_text());
     if (time_ && is_short() && typed && !typed->is_being_typed()) set_groups(v, write_groups(*time_));
 }

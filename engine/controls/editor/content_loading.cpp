@@ -20,6 +20,7 @@ element* htmlarea_ctl::root() const {
 
 void htmlarea_ctl::on_attribute_change(view& v, element& e, int attribute) {
     if (attribute == attr::src) load_source(v, e);
+    if (attribute == attr::value) return void(set_value(v, e, e.get_attribute(attribute)));  // a text, also of digits
     html_selection_ctl::on_attribute_change(v, e, attribute);
 }
 

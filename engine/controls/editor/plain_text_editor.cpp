@@ -29,6 +29,14 @@ tool::wchars next_line(tool::wchars& rest, tool::wchars& line) {
     return end;
 }
 
+// What stands there before it is lines. A behavior that is asked for its text tells only of those.
+tool::ustring written_text(view& v, const element& e) {
+    if (e.child_count() == 1 && e.children()[0]->is_text()) return tool::ustring(e.children()[0]->chars());
+    tool::array<char16_t> all;
+    for (const tool::handle<node>& child : e.children()) child->collect_text(all, &v, true);
+    return tool::ustring(all.to_slice());
+}
+
 bool is_line(const node& n) {
     const element* e = n.as_element();
     return e && e->tag == tag::text && e->child_count() == 1 && e->children()[0]->is_text();
@@ -95,7 +103,7 @@ bool plaintext_ctl::attached(view& v, element& e) {
     const bool are_lines = e.has_children() && std::all_of(e.children().begin(), e.children().end(),
                                                            [](const auto& n) { return is_line(*n); });
     if (are_lines && value.is_empty()) return true;
-    const tool::ustring held = value.is_empty() ? e.get_text_content() : value;
+    const tool::ustring held = value.is_empty() ? written_text(v, e) : value;
     e.clear(&v);
     e.insert_children_at(0, make_lines(held.to_slice().trim().is_empty() ? tool::ustring() : held), &v);
     return true;

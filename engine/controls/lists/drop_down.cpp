@@ -4,6 +4,7 @@
 #include "controls/lists/options.h"
 #include "controls/shared/control_codes.h"
 #include "controls/shared/keys.h"
+#include "dom/given_values.h"
 #include "graphics/font.h"
 #include "layout/used_sizes.h"
 #include "style/restyle_scope.h"
@@ -58,7 +59,7 @@ bool dd_select_ctl::attached(view& v, element& e) {
 void dd_select_ctl::on_attribute_change(view& v, element& e, int attribute) {
     const tool::handle<element> popup = popup_list_.lock();
     select_ctl* choices = attribute == attr::value ? list() : nullptr;
-    if (!choices) return;
+    if (!choices || has_typed(v, e.get_attribute(attr::value))) return;
     choices->follow_markup(v, *popup);
     take_choice(v, e);
     if (is_typed_in() && !known_option_.get()) caption_->set_value(&v, e.get_attribute(attr::value));
@@ -93,9 +94,14 @@ bool dd_select_ctl::get_value(view& v, element& e, tool::value& value) {
     return popup && popup->get_value(&v, value);
 }
 
+// What people type there needs no option.
+bool dd_select_ctl::has_typed(view& v, const tool::value& value) const {
+    return is_typed_in() && has_given_value(v, *caption_, value);
+}
+
 bool dd_select_ctl::set_value(view& v, element& e, const tool::value& value) {
     const tool::handle<element> popup = popup_list_.lock();
-    if (!popup) return true;
+    if (!popup || has_typed(v, value)) return true;
     popup->set_value(&v, value);
     take_choice(v, e);
     if (is_typed_in() && !known_option_.get()) caption_->set_value(&v, value);

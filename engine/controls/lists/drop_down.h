@@ -58,6 +58,7 @@ protected:
     tool::ustring what_is_chosen_says(view&, element&);
     virtual bool is_multi() const { return false; }
     bool is_typed_in() const;
+    bool has_typed(view&, const tool::value&) const;
     element* chosen_option(view&, const element&) const;
     int width_of_options(view&);  // the widest of them
     void measure_again(view&, element&);

@@ -21,6 +21,7 @@ public:
     bool get_value(view&, element&, tool::value&) override;
     bool set_value(view&, element&, const tool::value&) override;
     bool get_value_text(view&, element& e, tool::ustring& out) override { return out = text(e), true; }
+    bool is_empty(element&, bool& empty) override { return empty = mask_.is_empty(), true; }
     // The current group is selected.
     tool::ustring text_before_caret(view&, element&, int most) override;
     tool::ustring text_after_caret(view&, element&, int most) override;

@@ -1,6 +1,7 @@
 // What the attributes of a virtual node do to its element.
 #include "dom/document.h"
 #include "dom/element_extras.h"
+#include "dom/given_values.h"
 #include "foundation/text_convert.h"
 #include "script/components/element_building.h"
 #include "script/components/signals.h"
@@ -77,7 +78,10 @@ private:
         const std::u16string_view n = name.view();
         if (n == u"value") return take_value(value);
         if (n.starts_with(u"state-")) {
-            states_.emplace_back(name.to_slice().skip(6), hvalue::hold(value));
+            const tool::ustring state = name.to_slice().skip(6);
+            if (html::is_given_anew(element_, html::element_state::named(tool::utf8::from_wchars(state)),
+                                    is_truth(c_, value)))
+                states_.emplace_back(state, hvalue::hold(value));
             return;
         }
         if (n == u"styleset" && take_style_set(value)) return;
@@ -89,11 +93,20 @@ private:
         if (!JS_IsString(value) && !JS_IsNumber(value) && !JS_IsBool(value))
             throw om::type_error(tool::format("JSX:invalid property value of type %s for attribute %s of %s element",
                                               kind_name(c_, value), name, node_.tag_name(c_)));
-        for (const char16_t* state : {u"disabled", u"checked", u"expanded", u"collapsed", u"readonly"}) {
-            if (n == state) states_.emplace_back(name, hvalue(JS_NewBool(c_, is_truth(c_, value))));
+        for (const char16_t* state : {u"disabled", u"readonly", u"checked", u"expanded", u"collapsed"}) {
+            if (n == state && !is_state_kept(n, is_truth(c_, value)))
+                states_.emplace_back(name, hvalue(JS_NewBool(c_, is_truth(c_, value))));
         }
         if (JS_IsBool(value) && !JS_VALUE_GET_BOOL(value) && !can_be_false(n)) return;
         add(name, to_wstring(c_, value));
+    }
+
+    // The attribute tells how it was the last time, also of the many boxes in a long list.
+    bool is_state_kept(std::u16string_view name, bool is_on) const {
+        if (name == u"disabled" || name == u"readonly") return false;
+        const int id = html::attr::id_of_name(name);
+        if (!element_.has_attribute(id)) return !is_on && !can_be_false(name);
+        return element_.attributes().get_bool(id) == is_on;
     }
 
     // Where a text was expected, a stranger may have given rules that bring programs of this page to its elements.
@@ -143,27 +156,36 @@ private:
         html::view* v = element_.view();
         const html::attribute_bag before = element_.attributes();
         for (const html::attribute_item& old : before.items()) {
-            if (!wanted_.has(old.id)) element_.remove_attribute(old.id, v);
+            // A field isn't emptied for a date that takes the place of its text.
+            const bool is_replaced = old.id == html::attr::value && !value_.is_empty();
+            if (!wanted_.has(old.id)) element_.remove_attribute(old.id, is_replaced ? nullptr : v);
         }
         for (const html::attribute_item& fresh : wanted_.items()) {
             if (before.has(fresh.id) && before.get(fresh.id) == fresh.value) continue;
-            element_.set_attribute(fresh.id, fresh.value, is_shown(fresh) ? nullptr : v, fresh.form);
-            // Areas for writing begin with their content, and lists with their first option; once they are there, they
-            // follow the attribute.
-            const bool begins_alone = element_.tag == html::tag::textarea || element_.tag == html::tag::select;
-            if (fresh.id == html::attr::value && begins_alone && !element_.behaviors())
+            element_.set_attribute(fresh.id, fresh.value, v, fresh.form);
+            if (fresh.id == html::attr::value && begins_alone() && !element_.behaviors())
                 show_value(element_, fresh.value);
         }
-        signal* const shown = find_native<signal>(native_in(value_.get()));
-        bind_value(c_, element_, shown);
-        if (!value_.is_empty() && !shown) show_value(element_, js_to_value(c_, value_.get()));
+        const bool had_text = before.has(html::attr::value) && element_.tag == html::tag::select;
+        describe_value(had_text);
     }
 
-    // A field in which somebody has written just that keeps its caret.
-    bool is_shown(const html::attribute_item& fresh) const {
-        tool::value now;
-        return fresh.id == html::attr::value && element_.behaviors() && element_.get_value(element_.view(), now) &&
-               now.to_string() == fresh.value;
+    // Areas for writing begin with their content, and lists with their first option; once they are there, they follow
+    // the attribute.
+    bool begins_alone() const {
+        const int tag = element_.tag;
+        return tag == html::tag::textarea || tag == html::tag::htmlarea || tag == html::tag::select;
+    }
+
+    // What is no text. When none is given any more, the control is empty.
+    void describe_value(bool was_given) {
+        signal* const shown = find_native<signal>(native_in(value_.get()));
+        was_given |= bind_value(c_, element_, shown);
+        if (shown) return void(html::is_given_anew(element_, {}));
+        const tool::value given = value_.is_empty() ? tool::value() : js_to_value(c_, value_.get());
+        const bool is_new = html::is_given_anew(element_, given);
+        const bool is_gone = given.is_undefined() && !wanted_.has(html::attr::value);
+        if (is_gone ? is_new || was_given : is_new && given.is_defined()) show_value(element_, given);
     }
 
     // Rules that a script has written, for the element and all below it.

@@ -7,6 +7,7 @@
 #include "dom/event_demand.h"
 #include "dom/given_markup.h"
 #include "foundation/scope.h"
+#include "foundation/typed_text.h"
 #include "script/components/child_matching.h"
 #include "script/components/child_patch.h"
 #include "script/components/component_updates.h"
@@ -39,7 +40,7 @@ element* named_option(element& e) {
     if (!value) return nullptr;
     const tool::ustring wanted = value->value, as = e.get_attribute(html::attr::as);
     return html::find_below(e, [&](element& option) {
-        return html::is_option(option) && html::behavior::option_value(option, as).to_string() == wanted;
+        return html::is_option(option) && tool::exact_text(html::behavior::option_value(option, as)) == wanted;
     });
 }
 

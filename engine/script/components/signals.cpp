@@ -49,16 +49,16 @@ hvalue signal::read(const xcontext& c) {
     return value_;
 }
 
-bool signal::set(const xcontext& c, JSValueConst value) {
+bool signal::set(const xcontext& c, JSValueConst value, const html::element* told_by) {
     return kind_ == kind::source && !is_busy_ && !script_is_same(c, value, value_.get()) &&
-           store(c, hvalue::hold(value));
+           store(c, hvalue::hold(value), told_by);
 }
 
 bool signal::send(const xcontext& c, JSValueConst value) {
     return kind_ != kind::effect && !is_busy_ && store(c, hvalue::hold(value));
 }
 
-bool signal::store(const xcontext& c, hvalue value) {
+bool signal::store(const xcontext& c, hvalue value, const html::element* told_by) {
     const tool::handle<signal> keep(this);
     const tool::auto_state busy(is_busy_, true);
     value_ = std::move(value);
@@ -79,7 +79,7 @@ bool signal::store(const xcontext& c, hvalue value) {
         request_component_update(own ? own->engine() : c.engine(), *e);
     }
     for (const tool::handle<html::element>& e : value_elements_.living()) {
-        show_value(*e, js_to_value(c, value_.get()));
+        if (e != told_by) show_value(*e, js_to_value(c, value_.get()));
     }
     return true;
 }
@@ -216,26 +216,27 @@ static signal* bound_to(const xcontext& c, html::element& e) {
     return find_native<signal>(native_in(kept_with(c, e, symbol::value).get()));
 }
 
-void bind_value(const xcontext& c, html::element& e, signal* s) {
+bool bind_value(const xcontext& c, html::element& e, signal* s) {
+    const tool::handle<signal> before = bound_to(c, e);
     // A stranger would hear by it what people write in a trusted page.
     if (s && s->is_strangers && !c.page().is_strangers()) {
         bind_value(c, e, nullptr);
-        return show_value(e, js_to_value(c, s->peek().get()));
+        show_value(e, js_to_value(c, s->peek().get()));
+        return false;
     }
-    const tool::handle<signal> before = bound_to(c, e);
-    if (before != s) {
-        if (before) before->remove_value_element(e);
-        keep_with(c, e, symbol::value, s ? hvalue(wrap(c, tool::handle<signal>(s))) : hvalue(JS_UNDEFINED));
-    }
-    if (!s) return;
+    if (before == s) return false;
+    if (before) before->remove_value_element(e);
+    keep_with(c, e, symbol::value, s ? hvalue(wrap(c, tool::handle<signal>(s))) : hvalue(JS_UNDEFINED));
+    if (!s) return true;
     s->add_value_element(e);
     show_value(e, js_to_value(c, s->peek().get()));
+    return false;
 }
 
 void value_changed(const xcontext& c, html::element& e) {
     const tool::handle<signal> s = bound_to(c, e);
     tool::value value;
-    if (s && e.get_value(e.view(), value)) s->set(c, hvalue(value_to_js(c, value)).get());
+    if (s && e.get_value(e.view(), value)) s->set(c, hvalue(value_to_js(c, value)).get(), &e);
 }
 
 }  // namespace qjs

@@ -27,7 +27,8 @@ public:
     hvalue read(const xcontext&);
     hvalue peek() const { return value_; }
     // False when nobody needs to know: the value is the same, isn't to be set, or is being told right now.
-    bool set(const xcontext&, JSValueConst);
+    // The control that has told the value isn't given it back.
+    bool set(const xcontext&, JSValueConst, const html::element* told_by = nullptr);
     bool send(const xcontext&, JSValueConst);  // tells them also of the same value
     void run(const xcontext&);
     int changes() const { return changes_; }
@@ -46,7 +47,7 @@ public:
     const bool is_strangers;
 
 private:
-    bool store(const xcontext&, hvalue);
+    bool store(const xcontext&, hvalue, const html::element* told_by = nullptr);
     void forget_sources();
 
     const kind kind_;
@@ -75,8 +76,9 @@ tool::handle<signal> signal_of_element(const xcontext&, html::element&, hvalue i
 
 // By its behaviors, also those that its style has yet to give it.
 void show_value(html::element&, const tool::value&);
-// The element shows the signal, and the signal follows what people change there. Null ends that.
-void bind_value(const xcontext&, html::element&, signal*);
+// The element shows the signal, and the signal follows what people change there. Null ends that, and the answer is
+// whether there was anything to end.
+bool bind_value(const xcontext&, html::element&, signal*);
 void value_changed(const xcontext&, html::element&);
 
 void declare_signal_class(JSContext*);

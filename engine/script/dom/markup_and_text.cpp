@@ -59,7 +59,7 @@ hvalue value(const xcontext& c, element& e) {
     return hvalue(value_to_js(c, found));
 }
 void set_value(const xcontext& c, element& e, JSValueConst given) {
-    if (signal* shown = find_native<signal>(native_in(given))) return bind_value(c, e, shown);
+    if (signal* shown = find_native<signal>(native_in(given))) return void(bind_value(c, e, shown));
     const native_value_scope native(e);
     e.set_value(c.view(), js_to_value(c, given));
 }
