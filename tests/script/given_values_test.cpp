@@ -84,4 +84,31 @@ TEST(GivenValues, StayAsPeopleHaveChangedThem) {
     page.expect({{"seen()", "true,,true,"}});
 }
 
+// Nothing that a program gives takes what people have begun. Who resets the form wants that.
+TEST(GivenValues, LeaveWhatIsBegun) {
+    script_page page("<html lang='en'><form><input id=f name=f type=number value=5></form>");
+    page.settle(5);
+    type_over(page, u"-");
+    page.expect({{"var field = document.$('#f'), form = document.$('form'); field.value = null; field.innerText", "-"},
+                 {"form.form.reset(); field.innerText", "5"}});
+}
+
+TEST(GivenValues, AreOfTheRecordThatIsShown) {
+    script_page page(
+        "<form><input name=name><fieldset name=address><input name=street></fieldset>"
+        "<input type=radio name=drink value=milk><input type=radio name=drink value=tea>"
+        "<input type=number name=price><input type=number name=price><input type=masked mask='(###)' "
+        "name=phone></form>");
+    page.eval("var form = document.$('form'), json = () => JSON.stringify(form.value)");
+    page.expect({
+        {"form.value = {name: 'Ann', address: {street: 'Main'}, drink: 'tea', price: [5, 7]}; json()",
+         R"({"name":"Ann","address":{"street":"Main"},"drink":"tea","price":[5,7]})"},
+        {"document.$('[name=price]').value = null; json()",
+         R"({"name":"Ann","address":{"street":"Main"},"drink":"tea","price":[null,7]})"},
+        {"form.value = {address: null, drink: null}; document.$('[name=street]').value + form.$$(':checked').length",
+         "0"},
+        {"form.$('[value=tea]').click(); form.value.drink", "tea"},
+    });
+}
+
 }  // namespace

@@ -108,6 +108,7 @@ bool form_ctl::handle_behavior_event(view& v, element& form, event_behavior& wha
             return false;
         case behavior_code::submit: return send_form(v, form, what.source(), what.data);  // or it is up to the program
         case behavior_code::reset:
+            forget_half_typed(v, form);
             shown_ = assign_values(v, form, what.data.is_defined() ? what.data : initial_values(v, form));
             tell_change(v, form);
             return true;

@@ -4,6 +4,7 @@
 #include "dom/edited_text.h"
 #include "dom/element_walker.h"
 #include "dom/given_markup.h"
+#include "dom/given_values.h"
 #include "foundation/date_time.h"
 #include "foundation/mapped_file.h"
 #include "foundation/mime_types.h"
@@ -31,7 +32,7 @@ element* find_receiver(view& v, document& page, const tool::ustring& target) {
 // Dates as a clock shows them here, without its zone: "2024-05-17", "11:59:00".
 tool::ustring sent_text(const tool::value& v) {
     using tool::date_time;
-    if (v.is(tool::value::kind::null)) return {};
+    if (is_nothing(v)) return {};
     if (!v.is(tool::value::kind::date)) return tool::exact_text(v);
     return date_time(v).to_local().to_string(v.units() & ~uint32_t(date_time::has_zone));
 }
@@ -51,13 +52,16 @@ tool::value as_browsers_send(const tool::value& values, const element* submitter
     return all;
 }
 
-// A list has a pair for each of its items. Ends when one isn't taken, and answers whether all were.
+// A list has a pair for each of its items, also for empty ones: they are fields in the rows of a table. Ends when one
+// isn't taken, and answers whether all were.
 template <class Take>
 bool each_pair(const tool::value& values, Take&& take) {
     bool all = true;
     values.for_each([&](const tool::value& name, const tool::value& value) {
-        value.each_item(
-            [&](const tool::value& one) { all = all && (one.is_undefined() || take(name.to_string(), one)); });
+        value.each_item([&](const tool::value& one) {
+            const bool is_sent = one.is_defined() || value.is_array();
+            all = all && (!is_sent || take(name.to_string(), one));
+        });
         return all;
     });
     return all;

@@ -4,6 +4,7 @@
 #include "controls/forms/form_submission.h"
 #include "dom/edited_text.h"
 #include "dom/element_walker.h"
+#include "dom/given_values.h"
 #include "foundation/typed_text.h"
 #include "view/view.h"
 
@@ -78,6 +79,10 @@ tool::value in_order_of(const tool::value& record, const tool::value& all) {
     return sorted;
 }
 
+bool has_choice(const element& e) {
+    return e.role() == radio_role || (e.role() == box_role && e.has_attribute(attr::value));
+}
+
 tool::value collect(view& v, const element& root, const shown_record& record, const element* submitter) {
     tool::value all;
     for (const auto& [name, group] : find_named(v, root)) {
@@ -90,7 +95,9 @@ tool::value collect(view& v, const element& root, const shown_record& record, co
             if (submitter ? e->is_disabled() : e->role() == button_role) continue;
             is_usable = true;
             const tool::value one = value_of(v, *e, shown, submitter);
-            if (is_list && one.is_defined())
+            // Rows have fields of one name: what is empty there keeps its place.
+            const bool has_place = one.is_defined() || (e->role() != button_role && !has_choice(*e));
+            if (is_list && has_place)
                 found.append(one);
             else if (found.is_undefined())
                 found = one;
@@ -108,21 +115,23 @@ tool::value collect(view& v, const element& root, const shown_record& record, co
 
 // ---- Assigning
 
-bool has_choice(const element& e) {
-    return e.role() == radio_role || (e.role() == box_role && e.has_attribute(attr::value));
-}
 bool is_choice(const element& e, const tool::value& value) {
-    return value.is_defined() && e.get_attribute(attr::value) == tool::exact_text(value);
+    return value.is_defined() && !value.is(tool::value::kind::null) &&
+           e.get_attribute(attr::value) == tool::exact_text(value);
 }
 
 void assign_map(view&, const element& root, const tool::value& by_name);
 
 void assign(view& v, element& e, const tool::value& value) {
     if (e.role() == button_role) return;
-    if (has_choice(e) && !value.is(tool::value::kind::null))
-        set_checked(v, e, is_choice(e, value));
-    else if (!e.set_value(&v, value, true) && is_map(value))
-        assign_map(v, e, value);
+    const bool may_be_mixed = e.role() == box_role && value.is(tool::value::kind::null);
+    if (has_choice(e) && !may_be_mixed) return set_checked(v, e, is_choice(e, value));
+    if (e.set_value(&v, value, true)) return;
+    if (is_map(value)) return assign_map(v, e, value);
+    if (!is_nothing(value)) return;
+    for (const auto& [name, group] : find_named(v, e)) {
+        for (const tool::handle<element>& field : group) assign(v, *field, {});
+    }
 }
 
 // Boxes are ticked when the list has their value, in whatever order. The others take what is left, one by one.
@@ -167,6 +176,19 @@ tool::value collect_values(view& v, element& form, const shown_record& shown) {
 
 tool::value collect_submitted_values(view& v, element& form, const shown_record& shown, const element& submitter) {
     return collect(v, form, shown, &submitter);
+}
+
+void forget_half_typed(view& v, const element& form) {
+    for (const auto& [name, group] : find_named(v, form)) {
+        for (const tool::handle<element>& e : group) {
+            tool::value whole;
+            const bool is_control = any_behavior(e->behaviors(), [&](ctl& c) { return c.get_value(v, *e, whole); });
+            if (!is_control)
+                forget_half_typed(v, *e);
+            else if (whole.is_undefined() && half_typed(v, *e).is_defined())
+                any_behavior(e->behaviors(), [&](ctl& c) { return c.set_value(v, *e, {}); });
+        }
+    }
 }
 
 shown_record assign_values(view& v, element& form, const tool::value& by_name) {

@@ -19,6 +19,8 @@ tool::value collect_values(view&, element& form, const shown_record&);
 // What a form sends when this button, or the form itself, submits it: nothing of what is disabled.
 tool::value collect_submitted_values(view&, element& form, const shown_record&, const element& submitter);
 shown_record assign_values(view&, element& form, const tool::value& by_name);
+// For people who take back all that they have filled in: also what they have typed by half, which programs leave alone.
+void forget_half_typed(view&, const element& form);
 
 // Maps of the engine's own, and plain objects of scripts.
 bool is_map(const tool::value&);
