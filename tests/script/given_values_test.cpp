@@ -111,4 +111,17 @@ TEST(GivenValues, AreOfTheRecordThatIsShown) {
     });
 }
 
+TEST(GivenValues, WaitForOptionsThatComeLate) {
+    for (const char* type : {"select multiple size=4", "select type=select-checkmarks size=4",
+                             "select type=dropdown-multi-select", "select size=4"}) {
+        script_page page(std::string("<") + type + "></select>");
+        const bool takes_several = std::string_view(type) != "select size=4";
+        const char* const given = takes_several ? "['milk', 'tea']" : "'tea'";
+        page.eval(("var list = document.$('select'); list.value = " + std::string(given)).c_str());
+        page.eval("(list.select?.options ?? list).innerHTML = '<option>bread<option>milk<option>tea'");
+        page.settle(5);
+        EXPECT_EQ(page.eval("String(list.value)"), takes_several ? "milk,tea" : "tea") << type;
+    }
+}
+
 }  // namespace

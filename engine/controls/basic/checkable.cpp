@@ -4,6 +4,7 @@
 #include "dom/edited_text.h"
 #include "dom/element_extras.h"
 #include "dom/element_walker.h"
+#include "foundation/typed_text.h"
 #include "style/restyle_scope.h"
 #include "view/input/key_codes.h"
 #include "view/input/mouse.h"
@@ -22,6 +23,11 @@ bool is_tristate(const element& e) {
 }
 
 bool is_nothing(const tool::value& v) { return v.is_undefined() || v.is(tool::value::kind::null); }
+
+// Values are the same when their texts are.
+bool is_value_of(const tool::value& given, const tool::value& own) {
+    return !is_nothing(given) && tool::exact_text(given) == tool::exact_text(own);
+}
 
 tool::value declared_value(element& e) {
     tool::value declared;
@@ -96,7 +102,7 @@ bool checkbox::set_value(view& v, element& e, const tool::value& value) {
     if (is_tristate(e) && is_nothing(value))
         e.set_state(&v, element_state::mixed);
     else
-        set_checked(v, e, e.has_attribute(attr::value) ? value == declared_value(e) : value.get_bool());
+        set_checked(v, e, e.has_attribute(attr::value) ? is_value_of(value, declared_value(e)) : value.get_bool());
     return true;
 }
 
@@ -115,7 +121,7 @@ struct option_pair {
 
 bool has_value(view& v, element& option, const tool::value& wanted) {
     tool::value own;
-    return option.get_value(&v, own) && own == wanted;
+    return option.get_value(&v, own) && is_value_of(wanted, own);
 }
 
 }  // namespace

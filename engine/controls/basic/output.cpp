@@ -3,6 +3,7 @@
 #include "foundation/locale_format.h"
 #include "foundation/text_convert.h"
 #include "foundation/text_format.h"
+#include "foundation/typed_text.h"
 #include "view/view.h"
 
 #include <cmath>
@@ -68,7 +69,7 @@ bool output_ctl::set_value(view& v, element& e, const tool::value& value) {
     static const int negative = attr::id_of_name("negative");
     value_ = value;
     const tool::ustring type = e.get_attribute(attr::type);
-    if (is_text(type)) return e.set_text(value.to_string(), &v);
+    if (is_text(type)) return e.set_text(tool::exact_text(value), &v);
 
     const tool::value typed = value.is_string() ? tool::value::parse(value.get_string()) : value;
     const std::optional<tool::ustring> text = format(e, type, typed);

@@ -22,6 +22,26 @@ void each_option(const element& list, Visit&& visit) {
     }
 }
 
+// By their texts, and whether they are there.
+class wanted_options {
+public:
+    explicit wanted_options(const tool::value& values) {
+        values.each_item([&](const tool::value& one) { found_[tool::exact_text(one)] = false; });
+    }
+    bool* find(element& option) { return found_.find(tool::exact_text(option_value(option, u"auto"))); }
+    const bool* find(element& option) const { return const_cast<wanted_options*>(this)->find(option); }
+    tool::value not_found(const tool::value& values) const {
+        tool::value rest = tool::value::make_array();
+        values.each_item([&](const tool::value& one) {
+            if (!*found_.find(tool::exact_text(one))) rest.append(one);
+        });
+        return rest;
+    }
+
+private:
+    tool::dictionary<tool::ustring, bool> found_;
+};
+
 }  // namespace
 
 // ---- The value
@@ -34,15 +54,28 @@ tool::value select_ctl::checked_values(const element& list) {
     return all;
 }
 
-// Values are the same when their texts are.
+// Values are the same when their texts are. Where all that is wanted is chosen, the keys go on from where they are.
 void select_ctl::check_values(view& v, element& list, const tool::value& value) {
     tool::auto_state quiet(setting_value_, true);
-    clear_selection(v, false);
-    tool::dictionary<tool::ustring, bool> wanted;
-    value.each_item([&](const tool::value& one) { wanted[tool::exact_text(one)] = true; });
-    each_option(list, [&](element& option) {
-        if (wanted.find(tool::exact_text(option_value(option, u"auto")))) update_item_bits(v, option, checked, 0);
+    missing_ = tool::value::make_array();
+    value.each_item([&](const tool::value& one) {
+        if (!one.is(tool::value::kind::null)) missing_->append(one);
     });
+    const wanted_options wanted(*missing_);
+    bool is_chosen = true;
+    each_option(list, [&](element& option) { is_chosen &= option.has_state(checked) == bool(wanted.find(option)); });
+    if (!is_chosen) clear_selection(v, false);
+    check_late_options(v, list);
+}
+
+void select_ctl::check_late_options(view& v, element& list) {
+    if (!missing_ || !missing_->size()) return;
+    tool::auto_state quiet(setting_value_, true);
+    wanted_options wanted(*missing_);
+    each_option(list, [&](element& option) {
+        if (bool* const found = wanted.find(option)) *found = true, update_item_bits(v, option, checked, 0);
+    });
+    missing_ = wanted.not_found(*missing_);
 }
 
 void select_ctl::check_declared(view& v, element& list) {
@@ -98,7 +131,7 @@ bool select_multiple_ctl::set_current_item(view& v, element& list, element& item
         update_item_bits(v, item, current, 0);
     } else {
         const bool was_checked = adds && item.stored_state().has(checked);
-        if (!adds) clear_selection(v, true);
+        if (!adds) clear_selection(v, true), missing_ = tool::value::make_array();
         if (from) update_item_bits(v, *from, 0, anchor);
         anchor_ = &item;
         update_item_bits(v, item, anchor | current | (was_checked ? 0 : checked), was_checked ? checked : 0);

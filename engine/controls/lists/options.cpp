@@ -24,7 +24,10 @@ element* step_below(const element& top, element* from, bool forwards) {
     return nullptr;
 }
 
-tool::value option_value(element& option, const tool::ustring& as) {
+tool::value option_value(element& item, const tool::ustring& as) {
+    // In trees, the caption of a node stands for it.
+    const bool is_caption = item.tag == tag::caption && item.parent() && item.parent()->has_attribute(attr::value);
+    element& option = is_caption ? *item.parent() : item;
     if (const attribute_item* item = option.attributes().find(attr::value)) return typed_value(*item, as);
     if (option.has_attribute(attr::key)) return option.get_attribute(attr::key);
     return tool::value(option.get_text_content().to_slice().trim());

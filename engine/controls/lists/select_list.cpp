@@ -247,6 +247,7 @@ bool select_ctl::get_value(view&, element& list, tool::value& value) {
 bool select_ctl::set_value(view& v, element& list, const tool::value& value) {
     tool::auto_state quiet(setting_value_, true);
     element* wanted = value.is_defined() ? find_by_value(list, value) : nullptr;
+    if (wanted) wanted = &item_of_option(*wanted);
     if (wanted && wanted == checked_item()) return true;
     const tool::handle<element> keep(wanted);
     clear_selection(v, true);
@@ -354,7 +355,8 @@ bool select_ctl::handle_behavior_event(view& v, element& list, event_behavior& w
     const int code = what.code();
     if (code == behavior_code::content_change && !what.is_sinking()) {
         forget_leavers(v, list);
-        if (missing_ && missing_->is_defined() && find_by_value(list, *missing_))
+        if (selection_mode() != mode::single) check_late_options(v, list);
+        if (missing_ && missing_->is_defined() && selection_mode() == mode::single && find_by_value(list, *missing_))
             set_value(v, list, tool::value(*missing_));
         else if (!missing_ && !current_item() && !checked_item())
             choose_again(v, list);

@@ -50,7 +50,8 @@ public:
 
     element* current_item() const { return current_item_.get(); }
     element* checked_item() const { return checked_item_.get(); }  // of several, the one that the user chose last
-    // What it was set to though no option has it, as none does for undefined. One with it may still come.
+    // What it was set to though no option has it, as none does for undefined. One with it may still come. Of several,
+    // a list of those.
     const std::optional<tool::value>& missing() const { return missing_; }
     virtual element* get_current_option() const { return checked_item(); }
     // Without telling anybody; null for none.
@@ -67,6 +68,7 @@ protected:
     virtual bool keys_move_current_only() const { return false; }
     // Whether it can be chosen: it is no part of another one, neither disabled nor hidden.
     virtual bool is_item(view&, const element& list, const element&) const;
+    virtual element& item_of_option(element& option) const { return option; }
 
     virtual bool set_current_item(view&, element& list, element& item, unsigned modifiers, bool also_check);
     virtual void press_item(view&, element& list, element& item);  // without mouse and keys, as by its access key
@@ -82,10 +84,12 @@ protected:
     // multiple_selection.cpp, for lists whose value is a list.
     void check_declared(view&, element& list);
     void check_values(view&, element& list, const tool::value&);
+    void check_late_options(view&, element& list);
     static tool::value checked_values(const element& list);
     static void tell_touched(view&, element& item);
 
     bool setting_value_ = false;  // nobody hears of it meanwhile
+    std::optional<tool::value> missing_;
     tool::weak_handle<element> current_item_, checked_item_;
     // Current since the focus came, or the list was made, while nothing was chosen. The first arrow up or down takes
     // it.
@@ -101,7 +105,6 @@ private:
     void forget_leavers(view&, const element& list);
     void choose_again(view&, element& list);
 
-    std::optional<tool::value> missing_;
     tool::array<tool::weak_handle<element>> marked_;  // of several, those that are checked, or the anchor
     typed_letters typed_;
     bool was_dragged_ = false;  // to an item that nobody has heard of yet

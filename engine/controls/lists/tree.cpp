@@ -62,6 +62,10 @@ bool tree_ctl::is_item(view& v, const element& list, const element& e) const {
     return (is_caption || (e.tag == tag::option && !is_node(&e))) && e.is_visible_up_to(v, &list);
 }
 
+element& tree_ctl::item_of_option(element& option) const {
+    return is_node(&option) && option.first_element() ? *option.first_element() : option;
+}
+
 bool tree_ctl::expand(view& v, element& list, element& item, bool by_keyboard) {
     const tool::handle<element> node = item.tag == tag::option ? nullptr : find_node(list, &item, false);
     if (!node) return false;

@@ -33,6 +33,7 @@ public:
 
 protected:
     bool is_item(view&, const element& list, const element&) const override;
+    element& item_of_option(element& option) const override;
     bool on_item_mouse(view&, element& list, event_mouse&, element& item) override;
     bool expand(view&, element& list, element& item, bool by_keyboard) override;
     bool collapse(view&, element& list, element& item, bool by_keyboard) override;

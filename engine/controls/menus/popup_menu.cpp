@@ -6,7 +6,9 @@
 #include "controls/shared/keys.h"
 #include "dom/document.h"
 #include "dom/edited_text.h"
+#include "dom/element_values.h"
 #include "dom/element_walker.h"
+#include "foundation/typed_text.h"
 #include "layout/used_sizes.h"
 #include "view/events/event_way.h"
 #include "view/input/key_codes.h"
@@ -151,12 +153,13 @@ bool popup_selector_ctl::show_item(view& v, element& e, const tool::ustring& val
 }
 
 bool popup_selector_ctl::get_value(view&, element& e, tool::value& value) {
-    value = tool::value::parse(e.get_attribute(attr::value));
+    const attribute_item* chosen = e.attributes().find(attr::value);
+    value = chosen ? typed_value(*chosen, u"auto") : tool::value();
     return true;
 }
 
 bool popup_selector_ctl::set_value(view& v, element& e, const tool::value& value) {
-    const tool::ustring text = value.to_string();
+    const tool::ustring text = tool::exact_text(value);
     if (show_item(v, e, text)) e.set_attribute(attr::value, text);
     return true;  // what no item has isn't shown as text either: that would replace the menu
 }
