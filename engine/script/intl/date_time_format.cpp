@@ -13,12 +13,13 @@ using length = tool::locale::length;
 struct date_time_format {
     tool::locale locale;
     std::optional<length> date, time;
+    tool::ustring zone;
 };
 
 date_time_format make(call& c) {
     const locale_arguments wanted(c);
     const tool::ustring date = wanted.option("dateStyle"), time = wanted.option("timeStyle");
-    date_time_format f{tool::locale(wanted.name()), {}, {}};
+    date_time_format f{tool::locale(wanted.name()), {}, {}, wanted.time_zone()};
     if (!date.is_empty()) f.date = length_of_name(date);
     if (!time.is_empty()) f.time = length_of_name(time);
     if (!f.date && !f.time) f.date = length::brief;
@@ -27,7 +28,7 @@ date_time_format make(call& c) {
 
 tool::ustring format(const date_time_format& f, const tool::value& date) {
     if (!date.is(tool::value::kind::date)) throw om::type_error("Date expected");
-    const tool::date_time when = tool::date_time(date).to_local();
+    const tool::date_time when = time_in_zone(tool::date_time(date), f.zone);
     tool::ustring text = f.date ? f.locale.format_date(when, *f.date) : tool::ustring();
     if (f.time) text += (text.is_empty() ? u"" : u" ") + f.locale.format_time(when, *f.time);
     return text;

@@ -1,6 +1,8 @@
 #include "script/intl/locale_arguments.h"
 
 #include "dom/document.h"
+#include "foundation/text_format.h"
+#include "foundation/time_zones.h"
 #include "script/scalar_conversion.h"
 
 namespace qjs {
@@ -39,6 +41,19 @@ tool::locale::sensitivity locale_arguments::sensitivity() const {
     using enum tool::locale::sensitivity;
     const tool::ustring name = option("sensitivity");
     return name == u"base" ? base : name == u"accent" ? accent : name == u"case" ? letter_case : variant;
+}
+
+tool::ustring locale_arguments::time_zone() const {
+    const tool::ustring zone = option("timeZone");
+    if (!zone.is_empty() && !tool::zone_offset_minutes(zone, 0))
+        throw om::range_error(tool::format("Invalid time zone specified: %S", zone));
+    return zone;
+}
+
+tool::date_time time_in_zone(const tool::date_time& when, const tool::ustring& zone) {
+    const std::optional<int> minutes = zone.is_empty() ? std::nullopt : tool::zone_offset_minutes(zone, when.unix_ms());
+    if (!minutes) return when.to_local();
+    return when.to_offset(*minutes * tool::date_time::ticks_per_minute).as_local();
 }
 
 }  // namespace qjs

@@ -16,6 +16,8 @@ public:
     tool::ustring option(const char* key) const;  // empty when it isn't given
     tool::locale::length length_option(const char* key) const;
     tool::locale::sensitivity sensitivity() const;
+    // "timeZone"; empty for the user's own. Throws om::range_error for one that there isn't.
+    tool::ustring time_zone() const;
 
 private:
     const xcontext context_;
@@ -25,5 +27,7 @@ private:
 
 tool::locale::length length_of_name(tool::wchars);  // "short", "medium"; anything else means the full length
 tool::ustring page_language(const xcontext&);
+// What the clocks of the zone show then, as a local time: locales write no other.
+tool::date_time time_in_zone(const tool::date_time&, const tool::ustring& zone);
 
 }  // namespace qjs

@@ -30,9 +30,7 @@ tool::ustring date_text(call& c) {
     if (std::isnan(time)) return u"Invalid date";
     const locale_arguments wanted(c);
     const tool::locale locale(wanted.name());
-    tool::date_time when = tool::date_time::from_unix_ms(int64_t(time));
-    // Locales write the local time: UTC has to look like one.
-    when = wanted.option("timeZone") == u"UTC" ? when.as_local() : when.to_local();
+    const tool::date_time when = time_in_zone(tool::date_time::from_unix_ms(int64_t(time)), wanted.time_zone());
     tool::ustring text;
     if (c.number != time_only) text = locale.format_date(when, wanted.length_option("dateStyle"));
     if (c.number == date_and_time) text += u" ";

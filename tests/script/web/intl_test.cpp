@@ -24,6 +24,17 @@ TEST(ScriptIntl, SpeaksTheLanguageOfThePage) {
         {"new Date(2024, 11, 5).toLocaleDateString('de-DE', {dateStyle: 'short'})", "05.12.2024"},
         {"new Date(NaN).toLocaleString()", "Invalid date"},
         {"new Intl.DateTimeFormat('en-US').format(new Date(2024, 11, 5))", "12/5/2024"},
+        {"new Date('2026-12-29T14:00Z').toLocaleTimeString('en-US', {timeStyle: 'short', timeZone: "
+         "'America/New_York'})",
+         "9:00 AM"},
+        {"new Date('2026-06-29T14:00Z').toLocaleTimeString('en-US', {timeStyle: 'short', timeZone: "
+         "'America/New_York'})",
+         "10:00 AM"},
+        {"new Intl.DateTimeFormat('de', {timeStyle: 'short', timeZone: '+05:30'}).format(new "
+         "Date('2026-06-29T14:00Z'))",
+         "19:30"},
+        {"new Date().toLocaleTimeString('en', {timeZone: 'America/Nowhere'})",
+         "RangeError: Invalid time zone specified: America/Nowhere"},
         {"new Intl.DateTimeFormat('en-US').format(5)", "TypeError: Date expected"},
         {"new Intl.DateTimeFormat('en-US').weekdayNames('medium').slice(0, 2).join()", "Sun,Mon"},
         {"new Intl.DateTimeFormat('en-US').dateOrder()", "MDY"},
