@@ -1,4 +1,4 @@
-// Shows component_changes.html or stored_changes.html, which tell what they do, and prints what they say.
+// Shows component_changes.html, or one of its neighbours, which tell what they do, and prints what they say.
 //   ninja -C build/dev component_changes && build/dev/bin/component_changes [SEED]
 //   ninja -C build/dev stored_changes && seq 100 | xargs -n 1 -P 2 build/dev/bin/stored_changes
 #include "foundation/dispatch.h"

@@ -45,7 +45,7 @@ public:
         if (JS_IsObject(node_.attributes.get()))
             for_each_property(c_, node_.attributes.get(), [&](JSAtom name, const hvalue& value) {
                 const tool::ustring text = to_wstring(c_, hvalue(JS_AtomToString(c_, name)).get());
-                if (JS_IsFunction(c_, value.get()) && may_use_function(text, value.get()))
+                if (JS_IsFunction(c_, value.get()))
                     functions_.emplace_back(text, value);
                 else
                     take(text, value.get());
@@ -62,16 +62,6 @@ private:
     const hvalue& object() {
         if (object_.is_empty()) object_ = object_to_keep(c_, element_);
         return object_;
-    }
-
-    // Whoever reads a text from a stranger's page doesn't mean to show him the element.
-    bool may_use_function(const tool::ustring& name, JSValueConst function) const {
-        const std::u16string_view n = name.view();
-        const bool is_meant = n.starts_with(u"on") || n.starts_with(u"window-on") || n == u"var";
-        if (is_meant || c_.page().is_strangers()) return true;
-        JSContext* const made_in = script_realm_of(c_, function);
-        if (!made_in) throw exec_exception();  // of a proxy that was revoked
-        return !context::of(made_in).is_strangers();
     }
 
     void take(const tool::ustring& name, JSValueConst value) {
