@@ -8,7 +8,10 @@
 #include <png.h>
 #include <zlib.h>
 
+#include <algorithm>
+#include <cmath>
 #include <optional>
+#include <vector>
 
 namespace gool {
 
@@ -44,6 +47,33 @@ const png_functions& png() {
     return found;
 }
 
+// libpng mixes up the rows of these when it makes 8 bits of their 16.
+bool is_deep_and_interlaced(tool::bytes file) {
+    constexpr size_t depth = 24, interlacing = 28;
+    return file.size() > interlacing && file[depth] == 16 && file[interlacing];
+}
+
+// Its 16 bits are linear, and multiplied with the alpha.
+bool read_deep(png_image& header, tool::byte* pixels) {
+    static const std::vector<tool::byte> curve = [] {
+        std::vector<tool::byte> all(65536);
+        for (size_t i = 0; i < all.size(); ++i) {
+            all[i] = tool::byte(255 * std::pow(double(i) / 65535, 1 / 2.2) + 0.5);  // as libpng has made them linear
+        }
+        return all;
+    }();
+    header.format = PNG_FORMAT_LINEAR_RGB_ALPHA;
+    std::vector<uint16_t> deep(size_t(header.width) * header.height * 4);
+    const bool is_whole = png().finish(&header, nullptr, deep.data(), 0, nullptr);
+    for (size_t i = 0; i < deep.size(); i += 4) {
+        const uint32_t alpha = deep[i + 3];
+        auto channel = [&](size_t of) { return curve[alpha ? std::min(deep[i + of] * 65535u / alpha, 65535u) : 0]; };
+        pixels[i] = channel(2), pixels[i + 1] = channel(1), pixels[i + 2] = channel(0);
+        pixels[i + 3] = tool::byte((alpha + 128) / 257);
+    }
+    return is_whole;
+}
+
 // libpng's simple interface keeps its errors to itself.
 tool::handle<bitmap> read_still(tool::bytes file, decoding_budget& budget) {
     png_image header{};
@@ -55,7 +85,9 @@ tool::handle<bitmap> read_still(tool::bytes file, decoding_budget& budget) {
         result = make_bitmap(header.width, header.height, has_alpha);
         header.format = PNG_FORMAT_BGRA;
         header.flags |= PNG_IMAGE_FLAG_16BIT_sRGB;
-        const bool is_whole = png().finish(&header, nullptr, result->mutable_pixels(), 0, nullptr);
+        auto* const pixels = reinterpret_cast<tool::byte*>(result->mutable_pixels());
+        const bool is_whole = is_deep_and_interlaced(file) ? read_deep(header, pixels)
+                                                           : png().finish(&header, nullptr, pixels, 0, nullptr);
         if (!is_whole) result->set_has_alpha(has_alpha = true);
         if (!is_whole && !budget.takes_parts)
             result = nullptr;
