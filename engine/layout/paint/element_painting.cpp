@@ -28,6 +28,7 @@
 #include "platform/application.h"
 #include "style/animation/animation.h"
 #include "style/computed_style.h"
+#include "style/length_resolution.h"
 #include "style/rare_style.h"
 #include "style/style_codes.h"
 #include "view/events/behavior.h"
@@ -59,6 +60,16 @@ private:
     gool::graphics& graphics_;
     const int before_;
 };
+
+// Some fonts reach out of their lines, as Arabic ones do with the dots below letters. Only what is too wide is cut off
+// where a text is as high as its lines.
+gool::rect with_hanging_letters(view& v, element& e, gool::rect box) {
+    const style& s = e.used_style();
+    if (!e.is_text_block() || !s.height.is_undefined_or_auto() || s.max_height.is_defined() || s.is_scrollable_y())
+        return box;
+    const int overhang = pixels(v, e, s.font_size).get_px_y() / 3;
+    return box.inflated(gool::insets{0, overhang, 0, overhang});
+}
 
 class element_painter {
 public:
@@ -114,7 +125,9 @@ public:
                                : box_shape(view_, element_, box))
             g.clip_path(*shape);
         else
-            g.clip_rect((element_.is_view_root() ? get_view_area(view_, element_).translated(origin) : box).to_rectf());
+            g.clip_rect((element_.is_view_root() ? get_view_area(view_, element_).translated(origin)
+                                                 : with_hanging_letters(view_, element_, box))
+                            .to_rectf());
         draw_content(g, origin);
     }
 

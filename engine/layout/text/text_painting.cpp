@@ -114,7 +114,9 @@ void paint_selection(view& v, element& block, text_flow& flow, tool::slice<place
         each_look(flow, block, std::max(start, line->start), std::min(end, line->end_with_break),
                   [&](const text_look& look) {
                       colors.find(look);
-                      for (const SkRect& box : flow.paragraph->range_boxes(v, look.start, look.end)) {
+                      for (SkRect box : flow.paragraph->range_boxes(v, look.start, look.end)) {
+                          // One band, whatever fonts the line has.
+                          box.fTop = line->y, box.fBottom = line->y + line->height;
                           SkAutoCanvasRestore restore(&canvas, true);
                           const SkRect area = SkRect::Make(box.makeOffset(float(at.x), float(at.y)).round());
                           canvas.clipRect(area);
