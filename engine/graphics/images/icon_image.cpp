@@ -36,7 +36,9 @@ void icon_image::draw(graphics& g, const rectf& to, const rect& from, int opacit
     if (!picture) return;
     auto [width, height] = picture->get_size();
     float room_x = to.width() - float(width), room_y = to.height() - float(height);
-    if (room_x >= 0 && room_y >= 0)
+    // As sharp as it is, where that is nearly as large.
+    const bool is_near = room_x < float(width) / 2 && room_y < float(height) / 2;
+    if (room_x >= 0 && room_y >= 0 && is_near)
         return g.draw_image(*picture, pointf{to.left + room_x / 2, to.top + room_y / 2}, opacity);
     // The part is measured in the icon's nominal size.
     auto scaled = [](int n, int own, int nominal) { return int(int64_t(n) * own / std::max(nominal, 1)); };

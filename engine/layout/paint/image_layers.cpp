@@ -105,10 +105,15 @@ private:
         return horizontal ? p.x() : p.y();
     }
 
+    // How large a pixel of the image shows.
+    gool::pointf scale() const {
+        static const size_v one = size_v::of(1, length_unit::px);
+        const pixels p(view_, element_, one);
+        return {p.x(), p.y()};
+    }
+
     void measure() {
-        static const size_v one = size_v::of(1, length_unit::dip);
-        const pixels scale(view_, element_, one);
-        const gool::sizef given = image_.get_own_size(), own{given.width * scale.x(), given.height * scale.y()};
+        const gool::sizef given = image_.get_own_size(), own{given.width * scale().x, given.height * scale().y};
         const float area_width = float(sizing_area_.width()), area_height = float(sizing_area_.height());
         const auto* drawing = tool::as<svg_image>(&image_);
         const float own_ratio = drawing                           ? drawing->get_own_ratio()
@@ -270,7 +275,10 @@ private:
         gool::image_expansion expansion;
         for (int side = 0; side < 4; ++side) {
             const size_v& slice = layer_.position[size_t(side)];
-            if (slice.is_defined()) expansion.margins[side] = int(length(slice, side % 2 == 0));
+            const bool is_across = side % 2 == 0;
+            if (slice.is_defined())
+                expansion.margins[side] =
+                    int(std::lround(length(slice, is_across) / (is_across ? scale().x : scale().y)));
         }
         auto mode = [&](int flags) {
             return repeat & flags ? gool::image_expansion::mode::stretch : gool::image_expansion::mode::tile;
@@ -278,7 +286,13 @@ private:
         expansion.horizontal = mode(repeat::stretch_top | repeat::stretch_bottom);
         expansion.vertical = mode(repeat::stretch_left | repeat::stretch_right);
         expansion.center = mode(repeat::stretch_middle);
-        graphics_.draw_image_expanded(image_, area_, expansion, gool::rect::at({}, image_.get_size()));
+        // The parts are cut out of the image, and all of them grow with the pixels.
+        gool::state_guard state(graphics_);
+        graphics_.translate(float(area_.left), float(area_.top));
+        graphics_.scale(scale().x, scale().y);
+        const gool::rect room = gool::rect::at({}, {int(std::lround(float(area_.width()) / scale().x)),
+                                                    int(std::lround(float(area_.height()) / scale().y))});
+        graphics_.draw_image_expanded(image_, room, expansion, gool::rect::at({}, image_.get_size()));
     }
 
     view& view_;

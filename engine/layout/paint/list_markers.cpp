@@ -139,8 +139,8 @@ private:
     }
 
     void paint_image(gool::image& image) {
-        const size_v width = size_v::of(image.get_size().width, length_unit::dip),
-                     height = size_v::of(image.get_size().height, length_unit::dip);
+        const size_v width = size_v::of(image.get_size().width, length_unit::px),
+                     height = size_v::of(image.get_size().height, length_unit::px);
         const gool::size size{pixels(view_, element_, width).get_px_x(), pixels(view_, element_, height).get_px_y()};
         const float x = center(float(size.width));
         const float y = float(origin_.y + line_.top + (line_.height - size.height) / 2);

@@ -8,6 +8,8 @@
 #include "view/popups/popups.h"
 #include "view/view.h"
 
+#include <algorithm>
+
 namespace lite {
 
 // Lives on the thread of its host. The base is the view that it is apart from that.
@@ -51,7 +53,10 @@ public:
         Base::set_cursor(std::move(cursor));
     }
 
-    int system_metric(int length_keyword) const override { return lite::system_metric(length_keyword); }
+    int system_metric(int length_keyword) const override {
+        constexpr int css_ppi = 96;
+        return lite::system_metric(length_keyword) * std::max(css_ppi, this->pixels_per_inch().width) / css_ppi;
+    }
     void set_transparent(bool on) override {
         if (on != this->is_transparent()) release_device();
         Base::set_transparent(on);

@@ -34,6 +34,7 @@ tool::handle<const html::style> drawing_memory::text_style(html::view& v, html::
     fresh->line_height = html::size_v::of(100, html::length_unit::percent);  // its top is that of the letters
     fresh->white_space = html::white_space::pre;
     fresh->display = html::display::block;
+    fresh->zoom = 1;  // the picture grows as a whole
     fresh->inherit_from(v, e, around);
     v.application().request_fonts(fresh->font_family, v, page);
     return styles_.add({font, base}, page.styles().intern_style(*fresh));
