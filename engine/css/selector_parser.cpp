@@ -229,6 +229,8 @@ private:
         if (is("lang")) return read_languages(compound);
         if (is("dir")) return read_direction(compound);
         if (is("theme")) return read_name(compound.theme);
+        if (is("host") && lexer_.is_before_parenthesis())  // nothing here has one, which is no mistake
+            return read_selector_test(compound, selector_test::kind::any, true) && match_nothing(compound);
         return read_web_state(compound, name);
     }
 
@@ -294,7 +296,8 @@ private:
         if (name == u"first-line") return compound.marks.add(mark_registry::first_line());
         if (name == u"selection") return compound.marks.add(mark_registry::id_of("selection"));
         if (name == u"placeholder" || name == u"-webkit-input-placeholder") return read_placeholder(compound);
-        if (name.starts_with(u"-webkit-")) return match_nothing(compound);  // there are none, but it is no mistake
+        // There are none, but it is no mistake.
+        if (name.starts_with(u"-webkit-") || name == u"file-selector-button") return match_nothing(compound);
         unsigned kind = name == u"before"   ? pseudo_element::before
                         : name == u"after"  ? pseudo_element::after
                         : name == u"marker" ? pseudo_element::marker
