@@ -145,6 +145,8 @@ std::vector<stacked_element> get_stack(view& v, element& container, const gool::
     const bool is_alone = painted_alone::is(container), keeps_all = is_alone || keeps_stack(container);
     add_to_stack(v, container, {}, keeps_all ? wanted::all : wanted::without_z_index, area, all);
     if (is_alone) add_from_outside(v, container, all);
+    // These lie behind its background.
+    if (is_alone && !keeps_stack(container)) std::erase_if(all, [](const stacked_element& e) { return e.z_index < 0; });
     return all;
 }
 

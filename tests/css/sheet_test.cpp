@@ -127,8 +127,8 @@ TEST(Sheets, OfTheWebKeepTheirRules) {
         const char16_t* last;
     } rows[] = {
         {"/normalize.css", 47, 0, 2, u"[hidden]"},
-        {"/dist/css/bootstrap.css", 2950, 1468, 16, u".d-print-none"},
-        {"/dist/css/bootstrap.min.css", 2950, 1468, 16, u".d-print-none"},
+        {"/dist/css/bootstrap.css", 2956, 1469, 10, u".d-print-none"},
+        {"/dist/css/bootstrap.min.css", 2956, 1469, 10, u".d-print-none"},
     };
     for (const auto& row : rows) {
         std::ifstream file(std::string(WEB_SHEETS) + row.name);
