@@ -35,6 +35,16 @@ tool::wchars part_of(const node& text, const limits& l) {
     return text.chars().sub_range(l.from ? *l.from : 0, l.to ? *l.to : length);
 }
 
+// Whether a way leads behind all that the element holds.
+bool is_end_of(const element& e, const int* step, const int* last) {
+    const node* at = &e;
+    for (; step + 1 < last; ++step) {
+        if (*step + 1 != int(at->children().length())) return false;
+        at = at->children()[size_t(*step)].get();
+    }
+    return *step >= int(at->is_text() ? at->chars().length() : at->children().length());
+}
+
 template <class Visit>
 void visit_children(const element& e, const limits& l, Visit&& visit) {
     int first = l.from ? *l.from : 0, last = l.to ? *l.to - l.ends_here() : e.child_count() - 1;
@@ -71,9 +81,11 @@ public:
             if (l.to) mark_end();
             return;
         }
-        // Who selects down to the start of a row has nothing of it.
-        const bool is_part = tag::get_kind(e->tag) > tag::kind::table && tag::get_kind(e->tag) <= tag::kind::table_cell;
+        // Who selects down to the start of a row has nothing of it, nor who begins at its end.
+        const bool is_part =
+            tag::get_kind(e->tag) >= tag::kind::table && tag::get_kind(e->tag) <= tag::kind::table_cell;
         if (is_part && !l.from && std::all_of(l.to, l.to_end, [](int step) { return !step; })) return mark_end();
+        if (is_part && !l.to && is_end_of(*e, l.from, l.from_end)) return mark_start();
         write_start_tag(out_, *e);
         write_content(*e, l);
         write_end_tag(out_, *e);
@@ -181,6 +193,16 @@ private:
 
 }  // namespace
 
+// Whoever selects a whole paragraph takes it along, and not only its words.
+static bool is_at_edge_of_block(const node& n, const element& top, bool last) {
+    for (const node* at = &n; at && at != &top; at = at->parent()) {
+        const element* e = at->as_element();
+        if (e && tag::get_kind(e->tag) != tag::kind::inline_) return true;
+        if (last ? at->next_sibling() : at->prev_sibling()) return false;
+    }
+    return true;
+}
+
 void write_range(ostream& out, const bookmark& start, const bookmark& end, const element* fragment_root) {
     if (!start.is_valid() || !end.is_valid()) return;
     if (bookmark::compare(start, end) > 0) return write_range(out, end, start, fragment_root);
@@ -203,7 +225,8 @@ void write_range(ostream& out, const bookmark& start, const bookmark& end, const
     while (!around.empty() && is_span(*around.back()) && is_span(*around.back()->parent()))
         around.push_back(around.back()->parent());
     std::for_each(around.rbegin(), around.rend(), [&](const element* e) { write_start_tag(out, *e); });
-    writer.write_marked(*top, all, from_first, to_last);
+    writer.write_marked(*top, all, from_first && is_at_edge_of_block(*start.node, *top, false),
+                        to_last && is_at_edge_of_block(*end.node, *top, true));
     for (const element* e : around) write_end_tag(out, *e);
 }
 

@@ -189,10 +189,10 @@ bool plaintext_ctl::put_data(view& v, range_action& entry, const bookmark_range&
     return text && put_text(v, entry, range, text->text);
 }
 
-tool::handle<clipboard::data> plaintext_ctl::selected_data(view& v) {
+tool::handle<clipboard::data> plaintext_ctl::selected_data(view&) {
     if (!is_range()) return nullptr;
     const tool::handle<clipboard::data> data = new clipboard::data;
-    data->add_item(new clipboard::text_item(selection_model::selected_text(v)));
+    data->add_item(new clipboard::text_item(selected_lines()));
     return data;
 }
 

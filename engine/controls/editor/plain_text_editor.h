@@ -53,6 +53,7 @@ private:
     lines make_lines(tool::wchars) const;
     lines lines_of(const tool::array<tool::ustring>&) const;
     tool::ustring joined_lines(bool as_in_file) const;
+    tool::ustring selected_lines() const;  // also the empty ones
     bookmark make_place(view&, range_action&, const bookmark&);
     bookmark cut_line(view&, range_action&, const bookmark&);
     bool indent_lines(view&, int first, int last, bool outwards);

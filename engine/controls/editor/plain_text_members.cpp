@@ -46,9 +46,7 @@ tool::value plaintext_ctl::place_as_value(const bookmark& at) const {
 
 tool::value plaintext_ctl::get_selection_start(view&, element&) { return place_as_value(anchor); }
 tool::value plaintext_ctl::get_selection_end(view&, element&) { return place_as_value(caret); }
-tool::value plaintext_ctl::get_selection_text(view& v, element&) {
-    return is_range() ? selection_model::selected_text(v) : tool::ustring();
-}
+tool::value plaintext_ctl::get_selection_text(view&, element&) { return selected_lines(); }
 
 // ---- Lines
 
@@ -140,6 +138,13 @@ tool::value plaintext_ctl::offset_of(const bookmark& at) const {
     for (int i = place.get_element(0).get_int(); i-- > 0;)
         offset += line_end + (line_at(i) ? int(line_at(i)->chars().length()) : 0);
     return offset;
+}
+
+tool::ustring plaintext_ctl::selected_lines() const {
+    const auto [start, end] = ordered_range();
+    const tool::value from = offset_of(start), to = offset_of(end);
+    if (!is_range() || !from.is_defined() || !to.is_defined()) return {};
+    return tool::ustring(joined_lines(false).to_slice().sub_range(from.get_int(), to.get_int()));
 }
 
 bool plaintext_ctl::on_method_call(view& v, element& e, method_call& call) {

@@ -104,21 +104,7 @@ bool htmlarea_ctl::delete_character(view& v, bool forwards) {
 bool htmlarea_ctl::delete_up_to(view& v, caret_move first, caret_move then) {
     drop_composition(v);
     if (is_range()) return delete_selected(v);
-    bookmark to = caret;
-    if (first == caret_move::next || first == caret_move::previous) {
-        const bool forwards = first == caret_move::next;
-        to = find_neighbour(v, *this, caret, forwards);
-        // Where a cell begins or ends, it does what the key does alone.
-        if (!to.is_valid() || !are_in_one_cell(v, caret, to, *root())) return delete_character(v, forwards);
-    } else if (!move_position(v, to, first, {})) {
-        return false;
-    }
-    move_position(v, to, then, {});
-    if (!is_editable() || to == caret) return false;
-    return edit(v, u"delete range", [&](range_action& entry, const bookmark_range&) {
-        entry.caret = delete_range(v, *this, entry, caret, to);
-        return entry.caret.is_valid();
-    });
+    return is_editable() && behavior::delete_up_to(v, *this, history, first, then);
 }
 
 // ---- Keys

@@ -108,6 +108,18 @@ TEST(PlainTextEditor, TakesWhatIsTyped) {
     EXPECT_EQ(page.text(), "ax\r\nybc");
     page.write(u"{Ctrl+KeyA}{Delete}z{Enter}");
     EXPECT_EQ(page.text(), "z\r\n");
+
+    // Lines come back as they were cut, with their breaks and the empty ones.
+    for (const char16_t* selected : {u"{Ctrl+Home}{End}{Shift+ArrowDown}", u"{Ctrl+Home}{End}{Shift+ArrowRight}",
+                                     u"{Ctrl+Home}{ArrowRight}{Shift+Ctrl+End}"}) {
+        editor_page moved("<plaintext id=e>one\n\ntwo\nthree\n</plaintext>");
+        const std::string before = moved.text();
+        moved.write(selected);
+        moved.write(u"{Ctrl+KeyX}");
+        EXPECT_NE(moved.text(), before);
+        moved.write(u"{Ctrl+KeyV}");
+        EXPECT_EQ(moved.text(), before);
+    }
 }
 
 // Nobody has looked at its last lines before.

@@ -90,6 +90,12 @@ TEST(RichTextEditor, PutsBackWhatWasCut) {
         {"<p><b>Tea</b> and milk</p>", u"{Ctrl+Home}{ArrowRight}{ArrowRight}{Shift+End}"},
         {"<p>a<b>b<i>c<u>d</u>e</i></b>f</p>",
          u"{Ctrl+Home}{ArrowRight}{ArrowRight}{Shift+ArrowRight}{Shift+ArrowRight}"},
+        // From within a paragraph to within another one, and only what parts them.
+        {"<p>one two</p><p>x</p><p>three four</p>",
+         u"{Ctrl+Home}{Ctrl+ArrowRight}{Shift+ArrowDown}{Shift+ArrowDown}"},
+        {"<p>one two</p><p>three four</p>", u"{Ctrl+Home}{Ctrl+ArrowRight}{Shift+ArrowDown}"},
+        {"<p>one</p><p>two</p>", u"{Ctrl+Home}{End}{Shift+ArrowRight}"},
+        {"<p>a <b>b</b> c</p>", u"{Ctrl+Home}{Shift+Ctrl+ArrowRight}{Shift+Ctrl+ArrowRight}{Shift+ArrowRight}"},
         {table, u"{Ctrl+Home}{Shift+ArrowRight}{Shift+ArrowDown}"},
         {table, u"{Ctrl+Home}{ArrowRight}{Shift+ArrowDown}"},
     };

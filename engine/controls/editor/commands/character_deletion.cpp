@@ -54,4 +54,23 @@ bool delete_character(view& v, editing_ctx& editor, undo_history& history, bool 
     });
 }
 
+bool delete_up_to(view& v, editing_ctx& editor, undo_history& history, caret_move first, caret_move then) {
+    const bookmark caret = editor.get_caret();
+    if (!caret.is_valid()) return false;
+    bookmark to = caret;
+    if (first == caret_move::next || first == caret_move::previous) {
+        const bool forwards = first == caret_move::next;
+        to = find_neighbour(v, editor, caret, forwards);
+        // Where a cell begins or ends, it does what the key does alone.
+        const bool is_within = to.is_valid() && are_in_one_cell(v, caret, to, *editor.root());
+        if (!is_within) return delete_character(v, editor, history, forwards);
+    } else if (!editor.move_position(v, to, first, {})) {
+        return false;
+    }
+    editor.move_position(v, to, then, {});
+    return !(to == caret) && history.run_transaction(v, u"delete range", [&](range_action& entry) {
+        return (entry.caret = delete_range(v, editor, entry, caret, to)).is_valid();
+    });
+}
+
 }  // namespace html::behavior

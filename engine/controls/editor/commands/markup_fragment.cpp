@@ -71,6 +71,13 @@ void keep_lines(tool::array<tool::handle<node>>& nodes) {
     nodes = std::move(all);
 }
 
+// But for a PRE, whose lines are another matter.
+bool is_paragraph(const node& n) {
+    const element* e = n.as_element();
+    return e && e->tag != tag::pre && tag::get_kind(e->tag) == tag::kind::block &&
+           tag::get_content_model(e->tag) == tag::content_model::inlines;
+}
+
 }  // namespace
 
 bool is_inline_node(const node& n) {
@@ -86,7 +93,7 @@ bool is_format(const node& n) {
     return is_span && (e->tag != tag::span || !e->attributes().items().is_empty());
 }
 
-tool::array<tool::handle<node>> take_fragment(element& page, fragment_place place) {
+fragment take_fragment(element& page, fragment_place place) {
     fragment_marks marks;
     find_marks(page, marks);
     // Some programs mark their whole page.
@@ -94,10 +101,12 @@ tool::array<tool::handle<node>> take_fragment(element& page, fragment_place plac
     tool::handle<element> around = marks.end ? node::common_ancestor(*marks.start, *marks.end) : nullptr;
     if (!around || (body && body->is_descendant_of(*around))) {
         element& all = body ? *body : page;
-        return take_children(all, 0, all.child_count());
+        return {take_children(all, 0, all.child_count())};
     }
     const node *first = cut_beside(*marks.start, *around, true), *last = cut_beside(*marks.end, *around, false);
-    tool::array<tool::handle<node>> nodes = take_children(*around, first->index(), last->index() + 1);
+    fragment taken{take_children(*around, first->index(), last->index() + 1), is_paragraph(*first),
+                   is_paragraph(*last)};
+    tool::array<tool::handle<node>>& nodes = taken.nodes;
     for (const tool::handle<node>& mark : {marks.start, marks.end}) {
         if (mark->parent()) mark->remove();
         nodes.remove_if([&](const tool::handle<node>& n) { return n == mark; });
@@ -107,15 +116,14 @@ tool::array<tool::handle<node>> take_fragment(element& page, fragment_place plac
         const tool::handle<element> copy = around->clone_element(false, true);
         copy->insert_children_at(0, nodes);
         nodes = {copy};
+        taken.begins_in_line = taken.ends_in_line = false;
     };
     for (; is_format(*around); around = around->parent()) wrap();
-    const bool is_paragraph = tag::get_kind(around->tag) == tag::kind::block &&
-                              tag::get_content_model(around->tag) == tag::content_model::inlines;
-    if (place.in_empty_text && is_paragraph && !is_blank) {
-        const tool::handle<element> copy = around->clone_element(false, true);
-        copy->insert_children_at(0, nodes);
-        return {copy};
+    if (place.in_empty_text && (is_paragraph(*around) || around->tag == tag::pre) && !is_blank) {
+        wrap();
+        return taken;
     }
+    if (place.in_empty_text) taken.begins_in_line = taken.ends_in_line = false;
     if (around->tag == tag::pre && !place.in_pre) keep_lines(nodes);
     for (; !is_blank && around; around = around->parent()) {
         const tag::kind kind = tag::get_kind(around->tag);
@@ -125,7 +133,7 @@ tool::array<tool::handle<node>> take_fragment(element& page, fragment_place plac
         if ((!holds_items || place.in_list) && (!holds_cells || place.in_cell)) break;
         wrap();
     }
-    return nodes;
+    return taken;
 }
 
 }  // namespace html::behavior

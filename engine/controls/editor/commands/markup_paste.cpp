@@ -2,6 +2,7 @@
 
 #include "controls/editor/commands/markup_fragment.h"
 #include "controls/editor/commands/new_lines.h"
+#include "controls/editor/commands/paragraph_breaks.h"
 #include "controls/editor/commands/paste_cleaning.h"
 #include "controls/editor/commands/pasted_cells.h"
 #include "controls/editor/commands/text_insertion.h"
@@ -82,8 +83,29 @@ public:
         if (!items.is_empty()) return insert_items(items, *item, at);
         if (!std::all_of(nodes.begin(), nodes.end(), [](const auto& n) { return is_inline_node(*n); }))
             return insert_blocks(nodes, at);
-        const bool has_formats = std::any_of(nodes.begin(), nodes.end(), [](const auto& n) { return is_format(*n); });
-        return has_formats ? insert_formatted(nodes, at) : insert_inline(nodes, at).is_valid();
+        return insert_inline(nodes, at).is_valid() && join_ends(nodes);
+    }
+
+    // Text that was copied from within a line to within another one joins those that it comes to.
+    bool insert_lines(fragment copied, const bookmark& at) {
+        const auto open = [&](const tool::handle<node>& paragraph) {
+            element& e = *paragraph->as_element();
+            const node_list content(e.children());
+            e.remove_children(0, e.child_count());
+            return content;
+        };
+        node_list &nodes = copied.nodes, before, behind;
+        const bool are_two = copied.begins_in_line && copied.ends_in_line && nodes.size() == 2;
+        if (copied.ends_in_line) behind = open(nodes.pop());
+        if (copied.begins_in_line && !nodes.is_empty()) before = open(nodes[0]), nodes.remove(0);
+        if (are_two) {
+            const bookmark place = is_blank(before) ? at : insert_inline(before, at);
+            if (!place.is_valid() || !insert_break_at(view_, editor_, entry_, {place, place})) return false;
+            return is_blank(behind) || insert_inline(behind, entry_.caret).is_valid();
+        }
+        before.push_range(with_tables(nodes));
+        before.push_range(behind);
+        return !before.is_empty() && insert(before, at);
     }
 
     bool insert_rows(const node_list& nodes, const bookmark& at) {
@@ -121,26 +143,27 @@ private:
         return true;
     }
 
-    // It looks as it did: formats around the place end there. Where they go on in what has come, they are one again.
-    bool insert_formatted(const node_list& nodes, const bookmark& where) {
-        const bookmark at = make_line(view_, entry_, where, root_);
-        if (!at.is_valid()) return false;
-        tool::handle<element> around = at.node->as_element() ? at.node->as_element() : at.node->parent();
-        while (around != &root_ && is_format(*around)) around = around->parent();
-        const int index = split_up_to(view_, entry_, at, *around);
-        const tool::handle<node> next = index < around->child_count() ? around->children()[size_t(index)] : nullptr;
-        put(*around, index, nodes);
-        relieve_spaces_around(view_, entry_, *nodes.front(), *nodes.back());
+    // Where formats go on in what has come, they are one again.
+    bool join_ends(const node_list& nodes) {
+        if (!has_formats(nodes)) return true;
+        const tool::handle<element> around = nodes.front()->parent();
+        const int index = nodes.front()->index();
+        const tool::handle<node> next = nodes.back()->next_sibling();
         merge_at_boundary(view_, entry_, *around, index, true);
         entry_.caret = merge_at_boundary(view_, entry_, *around, next ? next->index() : around->child_count(), false);
         return true;
     }
 
-    // Answers the place behind them.
+    static bool has_formats(const node_list& nodes) {
+        return std::any_of(nodes.begin(), nodes.end(), [](const tool::handle<node>& n) { return is_format(*n); });
+    }
+
+    // Answers the place behind them. What brings formats looks as it did: those around the place end there.
     bookmark insert_inline(const node_list& nodes, const bookmark& where) {
         const bookmark at = make_line(view_, entry_, where, root_);
         if (!at.is_valid()) return {};
-        const tool::handle<element> around = at.node->as_element() ? at.node->as_element() : at.node->parent();
+        tool::handle<element> around = at.node->as_element() ? at.node->as_element() : at.node->parent();
+        while (around != &root_ && is_format(*around) && has_formats(nodes)) around = around->parent();
         put(*around, split_up_to(view_, entry_, at, *around), nodes);
         relieve_spaces_around(view_, entry_, *nodes.front(), *nodes.back());
         return nodes.back()->position_in_parent(true);
@@ -172,7 +195,10 @@ private:
         put(*holder, index, blocks);
         if (replaces) delete_node(view_, entry_, *block);
         const int end = index + blocks.size();
-        const tool::handle<element> rest = is_parted ? holder->children()[size_t(end)]->as_element() : nullptr;
+        const node* const next = end < holder->child_count() ? holder->children()[size_t(end)].get() : nullptr;
+        const bool is_before = !replaces && next == block && !is_blank(behind);  // all of the paragraph is the rest
+        const tool::handle<element> rest =
+            is_parted || is_before ? holder->children()[size_t(end)]->as_element() : nullptr;
         if (!is_blank(behind))
             rest ? put(*rest, 0, behind) : put(*holder, end, with_paragraphs(behind));
         else if (rest && is_empty_paragraph(*rest))
@@ -218,14 +244,20 @@ bool insert_page(view& v, editing_ctx& editor, range_action& entry, const bookma
         find_item_around(around ? const_cast<element&>(*around) : *start.node->parent(), *editor.root());
     const element& root = *editor.root();
     const element* only = root.child_count() == 1 ? root.children()[0]->as_element() : nullptr;
-    node_list nodes = take_fragment(page, {.in_list = in_list,
+    fragment copied = take_fragment(page, {.in_list = in_list,
                                            .in_pre = start.is_valid() && is_in_pre(v, start),
                                            .in_cell = start.is_valid() && find_cell_within(*start.node, root),
                                            .in_empty_text = only && only->is_synthetic() && is_empty_paragraph(*only)});
+    node_list& nodes = copied.nodes;
     auto ends_nothing = [](const node& n) {
         return n.is_space() || (n.as_element() && n.as_element()->tag == tag::br);
     };
-    while (nodes.size() > 1 && ends_nothing(*nodes.back())) nodes.pop();
+    // A space between words that somebody has copied isn't one that merely stands in the markup.
+    auto parts_words = [&] {
+        const tool::wchars space = nodes.back()->is_text() ? nodes.back()->chars() : tool::wchars();
+        return !space.is_empty() && !space.contains(u'\n') && is_inline_node(*nodes[nodes.size() - 2]);
+    };
+    while (nodes.size() > 1 && ends_nothing(*nodes.back()) && !parts_words()) nodes.pop();
     if (nodes.is_empty() || is_blank(nodes)) return false;
     fragment_inserter inserter(v, editor, entry);
     const bookmark at = replace_selection(v, editor, entry, selected);
@@ -234,7 +266,7 @@ bool insert_page(view& v, editing_ctx& editor, range_action& entry, const bookma
     const auto rows = cell ? find_plain_rows(nodes) : tool::array<tool::handle<element>>();
     if (!rows.is_empty() && fill_cells(v, entry, *cell, rows)) return true;
     const bool is_beside_cells = at.node->is_element() && at.node->as_element()->tag == tag::tr;
-    return is_beside_cells ? inserter.insert_rows(nodes, at) : inserter.insert(with_tables(nodes), at);
+    return is_beside_cells ? inserter.insert_rows(nodes, at) : inserter.insert_lines(std::move(copied), at);
 }
 
 tool::handle<element> element_at(const editing_ctx& editor, const bookmark& at) {
