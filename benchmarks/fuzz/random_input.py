@@ -51,7 +51,9 @@ setInterval(() => {
 </script>
 """
 KEYS = ["Tab", "shift+Tab", "Return", "Escape", "space", "Down", "Up", "Left", "Right", "Home", "End", "Prior", "Next",
-        "alt+Down", "alt+F", "ctrl+a", "ctrl+c", "ctrl+v", "ctrl+x", "ctrl+z", "BackSpace", "Delete", "a", "5", "F10"]
+        "alt+Down", "alt+F", "ctrl+a", "ctrl+c", "ctrl+v", "ctrl+x", "ctrl+z", "BackSpace", "Delete", "a", "5", "F10",
+        # Words at a time, and Arabic beside English: xdotool finds the letter by its name.
+        "ctrl+BackSpace", "ctrl+Delete", "ctrl+shift+Left", "ctrl+shift+Right", "shift+Home", "Arabic_beh", "Arabic_kaf"]
 
 
 def lives(shown, output):

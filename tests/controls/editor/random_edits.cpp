@@ -205,7 +205,7 @@ private:
     bool change() {
         view& v = *page_.view;
         undo_history& history = editor_.history;
-        constexpr std::u16string_view texts[] = {u"a", u" ", u"  ", u"two words ", u"\u00A0"};
+        constexpr std::u16string_view texts[] = {u"a", u" ", u"  ", u"two words ", u"\u00A0", u"كتاب The ", u"ب"};
         if (below(2)) return run_command();
         switch (below(10)) {
             case 0:
@@ -215,10 +215,7 @@ private:
                     return true;
                 });
             case 2:
-            case 3:
-                what_ += ", delete character";
-                is_command_ = true;
-                return delete_character(v, editor_, history, below(2));
+            case 3: return delete_by_key();
             case 4:
             case 5:
                 what_ += ", delete selection";
@@ -233,6 +230,31 @@ private:
                 });
             }
         }
+    }
+
+    // Whoever holds the key down gets from no cell into another.
+    bool delete_by_key() {
+        is_command_ = true;
+        const element* own = editor_.caret.is_valid() ? find_cell(*editor_.caret.node) : nullptr;
+        const std::u16string before = text_of_others(own);
+        const bool forwards = below(2), is_word = below(2);
+        what_ += is_word ? ", delete word" : ", delete character";
+        const bool is_done = !is_word ? delete_character(*page_.view, editor_, editor_.history, forwards)
+                                      : delete_up_to(*page_.view, editor_, editor_.history,
+                                                     forwards ? caret_move::next : caret_move::previous,
+                                                     forwards ? caret_move::word_end : caret_move::word_start);
+        if (own && own->is_connected() && text_of_others(own) != before)
+            difference_ = what_ + ": deletes in other cells";
+        return is_done;
+    }
+    std::u16string text_of_others(const element* cell) const {
+        std::vector<const node*> all;
+        list_nodes(*editor_.root(), all);
+        std::u16string text;
+        for (const node* n : all) {
+            if (!cell || !n->is_descendant_of(*cell)) text.append(n->chars().begin(), n->chars().end());
+        }
+        return text;
     }
 
     // Any of the editors' own commands.
