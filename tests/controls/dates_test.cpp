@@ -176,6 +176,18 @@ TEST(DateFields, TellTheValueBeforeTheFocusGoes) {
     EXPECT_EQ(heard.substr(heard.find("input")), "input 1980-02-03, ") << "it is saved with what was typed so far";
 }
 
+// A script has emptied the field while nobody saw it.
+TEST(DateFields, TakeValuesWithoutTheirParts) {
+    for (const std::string type : {"date", "time"}) {
+        date_page page(("<input type=" + type + " style='display:none'>").c_str());
+        const tool::handle<html::element> field = page.find(u"input");
+        field->clear(page.view.get());
+        page.view->update();
+        field->set_value(page.view.get(), type == "date" ? u"2024-05-17" : u"11:30");
+        EXPECT_NE(page.value(u"input"), "") << type;
+    }
+}
+
 TEST(DateFields, DropACalendarDown) {
     date_page page("<input id=d type=date lang=en-US value=2024-05-10>");
     page.view->set_focus(page.find(u"#d"));

@@ -86,7 +86,9 @@ tool::value grouped_field::get_groups(view& v) const {
 
 void grouped_field::set_groups(view& v, const tool::value& groups) {
     told_text_ = {};
-    if (masked_edit_ctl* typed = this->groups()) typed->set_value(v, *caption_, groups);
+    // A caption that a script has taken out of the field loses its behavior while that writes into it.
+    const tool::handle<element> caption = caption_;
+    if (const tool::handle<masked_edit_ctl> typed = this->groups()) typed->set_value(v, *caption, groups);
 }
 
 void grouped_field::follow_groups(view& v, element& e, bool is_invalid) {
