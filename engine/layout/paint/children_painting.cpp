@@ -58,7 +58,8 @@ bool has_overlapping_blocks(view& v, element& container) {
 void paint_contained(view& v, element& container, gool::graphics& g, gool::point origin,
                      const std::function<void(gool::point)>& paint_flow) {
     const bool has_backgrounds = take_backgrounds_painted();
-    const gool::rect visible = layout::get_children_clip(v, container).translated(origin).intersect(g.clip_box);
+    const gool::rect room = with_hanging_letters(v, container, layout::get_children_clip(v, container));
+    const gool::rect visible = room.translated(origin).intersect(g.clip_box);
     if (visible.is_empty()) return;
     const style& s = container.used_style();
     gool::clip_guard clip(g, visible, s.clips_overflow(), s.is_background_opaque());

@@ -61,16 +61,6 @@ private:
     const int before_;
 };
 
-// Some fonts reach out of their lines, as Arabic ones do with the dots below letters. Only what is too wide is cut off
-// where a text is as high as its lines.
-gool::rect with_hanging_letters(view& v, element& e, gool::rect box) {
-    const style& s = e.used_style();
-    if (!e.is_text_block() || !s.height.is_undefined_or_auto() || s.max_height.is_defined() || s.is_scrollable_y())
-        return box;
-    const int overhang = pixels(v, e, s.font_size).get_px_y() / 3;
-    return box.inflated(gool::insets{0, overhang, 0, overhang});
-}
-
 class element_painter {
 public:
     element_painter(view& v, element& e, gool::graphics& g, gool::point origin)
@@ -194,6 +184,16 @@ private:
 };
 
 }  // namespace
+
+// Some fonts reach out of their lines, as Arabic ones do with the dots below letters. Only what is too wide is cut off
+// where a text is as high as its lines.
+gool::rect with_hanging_letters(view& v, element& e, gool::rect box) {
+    const style& s = e.used_style();
+    if (!e.is_text_block() || !s.height.is_undefined_or_auto() || s.max_height.is_defined() || s.is_scrollable_y())
+        return box;
+    const int overhang = pixels(v, e, s.font_size).get_px_y() / 3;
+    return box.inflated(gool::insets{0, overhang, 0, overhang});
+}
 
 namespace {
 

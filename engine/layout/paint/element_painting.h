@@ -15,6 +15,9 @@ void paint_contained(view&, element& container, gool::graphics&, gool::point ori
 // Draws what a container paints apart from the flow in which it stands, and which may be hidden there.
 void draw_apart(view&, const element& container, element& box, gool::graphics&, gool::point at);
 
+// Room for letters that reach out of the lines of a text, whose box they would be cut at.
+gool::rect with_hanging_letters(view&, element&, gool::rect box);
+
 using item_painting = void(view&, element& item, gool::graphics&, gool::point at);
 // The items in the flow of a container whose paint boxes can be seen.
 void for_each_shown_item(view&, element& container, gool::graphics&, gool::point origin, item_painting*);
