@@ -204,7 +204,7 @@ void node_keeper::let_go() {
     while (!parting_.empty()) {
         for (const tool::handle<html::node>& n : std::exchange(parting_, {})) {
             let_go(*n);
-            for (const auto& [page, keeper] : strangers_) keeper->let_go(*n);
+            for (const auto& keeper : strangers()) keeper->let_go(*n);  // a page may end with its last object
         }
     }
 }
