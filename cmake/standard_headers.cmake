@@ -1,3 +1,7 @@
+# CMake's own way names what was read by its whole path, which the compiler's cache can't leave out: two checkouts would share
+# nothing.
+set(CMAKE_CXX_COMPILE_OPTIONS_USE_PCH -include-pch <PCH_FILE>)
+
 # read_standard_headers_once(TARGET [HEADER…]): once for all files of the target, and not for each anew. That halves the
 # time of a build. Files include what they use all the same.
 function(read_standard_headers_once target)
