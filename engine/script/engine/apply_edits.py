@@ -486,6 +486,11 @@ EDITS = {
         edit('        p->u.array.count = len;\n    }\n    return arr;\n', BEFORE,
              '        for (int64_t i = 0; i < len; i++)\n            p->u.array.u.values[i] = JS_UNDEFINED;\n'),
 
+        # Big numbers refuse what filter() has found in an array that was taken away.
+        edit('        res = JS_Invoke(ctx, arr, JS_ATOM_set, 1, args);\n        if (check_exception_free(ctx, res))\n            goto exception;\n', INSTEAD,
+             '        res = JS_Invoke(ctx, arr, JS_ATOM_set, 1, args);\n        if (check_exception_free(ctx, res)) {\n'
+             '            JS_FreeValue(ctx, arr);\n            goto exception;\n        }\n'),
+
         # ---- Arrays of bytes: a small negative number plus their length is their length, and their copies may overlap
         edit('                    d += len;\n                    if (d < 0)\n                        goto done;\n                    k = d;\n', INSTEAD,
              '                    d += len;\n                    if (d < 0)\n                        goto done;\n                    if (d < k)\n                        k = d;\n'),
