@@ -1,6 +1,6 @@
 // picture PAGE OUTPUT.png --size WxH [--timings]: draws a page into a picture, by the C interface alone and without
 // anything that an embedding program wouldn't do. With --timings it prints lines "name milliseconds": the processor
-// time of each step when everything is warm.
+// time of each step when everything is warm, the middle one of 15 runs or of as many as a number behind it says.
 #include "fenlow.h"
 
 #include <stdint.h>
@@ -9,12 +9,12 @@
 #include <string.h>
 #include <time.h>
 
-enum { warming_runs = 2, timed_runs = 15 };
+enum { warming_runs = 2, most_runs = 15 };
 
 static const struct api_table* fenlow;
 static const char view_name;  // any address names a view without a window
 static const fenlow_window view = (fenlow_window)&view_name;
-static int width, height;
+static int width, height, timed_runs = most_runs;
 static uint32_t* pixels;
 static char* markup;
 static size_t markup_size;
@@ -61,7 +61,8 @@ static void change_text(int run) {
     handle_changes();
 }
 
-static double processor_ms(void) {
+// A function of its own: who counts instructions tells the steps apart by its calls.
+static __attribute__((noinline)) double processor_ms(void) {
     struct timespec t;
     clock_gettime(CLOCK_THREAD_CPUTIME_ID, &t);
     return (double)t.tv_sec * 1e3 + (double)t.tv_nsec / 1e6;
@@ -73,13 +74,13 @@ static int compare(const void* a, const void* b) {
 }
 
 static void measure(const char* name, void (*step)(int run)) {
-    double times[timed_runs];
+    double times[most_runs];
     for (int run = -warming_runs; run < timed_runs; ++run) {
         const double start = processor_ms();
         step(run + warming_runs);
         if (run >= 0) times[run] = processor_ms() - start;
     }
-    qsort(times, timed_runs, sizeof *times, compare);
+    qsort(times, (size_t)timed_runs, sizeof *times, compare);
     printf("%s %.3f\n", name, times[timed_runs / 2]);
 }
 
@@ -109,7 +110,7 @@ static int save(const char* name) {
 
 int main(int count, char** words) {
     if (count < 5 || sscanf(words[4], "%dx%d", &width, &height) != 2 || !read_page(words[1])) {
-        fputs("usage: picture PAGE OUTPUT.png --size WxH [--timings]\n", stderr);
+        fputs("usage: picture PAGE OUTPUT.png --size WxH [--timings [RUNS]]\n", stderr);
         return 1;
     }
     fenlow = FenlowAPI();
@@ -118,6 +119,8 @@ int main(int count, char** words) {
     fenlow->FenlowProcX(view, &create);
     set_width(width);
     const int is_timed = count > 5;
+    if (count > 6) timed_runs = atoi(words[6]);
+    if (timed_runs < 1 || timed_runs > most_runs) return 1;
     load(0);
     if (!is_timed) free(markup);
     paint(0);
