@@ -140,12 +140,9 @@ void xcontext::report_exception() const { report_exception(hvalue(JS_GetExceptio
 void xcontext::report_exception(JSValueConst thrown) const { report(thrown, false); }
 void xcontext::report_rejection(JSValueConst reason) const { report(reason, true); }
 
-// The page's console says it, or keeps it to itself. What a program's function throws in a stranger's page, as a listener
-// there, is for the console of the program.
+// The page's console says it, or keeps it to itself.
 void xcontext::report(JSValueConst thrown, bool is_rejection) const {
     if (!is_rejection && (JS_IsNull(thrown) || !hvalue::hold(thrown).is_defined())) return;
-    const xcontext maker(page().is_strangers() ? script_maker_of(engine_, thrown) : nullptr);
-    if (maker.engine() && !maker.page().is_strangers()) return maker.report(thrown, is_rejection);
     tool::handle<html::view> v = view();
     script_call_scope scope(v.get());
     tool::ustring text;

@@ -93,7 +93,6 @@ public:
     bool has_first_letters() const { return has_first_letters_; }
     bool has_first_lines() const { return has_first_lines_; }
 
-    bool is_strangers = false;  // a set that the script of a page has written which nobody trusts
 
 protected:
     using rule_list = tool::array<tool::handle<style_def>>;

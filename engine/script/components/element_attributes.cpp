@@ -99,10 +99,9 @@ private:
         return element_.attributes().get_bool(id) == is_on;
     }
 
-    // Where a text was expected, a stranger may have given rules that bring programs of this page to its elements.
     bool take_style_set(JSValueConst value) {
         html::style_bag* set = JS_IsObject(value) ? find_native<html::style_bag>(native_in(value)) : nullptr;
-        if (!set || (set->is_strangers && !c_.page().is_strangers())) return false;
+        if (!set) return false;
         style_set_ = set;
         return true;
     }

@@ -8,7 +8,6 @@
 #include "script/dom/wrapper_cache.h"
 #include "script/script_runtime.h"
 #include "script/value_conversion.h"
-#include "view/page_rights.h"
 #include "view/view.h"
 
 #include <algorithm>
@@ -35,7 +34,7 @@ private:
 }  // namespace
 
 signal::signal(kind k, hvalue value, hvalue function)
-    : is_strangers(html::is_strangers_doing()), kind_(k), value_(std::move(value)), function_(std::move(function)) {}
+    : kind_(k), value_(std::move(value)), function_(std::move(function)) {}
 
 // Frames have signals of the pages around them, and those of theirs.
 hvalue signal::read(const xcontext& c) {
@@ -218,12 +217,6 @@ static signal* bound_to(const xcontext& c, html::element& e) {
 
 bool bind_value(const xcontext& c, html::element& e, signal* s) {
     const tool::handle<signal> before = bound_to(c, e);
-    // A stranger would hear by it what people write in a trusted page.
-    if (s && s->is_strangers && !c.page().is_strangers()) {
-        bind_value(c, e, nullptr);
-        show_value(e, js_to_value(c, s->peek().get()));
-        return false;
-    }
     if (before == s) return false;
     if (before) before->remove_value_element(e);
     keep_with(c, e, symbol::value, s ? hvalue(wrap(c, tool::handle<signal>(s))) : hvalue(JS_UNDEFINED));

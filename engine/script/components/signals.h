@@ -44,7 +44,6 @@ public:
     void mark(JSRuntime*, JS_MarkFunc*) const;
 
     void* object = nullptr;  // its script object
-    const bool is_strangers;
 
 private:
     bool store(const xcontext&, hvalue, const html::element* told_by = nullptr);

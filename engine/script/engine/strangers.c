@@ -76,17 +76,6 @@ static int script_is_trusted_function(const JSObject *p) {
     return realm && !realm->script_is_stranger;
 }
 
-JSContext *script_maker_of(JSContext *ctx, JSValueConst object) {
-    const JSObject *p = JS_VALUE_GET_TAG(object) == JS_TAG_OBJECT ? JS_VALUE_GET_OBJ(object) : NULL;
-    for (; p; p = p->shape->proto) {
-        const JSValue maker = script_own_value(ctx, JS_MKPTR(JS_TAG_OBJECT, (void *)p), JS_ATOM_constructor);
-        JSContext *realm = JS_IsFunction(ctx, maker) ? JS_GetFunctionRealm(ctx, maker) : NULL;
-        JS_FreeValue(ctx, maker);
-        if (realm) return realm;
-    }
-    return NULL;
-}
-
 /* They get no more memory once the scripts of the thread have a gigabyte. */
 static int script_takes_too_much(JSRuntime *rt, size_t bytes) {
     const size_t most = (size_t)1 << 30;

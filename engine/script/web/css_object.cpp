@@ -43,9 +43,7 @@ tool::handle<html::style_bag> parse_set(const xcontext& c, JSValueConst literals
     const hatom file(JS_GetScriptOrModuleName(c, 1));
     const tool::string base =
         file == JS_ATOM_NULL ? page->url().source : to_string(c, hvalue(JS_AtomToString(c, file)).get());
-    tool::handle<html::style_bag> made = html::parse_style_set(*page, base, all, is_anybodys);
-    if (made) made->is_strangers = c.page().is_strangers();
-    return made;
+    return html::parse_style_set(*page, base, all, is_anybodys);
 }
 
 constinit const auto css_functions = functions(method<supports>("supports", 2), method<parse_set>("set", 2));
