@@ -2,6 +2,7 @@
 
 #include "dom/vocabulary.h"
 #include "layout/box_fitting.h"
+#include "layout/flow_members.h"
 #include "layout/flows/column_sheets.h"
 #include "layout/flows/flex_line.h"
 #include "layout/margin_collapsing.h"
@@ -17,12 +18,6 @@ using gool::or_zero;
 
 bool is_empty_group(const element& item) {
     return item.is_table_body() && item.layout().items.is_empty() && !item.layout().height;
-}
-
-bool takes_part_in_flow(view& v, element& item) {
-    item.ensure_layout(v);
-    return item.has_box() && !item.used_style().is_hidden_or_collapsed() && !item.is_out_of_flow(v) &&
-           !item.is_shown_as_popup() && !item.float_side(v);
 }
 
 static bool has_share_of_height(const style& s) {

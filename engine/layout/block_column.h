@@ -54,8 +54,6 @@ private:
     bool last_is_unchanged_ = true;
 };
 
-// Boxes that stand in a row or column of their flow: not hidden, floating or positioned away from it.
-bool takes_part_in_flow(view&, element& item);
 // A group of a table that has no rows, and so no spaces around them.
 bool is_empty_group(const element& item);
 

@@ -4,6 +4,7 @@
 #include "graphics/font.h"
 #include "layout/block_column.h"
 #include "layout/box_fitting.h"
+#include "layout/flow_members.h"
 #include "layout/item_stretches.h"
 #include "layout/text/text_block.h"
 #include "layout/text/text_styles.h"
@@ -24,7 +25,7 @@ struct column_width {
 
     void add(view& v, element& item) {
         item.ensure_layout(v);
-        if (!item.has_box() || item.is_out_of_flow(v)) return;
+        if (!item.has_box() || item.is_out_of_flow(v)) return;  // what is collapsed keeps its width
         const width_range range = get_width_range(v, item);
         // Floats that follow each other stand side by side.
         if (item.float_side(v) || (floats && stands_beside_floats(v, item))) floats += range.most;

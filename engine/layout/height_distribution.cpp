@@ -1,6 +1,7 @@
 // The height pass of a column whose boxes share its height.
 #include "layout/block_column.h"
 #include "layout/box_fitting.h"
+#include "layout/flow_members.h"
 #include "layout/flows/flex_line.h"
 #include "layout/margin_collapsing.h"
 #include "view/view.h"

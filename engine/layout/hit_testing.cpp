@@ -3,6 +3,7 @@
 #include "dom/made_elements.h"
 #include "layout/box_fitting.h"
 #include "layout/floats.h"
+#include "layout/flow_members.h"
 #include "layout/flows/flex_line.h"
 #include "layout/item_stretches.h"
 #include "layout/layout_flow.h"
@@ -34,11 +35,6 @@ bool is_seen_in(const element* found, const element& around) {
         if (found == &around) break;
     }
     return false;
-}
-
-bool is_in_flow(view& v, element& item) {
-    return item.has_box() && (item.is_visible(v) || is_only_around(item)) && !item.is_shown_as_popup() &&
-           !is_stacked(v, item) && !item.float_side(v);
 }
 
 // Later boxes cover earlier ones, and those below 0 lie under the flow.
@@ -117,7 +113,7 @@ int first_item_below(view& v, const element& e, int y) {
     while (from < to) {
         int middle = (from + to) / 2, at = middle;
         // Floats and positioned elements stand elsewhere: the next one in the flow speaks for them.
-        while (at < to && !is_in_flow(v, *items[at])) ++at;
+        while (at < to && !is_shown_in_flow(v, *items[at])) ++at;
         if (at < to && items[at]->layout().border_box().bottom <= y)
             from = at + 1;
         else
@@ -174,12 +170,12 @@ element* layout_flow::find_element_at(view& v, element& e, gool::point p, int mo
     int last = items.size();
     if (is_ordered) {
         for (last = first; last < items.size(); ++last) {
-            if (is_in_flow(v, *items[last]) && items[last]->layout().border_box().top - overhang > p.y) break;
+            if (is_shown_in_flow(v, *items[last]) && items[last]->layout().border_box().top - overhang > p.y) break;
         }
     }
     for (int i = last - 1; i >= first; --i) {
         element& item = *items[i];
-        if (!is_in_flow(v, item)) continue;
+        if (!is_shown_in_flow(v, item)) continue;
         if (element* found = find_in_item(v, e, item, p, mode)) return found;
     }
     return hit_positioned(v, e, p, mode, true);

@@ -1,6 +1,7 @@
 #include "layout/item_stretches.h"
 
 #include "layout/changed_items.h"
+#include "layout/flow_members.h"
 #include "layout/flows/table_structure.h"
 #include "layout/layout_flow.h"
 #include "layout/paint/paint_box.h"
@@ -61,7 +62,7 @@ void item_stretches::forget_places() {
 // ---- What is painted
 
 void item_reach::add(view& v, element& container, element& item) {
-    if (!item.has_box() || layout::is_stacked(v, item) || item.float_side(v)) return;
+    if (!layout::is_shown_in_flow(v, item)) return;
     const gool::rect placed = get_placed_paint_box(v, item);
     const bool is_cut = container.flow().code() == flow_code::columns;  // it may show in several places
     paint_box = paint_box.unite(is_cut ? container.flow().get_item_paint_box(v, container, item) : placed);

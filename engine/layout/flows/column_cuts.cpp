@@ -3,6 +3,7 @@
 #include "foundation/scope.h"
 #include "layout/block_column.h"
 #include "layout/floats.h"
+#include "layout/flow_members.h"
 #include "layout/hit_testing.h"
 #include "layout/layout_flow.h"
 #include "layout/text/shaped_text.h"

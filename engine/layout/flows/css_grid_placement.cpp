@@ -1,4 +1,5 @@
 // Gives every item of a grid its area: by name or by lines, and to the others the next that is free.
+#include "layout/flow_members.h"
 #include "layout/flows/css_grid_lines.h"
 #include "layout/flows/row_height.h"
 #include "view/view.h"
@@ -222,7 +223,7 @@ void place_grid_items(view& v, const element& e, css_grid& grid, bool by_columns
     };
     std::vector<searching_item> searching;
     for (int i = 0; i < items.size(); ++i) {
-        if (!is_in_row(v, *items[i])) continue;
+        if (!takes_room(v, *items[i])) continue;
         const grid_style& s = *items[i]->used_style().grid;
         // Named areas may lie one over the other, and over what is placed by itself.
         if (const css_grid_area* area = s.grid_area.is_string() ? named.find(s.grid_area.get_string()) : nullptr) {

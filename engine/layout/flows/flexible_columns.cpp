@@ -1,5 +1,6 @@
 // "display: flex" in columns that wrap: boxes one under the other, and the next column where the height ends.
 #include "layout/box_fitting.h"
+#include "layout/flow_members.h"
 #include "layout/flows/column_wrap_flow.h"
 #include "layout/flows/flex_line.h"
 #include "layout/flows/row_height.h"
@@ -53,7 +54,7 @@ private:
         for (int i = 0; i < items_.size(); ++i) {
             element& item = *items_[i];
             leave_positioned(view_, item, room_, {l_.inner_insets().left, l_.inner_insets().top});
-            if (!is_in_row(view_, item)) continue;
+            if (!takes_room(view_, item)) continue;
             // As wide as it likes.
             compute_vertical_insets(view_, item, room_);
             fit_into_column(view_, item, {0, room_.width}, text_align::left);
@@ -78,7 +79,7 @@ private:
         tool::array<element*> boxes;
         for (int i = column.first; i <= column.last; ++i) {
             element& item = *items_[i];
-            if (!is_in_row(view_, item)) continue;
+            if (!takes_room(view_, item)) continue;
             fit_into_column(view_, item, {l_.inner_insets().left + place.start, place.size},
                             get_alignment_in_column(container_, item), room_.width);
             boxes.push(&item);

@@ -1,6 +1,7 @@
 // Which cells of a grid its children take: "left: 2#; top: 1#", "flow: row(label, input)", "flow: 'a a b' 'c c b'".
 #include "dom/vocabulary.h"
 #include "foundation/text_convert.h"
+#include "layout/flow_members.h"
 #include "layout/flows/constraint_grid.h"
 #include "layout/flows/row_height.h"
 #include "layout/layout_record.h"
@@ -152,7 +153,7 @@ void place_in_picture(const items& children, tool::slice<value> picture, bool fr
 void collect_grid_cells(view& v, const element& container, constraint_grid& grid) {
     items children;
     for (const tool::handle<element>& item : container.layout().items) {
-        if (is_in_row(v, *item)) children.push_back(item);
+        if (takes_room(v, *item)) children.push_back(item);
     }
     const style& s = container.used_style();
     const tool::function_value* flow = s.flow_object.get_function();

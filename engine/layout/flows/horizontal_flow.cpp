@@ -1,6 +1,7 @@
 // Boxes side by side in one row, from the side where the text begins.
 #include "layout/block_flow.h"
 #include "layout/box_fitting.h"
+#include "layout/flow_members.h"
 #include "layout/flows/flex_line.h"
 #include "layout/flows/line_springs.h"
 #include "layout/flows/row_height.h"
@@ -73,7 +74,7 @@ void horizontal_flow::compute_intrinsic_widths(view& v, element& row) const {
     const bool is_flexible = is_in_flex_mode(row);
     for (int i = 0; i < l.items.size(); ++i) {
         tool::handle<element> item = l.items[i];
-        if (!is_in_row(v, *item)) continue;
+        if (!takes_room(v, *item)) continue;
         compute_horizontal_insets(v, *item, {});
         int extras = collapse_horizontal_margins(v, row, before.get(), item.get()).pixels +
                      item->layout().outer_insets().horizontal();
@@ -114,7 +115,7 @@ public:
         add_own(0, true), add_own(0, false);
         tool::array<element*> boxes;
         for (const tool::handle<element>& item : items_) {
-            if (!is_in_row(view_, *item)) continue;
+            if (!takes_room(view_, *item)) continue;
             compute_horizontal_insets(view_, *item, {room_, room_});
             boxes.push(item.get());
         }
@@ -137,7 +138,7 @@ public:
         for (const tool::handle<element>& item : items_) {
             if (item->has_box() && item->is_positioned(view_))
                 meet(*item, is_in_flex_mode(row_) ? l_.inner_insets().left : x + gaps_.offset(n));
-            if (!is_in_row(view_, *item)) continue;
+            if (!takes_room(view_, *item)) continue;
             const line_springs::place place = springs_.take(*item);
             x += place.before;
             layout_record& c = item->layout();

@@ -1,5 +1,6 @@
 // Boxes side by side, in rows that end where the width does.
 #include "layout/box_fitting.h"
+#include "layout/flow_members.h"
 #include "layout/flows/arranged_flow.h"
 #include "layout/flows/flex_line.h"
 #include "layout/flows/line_springs.h"
@@ -76,7 +77,7 @@ public:
         element* before = nullptr;
         for (int i = 0; i < items_.size(); ++i) {
             element& item = *items_[i];
-            if (!is_in_row(view_, item)) continue;
+            if (!takes_room(view_, item)) continue;
             compute_horizontal_insets(view_, item, {room_, room_});
             int gap = collapse_horizontal_margins(view_, wrap_, before, &item).pixels;
             const double width = estimate_width(item);
@@ -123,7 +124,7 @@ private:
         for (int i = first; i <= last; ++i) row.push(items_[from_right ? last - (i - first) : i]);
         tool::array<element*> boxes;
         for (const tool::handle<element>& item : row) {
-            if (!is_in_row(view_, *item)) continue;
+            if (!takes_room(view_, *item)) continue;
             // An estimated width has asked for percentages of the container.
             if (!is_flexible_) compute_horizontal_insets(view_, *item, {room_, room_});
             boxes.push(item.get());
@@ -142,7 +143,7 @@ private:
         row_height height;
         for (const tool::handle<element>& item : row) {
             leave_positioned(view_, *item, {room_, 0}, {x + gaps.offset(n), y_});
-            if (!is_in_row(view_, *item)) continue;
+            if (!takes_room(view_, *item)) continue;
             const line_springs::place place = springs.take(*item);
             layout_record& c = item->layout();
             x += place.before;
@@ -178,7 +179,7 @@ void horizontal_wrap_flow::compute_intrinsic_widths(view& v, element& wrap) cons
     tool::handle<element> before;
     for (int i = 0; i < l.items.size(); ++i) {
         tool::handle<element> item = l.items[i];
-        if (!is_in_row(v, *item)) continue;
+        if (!takes_room(v, *item)) continue;
         compute_horizontal_insets(v, *item, {});
         const int extras = collapse_horizontal_margins(v, wrap, before.get(), item.get()).pixels +
                            item->layout().outer_insets().horizontal();

@@ -1,6 +1,7 @@
 #include "layout/flows/row_height.h"
 
 #include "layout/baselines.h"
+#include "layout/flow_members.h"
 #include "layout/flows/flex_line.h"
 #include "layout/used_sizes.h"
 #include "view/view.h"
@@ -8,12 +9,6 @@
 #include <cmath>
 
 namespace html::layout {
-
-bool is_in_row(view& v, element& box) {
-    box.ensure_layout(v);
-    return box.has_box() && !box.used_style().is_hidden_or_collapsed() && !box.is_out_of_flow(v) &&
-           !box.is_shown_as_popup();
-}
 
 int get_alignment_in_row(const element& container, const element& box) {
     const style& s = box.used_style();
@@ -25,7 +20,7 @@ void fit_items_into_row(view& v, element& container, int first, int last, slot r
     const tool::array<tool::handle<element>>& items = container.layout().items;
     for (int i = first; i <= last && i < items.size(); ++i) {
         tool::handle<element> item = items[i];
-        if (!is_in_row(v, *item)) continue;
+        if (!takes_room(v, *item)) continue;
         fit_into_row(v, *item, room, get_alignment_in_row(container, *item), baseline);
         const gool::rect box = item->layout().margin_box();
         down.include(box.top, box.bottom);

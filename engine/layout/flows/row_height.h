@@ -8,8 +8,6 @@
 
 namespace html::layout {
 
-// Whether a box stands in the row: neither hidden nor positioned away from it.
-bool is_in_row(view&, element& box);
 // By its own style, or the container's.
 int get_alignment_in_row(const element& container, const element& box);
 

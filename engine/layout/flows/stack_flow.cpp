@@ -1,6 +1,7 @@
 // Boxes one on top of the other, each in the whole room; "z-index" says which lies above.
 #include "dom/vocabulary.h"
 #include "layout/box_fitting.h"
+#include "layout/flow_members.h"
 #include "layout/flows/arranged_flow.h"
 #include "layout/flows/row_height.h"
 #include "layout/positioned_elements.h"
@@ -56,7 +57,7 @@ void stack_flow::compute_intrinsic_widths(view& v, element& e) const {
     int least = 0, most = 0;
     for (int i = 0; i < l.items.size(); ++i) {
         tool::handle<element> item = l.items[i];
-        if (!is_in_row(v, *item)) continue;
+        if (!takes_room(v, *item)) continue;
         const width_range range = get_width_range(v, *item);
         least = std::max(least, range.least), most = std::max(most, range.most);
     }
@@ -80,7 +81,7 @@ int stack_flow::layout_width(view& v, element& e, int) const {
     for (int i = 0; i < l.items.size(); ++i) {
         tool::handle<element> item = l.items[i];
         if (item->has_box() && item->is_positioned(v)) meet_positioned(v, *item, {room.start, l.inner_insets().top});
-        if (!is_in_row(v, *item)) continue;
+        if (!takes_room(v, *item)) continue;
         layout_record& c = item->layout();
         compute_vertical_insets(v, *item, {room.size, 0});
         if (int x = attribute_in_pixels(v, *item, attr::x, axis::horizontal, room.size)) {
@@ -113,7 +114,7 @@ int stack_flow::layout_height(view& v, element& e, int height) const {
     extent down;
     for (int i = 0; i < l.items.size(); ++i) {
         tool::handle<element> item = l.items[i];
-        if (!is_in_row(v, *item)) continue;
+        if (!takes_room(v, *item)) continue;
         layout_record& c = item->layout();
         if (int y = attribute_in_pixels(v, *item, attr::y, axis::vertical, room.size)) {
             compute_vertical_insets(v, *item, {0, room.size});

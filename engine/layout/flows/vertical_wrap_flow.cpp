@@ -1,5 +1,6 @@
 // Boxes one under the other, in columns that end with the height.
 #include "layout/box_fitting.h"
+#include "layout/flow_members.h"
 #include "layout/flows/column_wrap_flow.h"
 #include "layout/flows/line_springs.h"
 #include "layout/flows/row_height.h"
@@ -43,7 +44,7 @@ public:
         element* before = nullptr;
         for (int i = 0; i < items_.size(); ++i) {
             element& item = *items_[i];
-            if (!is_in_row(view_, item)) continue;
+            if (!takes_room(view_, item)) continue;
             const int own = measure(item);
             int gap = collapse_vertical_margins(view_, wrap_, before, &item).pixels;
             const bool is_full =
@@ -65,7 +66,7 @@ private:
     int find_quota() {
         int widest = 0, count = 0;
         for (const tool::handle<element>& item : items_) {
-            if (!is_in_row(view_, *item)) continue;
+            if (!takes_room(view_, *item)) continue;
             const int preferred = get_preferred_width(view_, *item, room_.width);
             widest = std::max(widest, is_set(preferred) ? preferred : get_max_content_width(view_, *item));
             ++count;
@@ -90,7 +91,7 @@ private:
     void finish_column(int first, int last) {
         int width = 0;
         for (int i = first; i <= last; ++i) {
-            if (is_in_row(view_, *items_[i])) width = std::max(width, outer_width(*items_[i]));
+            if (takes_room(view_, *items_[i])) width = std::max(width, outer_width(*items_[i]));
         }
         const gool::insets inner = l_.inner_insets();
         const bool from_right = wrap_.used_style().direction == direction::rtl;
@@ -98,7 +99,7 @@ private:
         line_springs springs(view_, wrap_, axis::vertical, last - first + 1);
         for (int i = first; i <= last; ++i) {
             element& item = *items_[i];
-            if (!is_in_row(view_, item)) continue;
+            if (!takes_room(view_, item)) continue;
             compute_vertical_insets(view_, item, room_);
             fit_child_horizontally(view_, item, {x, width}, wrap_.used_style().get_halign());
             springs.add(item, height_spring(item));
@@ -110,7 +111,7 @@ private:
         for (int i = first; i <= last; ++i) {
             element& item = *items_[i];
             leave_positioned(view_, item, room_, {x, y});
-            if (!is_in_row(view_, item)) continue;
+            if (!takes_room(view_, item)) continue;
             const line_springs::place place = springs.take(item);
             layout_record& c = item.layout();
             c.y = y += place.before;

@@ -1,6 +1,7 @@
 // Boxes in columns of equal width; each goes to the column that is the shortest so far.
 #include "layout/block_flow.h"
 #include "layout/box_fitting.h"
+#include "layout/flow_members.h"
 #include "layout/flows/row_height.h"
 #include "layout/positioned_elements.h"
 #include "view/view.h"
@@ -107,7 +108,7 @@ int waterfall_flow::layout_width(view& v, element& e, int) const {
             *std::min_element(state->columns.begin(), state->columns.end(),
                               [](const waterfall_column& a, const waterfall_column& b) { return a.height < b.height; });
         if (item->has_box() && item->is_positioned(v)) meet_positioned(v, *item, {column.x, top + column.height});
-        if (!is_in_row(v, *item)) continue;
+        if (!takes_room(v, *item)) continue;
         compute_vertical_insets(v, *item, {room, 0});
         fit_child_horizontally(v, *item, {column.x, column.width}, item->used_style().get_halign());
         layout_record& c = item->layout();

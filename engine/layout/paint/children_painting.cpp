@@ -1,6 +1,7 @@
 // What a container holds: its items, floats and positioned descendants, in their order from back to front.
 #include "graphics/drawing_interface.h"
 #include "layout/floats.h"
+#include "layout/flow_members.h"
 #include "layout/hit_testing.h"
 #include "layout/layout_flow.h"
 #include "layout/paint/box_shape.h"
@@ -41,10 +42,6 @@ void clip_out(gool::graphics& g, const gool::rect& visible, const gool::rect& ar
 void paint_floats(view& v, const element& container, const std::vector<layout::shown_float>& floats, gool::graphics& g,
                   gool::point at, const gool::rect& visible) {
     for (const layout::shown_float& f : floats) paint_child(v, container, *f.box, g, at + f.at, visible);
-}
-
-bool is_in_flow(view& v, element& item) {
-    return item.has_box() && !item.is_shown_as_popup() && !layout::is_stacked(v, item) && !item.float_side(v);
 }
 
 // Where no block reaches into another, each can be painted at once.
@@ -108,7 +105,7 @@ void for_each_shown_item(view& v, element& e, gool::graphics& g, gool::point at,
     int i = is_ordered ? layout::first_item_below(v, e, visible.top - at.y - overhang) : 0;
     for (; i < l.items.size(); ++i) {
         element& item = *l.items[i];
-        if (!is_in_flow(v, item)) continue;
+        if (!layout::is_shown_in_flow(v, item)) continue;
         const gool::point place = at + gool::point{item.layout().x, item.layout().y};
         if (is_ordered && place.y - overhang > visible.bottom) break;
         const gool::rect box = get_placed_paint_box(v, item).translated(at);

@@ -1,5 +1,6 @@
 #include "view/scrolling/kept_places.h"
 
+#include "layout/flow_members.h"
 #include "layout/flows/flex_line.h"
 #include "layout/hit_testing.h"
 #include "layout/positioned_elements.h"
@@ -19,10 +20,6 @@ thread_local tool::array<tool::weak_handle<element>> noted;
 
 int distance(view& v, element& list, element& e) { return e.position_in_view(v).y - list.position_in_view(v).y; }
 
-bool is_in_flow(view& v, element& item) {
-    return item.has_box() && item.is_visible(v) && !layout::is_stacked(v, item) && !item.float_side(v);
-}
-
 // The items of a container from the top down. Those beside each other come as in the document.
 class items_down {
 public:
@@ -35,12 +32,13 @@ public:
     // The index of the first one that reaches below this place; that behind the last one if none does.
     int find_first(view& v, int y) const {
         int i = layout::is_ordered_by_y(container_) ? layout::first_item_below(v, container_, y) : 0;
-        while (i < size() && ((*this)[i].layout().border_box().bottom <= y || !is_in_flow(v, (*this)[i]))) ++i;
+        while (i < size() && ((*this)[i].layout().border_box().bottom <= y || !layout::is_shown_in_flow(v, (*this)[i])))
+            ++i;
         return i;
     }
     int find_next(view& v, int i) const {
         do ++i;
-        while (i < size() && !is_in_flow(v, (*this)[i]));
+        while (i < size() && !layout::is_shown_in_flow(v, (*this)[i]));
         return i;
     }
 
@@ -65,7 +63,7 @@ element* box_of(element& e) {
 }
 
 bool is_still_there(view& v, element& list, element& e) {
-    if (!is_in_flow(v, e)) return false;
+    if (!layout::is_shown_in_flow(v, e)) return false;
     const element* at = &e;
     while (at && at != &list && at->is_visible(v)) at = at->layout_parent();
     return at == &list;
@@ -74,7 +72,7 @@ bool is_still_there(view& v, element& list, element& e) {
 // An item and its neighbours, the nearest first: some of them may go, be made anew or be moved.
 void note_around(view& v, element& list, const items_down& items, int first, int depth) {
     const auto note = [&](element& e) {
-        element* const known = is_in_flow(v, e) ? known_by(e) : nullptr;
+        element* const known = layout::is_shown_in_flow(v, e) ? known_by(e) : nullptr;
         element* const box = known ? box_of(*known) : nullptr;
         if (box) list.layout().scroll->seen_first.push_back({known, distance(v, list, *box), depth});
         return bool(box);
