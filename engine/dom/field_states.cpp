@@ -1,8 +1,8 @@
 #include "dom/field_states.h"
 
 #include "dom/document.h"
+#include "dom/radio_group.h"
 #include "foundation/text_convert.h"
-#include "foundation/text_format.h"
 
 #include <cmath>
 #include <limits>
@@ -62,11 +62,7 @@ bool is_undecided(const element& e) {
     if (e.tag == progress) return !e.has_attribute(attr::value);
     if (e.has_state(es::mixed)) return true;
     if (e.tag != tag::input || !is_type(e, {u"radio"}) || e.has_state(es::checked)) return false;
-    const element* around = e.parent();
-    while (around && around->tag != tag::form && around->parent()) around = around->parent();
-    const tool::ustring name = e.get_attribute(attr::name);
-    return name.is_empty() || !around ||
-           !around->select_first(tool::wformat("input[type=radio][name=\"%S\"]:checked", name));
+    return !radio_group(e).find_checked();
 }
 
 bool is_filled(const element& e) {

@@ -125,11 +125,13 @@ TEST(RadioButtons, AreCheckedOneAtATime) {
 TEST(RadioButtons, AreAllValidOnceOneIsChosen) {
     tests::script_page page(
         "<style>:invalid { opacity: 0 }</style><input type=radio name=r required><input type=radio name=r required>"
-        "<input type=checkbox required><script>const shown = () => { Window.this.update(); return "
+        "<fieldset><input type=radio name=r required></fieldset><input type=checkbox required><script>const shown = () "
+        "=> { Window.this.update(); return "
         "document.$$('input').map(e => getComputedStyle(e).opacity).join('') }</script>");
-    page.expect({{"shown()", "000"},
-                 {"document.$('input').click(), shown()", "110"},
-                 {"document.$('[type=checkbox]').click(), shown()", "111"}});
+    page.expect({{"shown()", "0000"},
+                 {"document.$('input').click(), shown()", "1100"},
+                 {"document.$('[type=checkbox]').click(), shown()", "1101"},
+                 {"document.$('fieldset input').click(), shown()", "1111"}});
 }
 
 TEST(RadioButtons, AreOneStopForTheTabKey) {

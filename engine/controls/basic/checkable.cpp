@@ -1,9 +1,8 @@
 #include "controls/basic/checkable.h"
 
 #include "dom/document.h"
-#include "dom/edited_text.h"
 #include "dom/element_extras.h"
-#include "dom/element_walker.h"
+#include "dom/radio_group.h"
 #include "foundation/typed_text.h"
 #include "style/restyle_scope.h"
 #include "view/input/key_codes.h"
@@ -153,45 +152,6 @@ bool toggle::set_value(view& v, element& e, const tool::value& value) {
 // ---- Radio buttons
 
 namespace {
-
-bool bounds_group(const element& e) {
-    return e.tag == tag::form || e.tag == tag::fieldset || e.tag == tag::body || is_editor(e) || e.is_document() ||
-           e.stored_state().has(element_state::popup);
-}
-
-// Those with a name are a group within their form, the others within their parent.
-class radio_group {
-public:
-    explicit radio_group(element& e) : around(e.parent() ? e.parent() : &e), tag_(e.tag) {
-        name = e.get_attribute(name_attribute());
-        while (!name.is_empty() && !bounds_group(*around) && around->parent()) around = around->parent();
-    }
-    tool::array<tool::handle<element>> members() const {
-        tool::array<tool::handle<element>> all;
-        element_walker walk(*around);
-        while (element* e = walk.next()) {
-            const bool is_alike = name.is_empty() ? e->tag == tag_ : e->get_attribute(name_attribute()) == name;
-            if (is_alike && e->find_behavior("radio")) all.push(e);
-            if (is_editor(*e)) walk.skip_content();  // buttons in an edited text are among themselves
-        }
-        return all;
-    }
-
-    bool has(element& e) const {
-        const radio_group other(e);
-        return other.around == around && other.name == name;
-    }
-
-    element* around;
-    tool::ustring name;
-
-private:
-    static int name_attribute() {
-        static const int name = attr::id_of_name("name");
-        return name;
-    }
-    int tag_;
-};
 
 // The checked ones of a page, by their groups. As pages come, each would else look for the others of its group among
 // thousands.
