@@ -3,6 +3,7 @@
 #include "dom/document.h"
 #include "dom/given_markup.h"
 #include "dom/standstill.h"
+#include "foundation/flag_text.h"
 #include "foundation/patience.h"
 #include "foundation/text_convert.h"
 #include "layout/layout_flow.h"
@@ -88,8 +89,7 @@ bool attribute_bag::remove(int id) {
 
 bool attribute_bag::get_bool(int id, bool otherwise) const {
     const attribute_item* item = find(id);
-    if (!item) return otherwise;
-    return !(item->value == u"false" || item->value == u"no" || item->value == u"off");
+    return item ? tool::says_yes(item->value) : otherwise;
 }
 
 int attribute_bag::get_int(int id, int otherwise) const {

@@ -45,6 +45,8 @@ bool is_nothing(const tool::value& v) {
     return v.is_undefined() || v.is(tool::value::kind::null) || (v.is_string() && v.get_chars().is_empty());
 }
 
+tool::ustring shown_text(const tool::value& v) { return is_nothing(v) ? tool::ustring() : tool::exact_text(v); }
+
 bool has_given_value(view& v, element& e, const tool::value& given) {
     tool::value now;
     if (!is_written_in(e) || !any_behavior(e.behaviors(), [&](ctl& c) { return c.get_value(v, e, now); })) return false;

@@ -14,6 +14,8 @@ namespace html {
 // Also an empty text, which stands for a missing number or date.
 bool is_nothing(const tool::value&);
 
+// As a field shows it: a missing value is an empty text.
+tool::ustring shown_text(const tool::value&);
 // Whether the control has that already, and stays as it is.
 bool has_given_value(view&, element&, const tool::value&);
 

@@ -1,5 +1,6 @@
 #include "foundation/value.h"
 
+#include "foundation/flag_text.h"
 #include "foundation/native_function.h"
 #include "foundation/outside_holds.h"
 #include "foundation/patience.h"
@@ -221,8 +222,7 @@ bool value::get_bool(bool otherwise) const {
 }
 bool value::to_bool() const {
     if (is(kind::boolean)) return payload_.integer != 0;
-    wchars text = get_chars();
-    return !(equals_ascii(text, "false") || equals_ascii(text, "no") || equals_ascii(text, "off"));
+    return says_yes(get_chars());
 }
 
 const keyword_table* value::enumeration_table() const { return is(kind::enumeration) ? payload_.table : nullptr; }

@@ -2,6 +2,7 @@
 #include "dom/document.h"
 #include "dom/element_extras.h"
 #include "dom/given_values.h"
+#include "foundation/flag_text.h"
 #include "style/ancestor_names.h"
 #include "view/accessibility/notices.h"
 #include "view/events/behavior.h"
@@ -12,8 +13,6 @@ namespace html {
 namespace {
 
 void set_link_state(element& e) { e.set_stored_state(element_state::link, !e.get_attribute(attr::href).is_empty()); }
-
-bool is_true(tool::wchars value) { return value != u"false" && value != u"no" && value != u"off"; }
 
 bool is_checkable(const element& e) {
     constexpr int check_box = 6, radio_button = 7;
@@ -80,12 +79,12 @@ void element::on_attribute_set(int id, tool::wchars value, html::view* v) {
     switch (id) {
         case attr::href: return set_link_state(*this);
         case attr::type: return v && behaviors() ? change_type(*this, *v) : void();
-        case attr::disabled: return follow(*this, v, element_state::disabled, is_true(value));
-        case attr::readonly: return follow(*this, v, element_state::read_only, is_true(value));
-        case attr::checked: return follow(*this, v, element_state::checked, is_true(value));
+        case attr::disabled: return follow(*this, v, element_state::disabled, tool::says_yes(value));
+        case attr::readonly: return follow(*this, v, element_state::read_only, tool::says_yes(value));
+        case attr::checked: return follow(*this, v, element_state::checked, tool::says_yes(value));
         case attr::selected: return tag == tag::option ? follow(*this, v, element_state::checked, true) : void();
         case attr::expanded:
-            return follow(*this, v, is_true(value) ? element_state::expanded : element_state::collapsed, true);
+            return follow(*this, v, tool::says_yes(value) ? element_state::expanded : element_state::collapsed, true);
         case attr::lang:
         case attr::dir: return change_language(*this, v);
         case attr::theme: return on_theme_changed(v);

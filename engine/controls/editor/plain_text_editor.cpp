@@ -3,6 +3,7 @@
 #include "controls/editor/core/range_deletion.h"
 #include "controls/editor/core/text_actions.h"
 #include "controls/editor/core/tree_actions.h"
+#include "dom/given_values.h"
 #include "foundation/patience.h"
 #include "foundation/text_convert.h"
 #include "view/view.h"
@@ -118,8 +119,7 @@ bool plaintext_ctl::set_text(view& v, element&, tool::wchars characters) {
 }
 
 bool plaintext_ctl::set_value(view& v, element& e, const tool::value& value) {
-    const bool is_nothing = !value.is_defined() || value.is(tool::value::kind::null);
-    return set_text(v, e, is_nothing ? tool::ustring() : value.to_string());
+    return set_text(v, e, shown_text(value));
 }
 
 bool plaintext_ctl::set_html(view& v, element& e, tool::bytes utf8) {

@@ -3,6 +3,7 @@
 #include "controls/editor/core/positions.h"
 #include "controls/shared/corrections.h"
 #include "dom/edited_text.h"
+#include "dom/given_values.h"
 #include "dom/markup.h"
 #include "dom/range_writer.h"
 #include "foundation/encodings.h"
@@ -56,8 +57,7 @@ bool htmlarea_ctl::is_editable() const {
 bool htmlarea_ctl::get_value(view&, element& e, tool::value& value) { return value = inner_markup(e), true; }
 
 bool htmlarea_ctl::set_value(view& v, element& e, const tool::value& value) {
-    const bool is_nothing = !value.is_defined() || value.is(tool::value::kind::null);
-    return set_html(v, e, bytes_of(is_nothing ? tool::string() : value.to_string_utf8()));
+    return set_html(v, e, bytes_of(tool::utf8::from_wchars(shown_text(value))));
 }
 
 // A line for each block.

@@ -4,6 +4,7 @@
 #include "controls/editor/commands/table_editing.h"
 #include "controls/editor/rich_text_editor.h"
 #include "controls/shared/corrections.h"
+#include "foundation/flag_text.h"
 #include "foundation/spell_check.h"
 #include "view/view.h"
 
@@ -12,7 +13,7 @@ namespace html::behavior {
 bool htmlarea_ctl::is_spell_checked() const {
     tool::ustring wanted;
     const bool says = root_element()->resolve_attribute(attr::spellcheck, wanted);
-    return is_editable() && (!says || tool::value(wanted).to_bool());
+    return is_editable() && (!says || tool::says_yes(wanted));
 }
 
 void htmlarea_ctl::check_spelling_soon() {

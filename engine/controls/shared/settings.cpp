@@ -1,4 +1,5 @@
 #include "controls/shared/settings.h"
+#include "foundation/flag_text.h"
 
 namespace html::behavior {
 
@@ -11,7 +12,7 @@ std::optional<double> number_setting(const element& e, int attribute) {
 
 bool flag_setting(const element& e, int attribute) {
     tool::ustring text;
-    return e.resolve_attribute(attribute, text) && tool::value(text).to_bool();
+    return e.resolve_attribute(attribute, text) && tool::says_yes(text);
 }
 
 }  // namespace html::behavior

@@ -1,6 +1,7 @@
 // Text that an input method composes in a field, and what the method asks of the text around it.
 #include "controls/shared/composed_text.h"
 #include "controls/text_input/text_input.h"
+#include "foundation/flag_text.h"
 #include "layout/text/caret_geometry.h"
 #include "view/view.h"
 
@@ -8,7 +9,7 @@ namespace html::behavior {
 
 bool text_input::uses_input_method() const {
     tool::ustring is_off;
-    const bool is_unwanted = read_setting(attr::noime, is_off) && tool::value(is_off).to_bool();
+    const bool is_unwanted = read_setting(attr::noime, is_off) && tool::says_yes(is_off);
     return is_editable() && !is_secret() && !is_unwanted;  // they show and remember what they are given
 }
 

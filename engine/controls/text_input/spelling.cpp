@@ -2,6 +2,7 @@
 #include "controls/shared/corrections.h"
 #include "controls/text_input/text_input.h"
 #include "dom/text_marks.h"
+#include "foundation/flag_text.h"
 #include "foundation/spell_check.h"
 #include "layout/text/text_editing.h"
 #include "style/style_bag.h"
@@ -14,8 +15,8 @@ namespace html::behavior {
 bool text_input::is_spell_checked() const {
     tool::ustring wanted;
     const bool says = element_->resolve_attribute(attr::spellcheck, wanted);
-    if (!is_multiline()) return says && tool::value(wanted).to_bool();
-    return !says || (wanted != u"disable" && wanted != u"no" && wanted != u"false");
+    if (!is_multiline()) return says && tool::says_yes(wanted);
+    return !says || (wanted != u"disable" && tool::says_yes(wanted));
 }
 
 void text_input::check_spelling_soon() {

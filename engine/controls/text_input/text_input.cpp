@@ -1,10 +1,10 @@
 #include "controls/text_input/text_input.h"
 
 #include "controls/text_input/character_filter.h"
+#include "dom/given_values.h"
 #include "foundation/debug_output.h"
 #include "foundation/scope.h"
 #include "foundation/text_convert.h"
-#include "foundation/typed_text.h"
 #include "layout/paint/element_painting.h"
 #include "layout/text/text_editing.h"
 #include "style/computed_style.h"
@@ -116,10 +116,7 @@ void text_input::take_over_markup(view& v) {
     check_spelling_soon();
 }
 
-bool text_input::set_value(view& v, element& e, const tool::value& value) {
-    const bool is_nothing = !value.is_defined() || value.is(tool::value::kind::null);
-    return set_text(v, e, is_nothing ? tool::ustring() : tool::exact_text(value));
-}
+bool text_input::set_value(view& v, element& e, const tool::value& value) { return set_text(v, e, shown_text(value)); }
 
 // Nobody is told: who sets a text knows of it. What people may not type, he may: a limit would cut what his program
 // keeps.

@@ -2,6 +2,7 @@
 #include "dom/document.h"
 #include "dom/element_extras.h"
 #include "dom/given_values.h"
+#include "foundation/flag_text.h"
 #include "foundation/text_convert.h"
 #include "script/components/element_building.h"
 #include "script/components/signals.h"
@@ -24,9 +25,7 @@ namespace {
 using html::element;
 
 bool is_truth(const xcontext& c, JSValueConst value) {
-    if (!JS_IsString(value)) return JS_ToBool(c, value) > 0;
-    const tool::string text = to_string(c, value);
-    return text != "false" && text != "no" && text != "off";
+    return JS_IsString(value) ? tool::says_yes(to_wstring(c, value)) : JS_ToBool(c, value) > 0;
 }
 
 // Of most attributes, it counts whether they are there. These have an answer "false".

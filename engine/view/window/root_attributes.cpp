@@ -1,6 +1,7 @@
 #include "view/window/root_attributes.h"
 
 #include "dom/document.h"
+#include "foundation/flag_text.h"
 #include "foundation/text_convert.h"
 #include "platform/application.h"
 #include "style/length_resolution.h"
@@ -19,8 +20,7 @@ std::optional<tool::ustring> read(const element& root, tool::chars name) {
 
 std::optional<bool> read_flag(const element& root, tool::chars name) {
     const std::optional<tool::ustring> text = read(root, name);
-    if (!text) return {};
-    return *text != u"false" && *text != u"no" && *text != u"off";
+    return text ? std::optional(tool::says_yes(*text)) : std::nullopt;
 }
 
 std::optional<int> read_number(const element& root, tool::chars name) {

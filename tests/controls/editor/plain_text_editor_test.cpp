@@ -35,6 +35,7 @@ TEST(PlainTextEditor, ListensToScripts) {
         {"p.isModified", "false"},
         {"var names = []; for (const name in p) names.push(name); names.includes('save') && {...p}.lines", "3"},
         {"p.save('file:///tmp/x')", "TypeError: file I/O is disabled"},
+        {"e.value = 12345678.9, p.content", "12345678.9"},
     });
 }
 

@@ -1,5 +1,6 @@
 #include "controls/editor/commands/leaving_lists.h"
 
+#include "controls/editor/commands/text_runs.h"
 #include "controls/editor/core/paragraphs.h"
 #include "controls/editor/core/tree_actions.h"
 #include "view/view.h"
@@ -9,7 +10,6 @@ namespace html::behavior {
 namespace {
 
 bool is_definition(const element& e) { return e.tag == tag::dt || e.tag == tag::dd; }
-bool is_item(const element& e) { return e.tag == tag::li || is_definition(e); }
 
 // Something that only makes sense where it was, or wouldn't survive as something else.
 int tag_outside(const element& block) {

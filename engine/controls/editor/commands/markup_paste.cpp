@@ -29,10 +29,6 @@ constexpr int paste_image_code = 141, paste_html_code = 143;
 
 using node_list = tool::array<tool::handle<node>>;
 
-bool is_blank(const node_list& nodes) {
-    return std::all_of(nodes.begin(), nodes.end(), [](const tool::handle<node>& n) { return n->is_space(); });
-}
-
 // The items that the nodes are, or that their only list has; none when there is more among them.
 node_list find_items(const node_list& nodes) {
     node_list items;

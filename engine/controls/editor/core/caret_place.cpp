@@ -8,10 +8,6 @@ namespace html::behavior {
 
 namespace {
 
-bool is_blank(tool::slice<tool::handle<node>> nodes) {
-    return std::all_of(nodes.begin(), nodes.end(), [](const tool::handle<node>& n) { return n->is_space(); });
-}
-
 bool has_line_at(view& v, const bookmark& at) {
     const element* e = at.node->as_element();
     if (!e || tag::get_content_model(e->tag) != tag::content_model::blocks) return true;

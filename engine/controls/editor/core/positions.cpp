@@ -62,6 +62,10 @@ bookmark merge_at_boundary(view& v, range_action& entry, element& parent, int in
 
 // ---- Edges
 
+bool is_blank(tool::slice<tool::handle<node>> nodes) {
+    return std::all_of(nodes.begin(), nodes.end(), [](const tool::handle<node>& n) { return n->is_space(); });
+}
+
 bool is_blank_element(const element& e) {
     return std::all_of(e.children().begin(), e.children().end(), [](const tool::handle<node>& child) {
         const element* inner = child->as_element();

@@ -17,6 +17,7 @@ bool can_merge_nodes(const node& first, const node& second);
 // the caret goes: to the seam, or else to its one side or the other.
 bookmark merge_at_boundary(view&, range_action&, element& parent, int index, bool caret_forward);
 
+bool is_blank(tool::slice<tool::handle<node>>);  // white space and comments
 bool is_blank_element(const element&);  // nothing but white space, comments and line breaks
 // What stands first or last in it, as deep as it goes: a text, a picture, or an element that holds nothing.
 const node& innermost(const node&, bool last);
