@@ -219,9 +219,10 @@ bool numeric_ctl::intrinsic_width(view& v, element& e, int& width) {
 // ---- What the user does
 
 bool numeric_ctl::handle_behavior_event(view& v, element& e, event_behavior& what) {
-    if (what.is_sinking() || !what.target || what.target == &e || what.target->parent() != &e) return false;
+    if (!what.target || what.target == &e || what.target->parent() != &e) return false;
     const tool::handle<element> part = what.target;
     if (part->tag == tag::caption) {
+        if (!what.is_sinking()) return false;  // the page hears of the field, and not of its caption
         if (what.code() == behavior_code::changing) {
             event_behavior changing(&e, &e, behavior_code::changing, what.cause);
             changing.data = what.data;
@@ -236,7 +237,7 @@ bool numeric_ctl::handle_behavior_event(view& v, element& e, event_behavior& wha
         v.send_event(changed);
         return true;
     }
-    if (what.code() != behavior_code::press || e.is_read_only()) return false;
+    if (what.code() != behavior_code::press || what.is_sinking() || e.is_read_only()) return false;
     return step(v, e, part->has_class(u"plus"), by_button);
 }
 

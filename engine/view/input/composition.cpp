@@ -10,17 +10,23 @@ bool keyboard_input::compose(int event_code, const tool::ustring& text, int curs
     const tool::handle<document> page = view_.root();
     if (!page) return false;
     view_update_guard guard(view_);
-    const bool is_to_go_on = event_code == event_key::composition_update && !text.is_empty();
+    const bool is_update = event_code == event_key::composition_update, is_to_go_on = is_update && !text.is_empty();
     const bool went_on = std::exchange(is_composing_, is_to_go_on);
     if (!went_on) composing_in_ = view_.focus_element() ? view_.focus_element() : page.get();
     const in_page field(view_, composing_in_.get());
     if (!field) return false;
     composed_ = text;
     converted_ = converted;
-    event_key e(field.get(), event_code, 0, 0);
-    e.composition_text = text;
-    e.composition_cursor = cursor;
-    return view_.dispatch_event(e);
+    const auto tell = [&](int code) {
+        event_key e(field.get(), code, 0, 0);
+        e.composition_text = text;
+        e.composition_cursor = cursor;
+        e.data = text;
+        return view_.dispatch_event(e);
+    };
+    const bool is_handled = tell(event_code), is_dropped = went_on && is_update && !is_to_go_on;
+    if (is_dropped && field) tell(event_key::composition_end);
+    return is_handled;
 }
 
 void keyboard_input::end_composition() {

@@ -75,5 +75,29 @@ TEST(ComposedWord, GoesWithItsFieldOrAnotherText) {
     page.expect({{"next.value + said", ""}});
 }
 
+TEST(ComposedWord, EndsWithNothingWhenItIsDropped) {
+    tests::script_page page(R"(<input id=f><script>
+        const said = [];
+        for (const name of ["start", "update", "end"])
+            document.$("#f").on("composition" + name, event => { said.push(name + "=" + event.data) });
+    </script>)");
+    page.view->on_activate(true);
+    page.view->set_focus(page.view->root()->select_first(u"#f"));
+    page.view->keyboard().compose(event_key::composition_start);
+    for (const char16_t* text : {u"ni", u""}) page.view->keyboard().compose(event_key::composition_update, text);
+    page.expect({{"said.join(' ')", "start= update=ni update= end="}});
+}
+
+TEST(ComposedWord, IsToldOnceByAFieldWithParts) {
+    tests::script_page page(R"(<input id=f type=number><script>
+        const said = [], field = document.$("#f");
+        field.on("input", event => { said.push(event.target.id + "=" + field.value) });
+    </script>)");
+    page.view->on_activate(true);
+    page.view->set_focus(page.view->root()->select_first(u"#f"));
+    page.view->keyboard().compose(event_key::composition_end, u"１２");
+    page.expect({{"said.join(' ')", "f=12"}});
+}
+
 }  // namespace
 }  // namespace html
