@@ -26,6 +26,7 @@ public:
     }
     void wait(const std::function<bool()>&, int) override {}
     bool has_ended() const override { return false; }
+    bool is_silent() const override { return false; }
 
     std::vector<std::function<void(bool)>> pending;
     std::function<void()> has_forgotten;
@@ -61,7 +62,7 @@ TEST(InputMethod, ComposesHangul) {
     composer->pending[1](true);
     EXPECT_EQ(log->take(),
               "composition starts \"\" -1\ncomposition changes \"하\" 1\n"
-              "composition commits \"한\" -1\ncomposition changes \"ㄱ\" -1\n");
+              "composition commits \"한\" -1\ncomposition starts \"\" -1\ncomposition changes \"ㄱ\" -1\n");
     EXPECT_NE(composer_log.find("at 120"), composer_log.npos);
 
     // The first key waits for the answer, and the second for the first.
@@ -70,14 +71,6 @@ TEST(InputMethod, ComposesHangul) {
     EXPECT_EQ(log->take(), "");
     composer->pending[2](true);
     EXPECT_EQ(log->take(), "key 71 press 0x0\ncharacter g\n");
-    method.offer(*window, {.scan_code = g, .down = true});
-    method.check_answer(method.answer_due());
-    // Nobody has answered. What was being composed is done, and whatever the composer still says of it is late.
-    EXPECT_EQ(log->take(), "composition commits \"ㄱ\" -1\nkey 71 repeat 0x0\ncharacter g\n");
-    method.commit(u"ㄱ");
-    composer->has_forgotten();
-    method.flush();
-    EXPECT_EQ(log->take(), "");
 
     method.forward({.scan_code = g, .down = false});
     method.flush();

@@ -1,5 +1,6 @@
 #include "platform/x11/ibus.h"
 
+#include "foundation/dispatch.h"
 #include "foundation/system_environment.h"
 #include "foundation/text_convert.h"
 #include "foundation/text_lines.h"
@@ -39,7 +40,8 @@ tool::string find_address() {
 
 class ibus final : public composer {
 public:
-    ibus(input_method& m, const tool::string& address) : method_(m), bus_(dbus::bus::open(address)) {
+    ibus(input_method& m, const tool::string& address, bool is_doubted)
+        : method_(m), bus_(dbus::bus::open(address)), is_silent_(is_doubted) {
         bus_->call({service, "/org/freedesktop/IBus", service}, "CreateInputContext",
                    dbus::message(dbus::glib().g_variant_new("(s)", "fenlow")),
                    [this, alive = tool::weak_handle<lifetime>(&lifetime_)](dbus::message answer) {
@@ -55,26 +57,37 @@ public:
     void reset(std::function<void()> done) override {
         call("Reset");
         constexpr KeySym nothing = 0xFFFFFF;
-        process(nothing, {.scan_code = first_scan_code, .down = false}, [done = std::move(done)](bool) { done(); });
+        ask(nothing, {.scan_code = first_scan_code, .down = false}, [done = std::move(done)](bool) { done(); });
     }
     void wait(const std::function<bool()>& until, int most_ms) override { bus_->wait_until(until, most_ms); }
     bool has_ended() const override { return has_ended_ || bus_->has_failed(); }
+    bool is_silent() const override { return is_silent_; }
     void place(const gool::rect& caret) override {
         call("SetCursorLocation",
              dbus::glib().g_variant_new("(iiii)", caret.left, caret.top, caret.width(), caret.height()));
     }
 
     void process(KeySym symbol, const key_stroke& k, std::function<void(bool)> taken) override {
+        is_silent_ ? taken(false) : ask(symbol, k, std::move(taken));
+    }
+
+private:
+    struct lifetime : tool::weakable {};
+
+    // It may have to read its words first. When it has taken too long, the bus answers.
+    void ask(KeySym symbol, const key_stroke& k, std::function<void(bool)> taken) {
         if (context_.is_empty() || has_ended()) return taken(false);
         GVariant* arguments = dbus::glib().g_variant_new(
             "(uuu)", unsigned(symbol), unsigned(k.scan_code - first_scan_code), k.modifiers | (k.down ? 0 : released));
         bus_->call(context(), "ProcessKeyEvent", dbus::message(arguments),
-                   [this, is_press = k.down, taken = std::move(taken),
+                   [this, is_press = k.down, since = tool::async::clock_ms(), taken = std::move(taken),
                     alive = tool::weak_handle<lifetime>(&lifetime_)](dbus::message answer) {
                        if (!alive.get()) return;
                        tell_refused();
                        if (!alive.get()) return;
+                       constexpr int long_ms = 1000;
                        has_ended_ = has_ended_ || !answer.size();
+                       is_silent_ = !answer.size() && (is_silent_ || tool::async::clock_ms() - since > long_ms);
                        const bool is_taken = answer[0].to_bool();
                        if (is_taken || !is_press || !is_composing_) return taken(is_taken);
                        refused_ = taken;
@@ -83,9 +96,6 @@ public:
                        });
                    });
     }
-
-private:
-    struct lifetime : tool::weakable {};
 
     dbus::address context() const { return {service, context_, context_interface}; }
 
@@ -116,10 +126,12 @@ private:
         constexpr unsigned composed_text = 1, focus = 8;
         call("SetCapabilities", dbus::glib().g_variant_new("(u)", composed_text | focus));
         if (focused_) call("FocusIn");
+        if (is_silent_) reset([] {});
     }
 
     // Texts are records: their name, attachments, the text, and how it looks.
     void on_signal(const tool::string& signal, const dbus::message& arguments) {
+        if (has_ended_) return;  // the keys that it was slow about have been written as they are
         if (signal == "ForwardKeyEvent") {
             const unsigned state = unsigned(arguments[2].to_int());
             method_.forward({arguments[1].to_int() + first_scan_code, state & 0xFF, 0, !(state & released)});
@@ -161,7 +173,7 @@ private:
     input_method& method_;
     const tool::handle<dbus::bus> bus_;
     tool::string context_;
-    bool focused_ = false, is_composing_ = false, has_ended_ = false;
+    bool focused_ = false, is_composing_ = false, has_ended_ = false, is_silent_;
     std::function<void(bool)> refused_;  // of the key for which they may still say it
     int last_refused_ = 0;
     lifetime lifetime_;
@@ -169,10 +181,10 @@ private:
 
 }  // namespace
 
-std::unique_ptr<composer> connect_ibus(input_method& m) {
+std::unique_ptr<composer> connect_ibus(input_method& m, bool is_doubted) {
     const tool::string address = find_address();
     if (address.is_empty() || !dbus::glib().are_there()) return nullptr;
-    return std::make_unique<ibus>(m, address);
+    return std::make_unique<ibus>(m, address, is_doubted);
 }
 
 }  // namespace x11

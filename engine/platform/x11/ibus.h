@@ -6,6 +6,7 @@
 namespace x11 {
 
 // Null when it isn't running. It may come later: ask again.
-std::unique_ptr<composer> connect_ibus(input_method&);
+// Where the one before has fallen silent, keys don't wait for it until it has answered something.
+std::unique_ptr<composer> connect_ibus(input_method&, bool is_doubted);
 
 }  // namespace x11

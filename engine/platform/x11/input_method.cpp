@@ -5,19 +5,12 @@
 #include "platform/x11/windows.h"
 
 namespace x11 {
-namespace {
-
-// Milliseconds, after which a key goes on without an answer. Some read their words with the first one.
-constexpr int patience = 3000;
-
-}  // namespace
 
 void input_method::set_composer(std::unique_ptr<composer> c) {
     complete();  // the one before may have ended in the middle of a word
     composer_ = std::move(c);
     resets_ = 0;
-    for (waiting_key& k : waiting_) k.answered = true;
-    deliver_answered();
+    for (waiting_key& k : waiting_) k.answered = true;  // go_on delivers them: one may be on its way right now
     if (composer_ && window_.get() && wants_text_) composer_->focus(true);
 }
 
@@ -28,7 +21,7 @@ void input_method::offer(wing::window& w, const key_stroke& k) {
     const bool asks = composer_ && wants_text_;
     if (!asks && waiting_.empty()) return keyboard_.deliver(w, k);
     const int id = ++last_id_;
-    waiting_.push_back({&w, k, tool::async::clock_ms() + patience, id, !asks});
+    waiting_.push_back({&w, k, id, !asks});
     if (asks) composer_->process(keyboard_.symbol_of(k), k, [this, id](bool taken) { answered(id, taken); });
 }
 
@@ -50,12 +43,7 @@ void input_method::deliver_answered() {
     }
 }
 
-void input_method::check_answer(int64_t now) {
-    bool is_late = false;
-    for (waiting_key& k : waiting_) {
-        if (!k.answered && k.due <= now) k.answered = is_late = true;
-    }
-    if (is_late) is_composing_ ? complete() : forget_word();  // what it still makes of them would write them twice
+void input_method::go_on() {
     deliver_answered();
     if (waiting_.empty()) flush();  // the user has chosen with the mouse
 }
@@ -95,13 +83,13 @@ void input_method::flush() {
 
 void input_method::tell() {
     using enum wing::composition_step;
-    if (!is_composing_) send(started, {}, -1);
     if (std::exchange(has_result_, false)) {
-        is_composing_ = false;
+        if (!std::exchange(is_composing_, false)) send(started, {}, -1);
         send(committed, std::exchange(result_, {}), -1);
     }
     if (!std::exchange(has_change_, false)) return;
     if (!shown_.is_empty()) {
+        if (!is_composing_) send(started, {}, -1);
         is_composing_ = true;
         send(changed, shown_, cursor_);
     } else if (std::exchange(is_composing_, false)) {

@@ -13,12 +13,13 @@ class composer {
 public:
     virtual ~composer() = default;
     virtual void focus(bool) = 0;
-    virtual void process(KeySym, const key_stroke&, std::function<void(bool taken)>) = 0;
+    virtual void process(KeySym, const key_stroke&, std::function<void(bool taken)>) = 0;  // answers in any case
     virtual void place(const gool::rect& caret_on_screen) = 0;
     // It forgets its word. What it still says of that has come when it calls back.
     virtual void reset(std::function<void()> done) = 0;
     virtual void wait(const std::function<bool()>& until, int most_ms) = 0;  // for its answers
     virtual bool has_ended() const = 0;
+    virtual bool is_silent() const = 0;  // it has left keys without an answer for long
 };
 
 // Each key first goes to the composer, and waits for its answer; they are delivered in the order in which they were
@@ -30,6 +31,7 @@ public:
 
     void set_composer(std::unique_ptr<composer>);
     bool has_composer() const { return composer_ && !composer_->has_ended(); }
+    bool has_silent_composer() const { return composer_ && composer_->is_silent(); }
 
     void offer(wing::window&, const key_stroke&);
     void follow_focus(wing::window*);  // null when none of ours has it
@@ -43,17 +45,16 @@ public:
     void forward(const key_stroke&);  // a key that it doesn't want after all
     void flush();
 
-    void check_answer(int64_t now);
+    // Keys that nobody is asked about any more, and what people have chosen with the mouse.
+    void go_on();
     // Keys have been hit before the mouse was pressed: what they write comes first, wherever that leads.
     void catch_up();
-    // 0 when none waits, 1 for one that only waits for a window to close.
-    int64_t answer_due() const { return waiting_.empty() ? 0 : waiting_.front().answered ? 1 : waiting_.front().due; }
+    int64_t answer_due() const { return !waiting_.empty() && waiting_.front().answered; }
 
 private:
     struct waiting_key {
         tool::weak_handle<wing::window> window;
         key_stroke stroke;
-        int64_t due;
         int id;
         bool answered = false, taken = false;
     };

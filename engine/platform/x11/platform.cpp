@@ -218,7 +218,7 @@ void platform::look_for_composer() {
     const int64_t now = tool::async::clock_ms();
     if (!session_ || input_method.has_composer() || now < next_look_for_composer_) return;
     next_look_for_composer_ = now + between_looks_ms;
-    input_method.set_composer(connect_ibus(input_method));
+    input_method.set_composer(connect_ibus(input_method, input_method.has_silent_composer()));
 }
 
 bool platform::manager_supports(Atom what) const {
@@ -290,7 +290,7 @@ void platform::pump() {
     pointer.flush();
     dbus::pump();
     const int64_t now = tool::async::clock_ms();
-    input_method.check_answer(now);
+    input_method.go_on();
     pointer.check_held(now);
     drags.check_answer(now);
     follow_focus();
