@@ -9,6 +9,7 @@
 #include "foundation/text_convert.h"
 #include "foundation/typed_text.h"
 #include "net/request.h"
+#include "view/accessibility/notices.h"
 #include "view/page_rights.h"
 #include "view/popups/popups.h"
 #include "view/request_rights.h"
@@ -89,7 +90,10 @@ bool element::set_value(html::view* v, const tool::value& value, bool no_text) {
         used_style(*v);
         if (extras_) extras_->handed_value.reset();
         if (has_given_value(*v, *this, value)) return true;
-        if (any_behavior(behaviors(), [&](ctl& c) { return c.set_value(*v, *this, value); })) return true;
+        if (any_behavior(behaviors(), [&](ctl& c) { return c.set_value(*v, *this, value); })) {
+            accessibility::tell(v, *this, accessibility::notice::value);
+            return true;
+        }
     }
     const bool is_labelled = tag == tag::button && has_attribute(attr::value);  // by its text, which stays
     if (tag == tag::input || is_option(*this) || is_labelled) {

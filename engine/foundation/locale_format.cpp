@@ -7,6 +7,7 @@
 #include <unicode/coll.h>
 #include <unicode/decimfmt.h>
 #include <unicode/dtfmtsym.h>
+#include <unicode/dtptngen.h>
 #include <unicode/gregocal.h>
 #include <unicode/smpdtfmt.h>
 #include <memory>
@@ -238,6 +239,24 @@ ustring locale::half_of_day_name(bool second) const {
     int count = 0;
     const icu::UnicodeString* names = symbols.getAmPmStrings(count);
     return count == 2 ? from_icu(names[second]) : ustring();
+}
+
+ustring locale::unit_name(unit which) const {
+    static constexpr struct {
+        const char16_t* plain;
+        UDateTimePatternField field;
+    } rows[] = {{u"year", UDATPG_YEAR_FIELD},      {u"month", UDATPG_MONTH_FIELD},   {u"day", UDATPG_DAY_FIELD},
+                {u"hour", UDATPG_HOUR_FIELD},      {u"minute", UDATPG_MINUTE_FIELD}, {u"second", UDATPG_SECOND_FIELD},
+                {u"AM/PM", UDATPG_DAYPERIOD_FIELD}};
+    const auto& row = rows[int(which)];
+    if (!knows_languages()) return row.plain;
+    static thread_local kept_formats<icu::DateTimePatternGenerator> kept;
+    const auto* names = kept.get(name_, 0, [&] {
+        UErrorCode status = U_ZERO_ERROR;
+        return std::unique_ptr<icu::DateTimePatternGenerator>(
+            icu::DateTimePatternGenerator::createInstance(open_locale(name_), status));
+    });
+    return names ? from_icu(names->getFieldDisplayName(row.field, UDATPG_WIDE)) : row.plain;
 }
 
 int locale::first_day_of_week() const {

@@ -15,6 +15,7 @@ public:
     enum class length { full, medium, brief };
     enum class clock { of_24_hours, of_12_hours, of_12_hours_marker_first };
     enum class order { month_day_year, day_month_year, year_month_day };
+    enum class unit { year, month, day, hour, minute, second, half_of_day };
     enum class sensitivity { base, accent, letter_case, variant, exact };
 
     // As "en-US"; an empty or unknown one means the user's.
@@ -26,6 +27,7 @@ public:
     ustring day_letter(int day) const;            // the shortest that tells it from others in a calendar
     int first_day_of_week() const;
     ustring half_of_day_name(bool second) const;  // "AM" and "PM"
+    ustring unit_name(unit) const;
 
     // y, M, d, with dddd for the day's name; medium is brief.
     ustring date_pattern(length) const;

@@ -11,6 +11,7 @@
 #include "style/list_item_style.h"
 #include "style/rare_style.h"
 #include "style/style_codes.h"
+#include "view/accessibility/notices.h"
 #include "view/view.h"
 
 namespace html {
@@ -83,6 +84,8 @@ void request_style_update(view& v, element& e, const style& fresh, const style& 
     if (has_any(n, need::container)) request_container(v, e);
     if (has_any(n, need::stack) && layout::has_other_part_in_stack(fresh, old)) layout::note_restacking(e);
 
+    if (is_rendered(old) != is_rendered(fresh) || old.visibility.or_default() != fresh.visibility.or_default())
+        accessibility::tell(&v, e, accessibility::notice::shown);
     if (is_rendered(old) == is_rendered(fresh)) return;
     bool can_be_seen = is_rendered(fresh) && fresh.visibility.or_default() == visibility::visible;
     if (e.has_flag(element::wants_visibility_change))

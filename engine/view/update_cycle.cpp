@@ -319,7 +319,6 @@ void view::report_content_changes() {
             t = {e, t.reasons | change.value.reasons, depth};
         }
     }
-    accessibility::tell(this, *top, accessibility::notice::settled);
     tool::array<total> ordered;
     for (const auto& item : totals) ordered.push(item.value);
     std::sort(ordered.begin(), ordered.end(), [](const total& a, const total& b) { return a.depth > b.depth; });

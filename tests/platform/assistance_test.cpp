@@ -68,6 +68,39 @@ public:
         g_variant_unref(answer);
         return all;
     }
+    // What is told from now on, until somebody takes it: "focused Save, accessible-value Fee". Comes with the main
+    // loop.
+    void listen() {
+        for (const char* kind : {"('window:',)", "('object:',)"})
+            call({"org.a11y.atspi.Registry", "/org/a11y/atspi/registry"}, "org.a11y.atspi.Registry", "RegisterEvent",
+                 kind);
+        const auto note = [](GDBusConnection*, const char* program, const char* path, const char* kind, const char* signal,
+                             GVariant* arguments, void* self) {
+            const char* what = "";
+            int is_on = 0;
+            if (!std::string_view(kind).starts_with("org.a11y.atspi.Event.")) return;
+            g_variant_get_child(arguments, 0, "&s", &what);
+            g_variant_get_child(arguments, 1, "i", &is_on);
+            const std::string of = signal;
+            if (of == "StateChanged" ? !is_on || std::string("defunct") == what : of != "PropertyChange") what = "";
+            const bool is_window = of == "Activate";
+            if (*what || is_window || of == "ActiveDescendantChanged")
+                static_cast<assistant*>(self)->told_.push_back({*what ? what : signal, {program, path}});
+        };
+        g_dbus_connection_signal_subscribe(bus_, nullptr, nullptr, nullptr, nullptr, nullptr, G_DBUS_SIGNAL_FLAGS_NONE,
+                                           note, this, nullptr);
+    }
+    std::string told() {
+        for (const int64_t end = tool::async::clock_ms() + 700; tool::async::clock_ms() < end;)
+            g_main_context_iteration(nullptr, false);
+        std::string all;
+        for (const auto& [what, source] : std::exchange(told_, {})) {
+            std::string name = property(source, "Accessible", "Name");
+            std::erase_if(name, [](char c) { return strchr("(<'>,)", c); });
+            all += (all.empty() ? "" : ", ") + what + " " + name;
+        }
+        return all;
+    }
     // The role and the name of everything below, each level in brackets.
     std::string tree(const place& o) const {
         std::string all = ask(o, "Accessible", "GetRoleName") + " " + property(o, "Accessible", "Name");
@@ -104,6 +137,7 @@ private:
     }
 
     GDBusConnection* bus_ = nullptr;
+    std::vector<std::pair<std::string, place>> told_;
 };
 
 TEST(Assistance, ReadsAndUsesPagesInWindows) {
@@ -147,6 +181,42 @@ TEST(Assistance, ReadsAndUsesPagesInWindows) {
     constexpr const char* defunct = "([64, 0],)";
     const std::string state = reader.ask(news, "Accessible", "GetState");
     EXPECT_TRUE(state.empty() || state == defunct) << state;
+    std::filesystem::remove(page);
+}
+
+TEST(Assistance, TellsEachThingOnceAndInOrder) {
+    const tests::private_bus bus;
+    tests::x11_desktop desktop;
+    const tests::child_process accessibility({"/usr/libexec/at-spi-bus-launcher", "--launch-immediately", "--a11y=1"});
+    const std::string folder = std::filesystem::read_symlink("/proc/self/exe").parent_path(),
+                      page = testing::TempDir() + "told.html";
+    std::ofstream(page)
+        << "<html lang=en><title>Case</title><body><button>Open</button> <div id=part hidden>"
+           "<button>Close</button></div> <select aria-label=Town><option>Rome<option>Oslo</select> "
+           "<input type=number value=5 aria-label=Fee> <input type=date value=2026-03-05 aria-label=Day>"
+           "<progress aria-label=Work max=9></progress> <p role=status id=news></p>"
+           "<script>document.$('button').on('click', () => { document.$('#part').hidden = false;"
+           "document.$('progress').value = 4; document.$('#news').textContent = 'Ready';"
+           "document.$('select').focus() })</script>";
+    assistant reader;
+    reader.listen();
+    const tests::child_process shown({folder + "/render_page", page, "--window"});
+    const place root{"org.a11y.atspi.Registry", "/org/a11y/atspi/accessible/root"};
+    ASSERT_TRUE(assistant::wait_for([&] { return bool(reader.find(root, "Work")); }));
+    EXPECT_EQ(reader.told(), "Activate Case, active Case, focused Open");
+    const struct {
+        const char *key, *told;
+    } rows[] = {{"space", "focused Town, accessible-value Work, showing Ready"},
+                {"Down", "ActiveDescendantChanged Town, accessible-value Town"},
+                {"Tab", "focused Fee"},
+                {"Up", "accessible-value Fee"},
+                {"Tab", "focused month Day"},
+                {"Right", "focused day Day"}};
+    for (const auto& row : rows) {
+        desktop.type(row.key);
+        EXPECT_EQ(reader.told(), row.told) << row.key;
+    }
+    ASSERT_TRUE(reader.find(root, "Close")) << "it has come into sight";
     std::filesystem::remove(page);
 }
 

@@ -185,8 +185,9 @@ void date_ctl::open_calendar(view& v, element& e) {
     v.set_focus(&e);
 }
 
-bool date_ctl::a11y_focus_item(view&, element&, tool::handle<element>& item) {
-    if (is_open()) item = calendar()->select_first(u"td:current");
+bool date_ctl::a11y_focus_item(view& v, element& e, tool::handle<element>& item) {
+    if (!is_open()) return grouped_field::a11y_focus_item(v, e, item);
+    item = calendar()->select_first(u"td:current");
     return bool(item);
 }
 

@@ -125,6 +125,11 @@ bool grouped_field::get_value_text(view& v, element&, tool::ustring& out) {
     return true;
 }
 
+bool grouped_field::a11y_focus_item(view&, element&, tool::handle<element>& item) {
+    if (caption_) item = caption_->select_first(u"span:current");
+    return bool(item);
+}
+
 tool::ustring grouped_field::text_before_caret(view& v, element&, int most) {
     return read_caption([&](ctl& c) { return c.text_before_caret(v, *caption_, most); });
 }
@@ -194,17 +199,24 @@ bool grouped_field::change_by(view& v, element& e, Step&& step) {
 
 bool grouped_field::handle_key(view& v, element& e, event_key& k) {
     if (k.is_sinking() || k.is_handled() || k.is_default_prevented()) return false;
+    // Whoever writes by speaking says all of it at once.
+    if (k.code_word == event_key::composition_end) return take_from_outside(v, e, k.composition_text), true;
     return change_by(v, e, [&] { return offer(v, &event_handler::handle_key, k); });
 }
 
-// The clipboard has the whole of a value, in whatever order, or nothing for this field.
-void grouped_field::paste(view& v, element& e) {
+// The whole of a value, in whatever order, or nothing for this field.
+void grouped_field::take_from_outside(view& v, element& e, tool::wchars text) {
     const tool::value before = get_groups(v);
-    tool::ustring text;
-    if (accepts_text_input(v, e) && clipboard::get_text(text) && take_text(v, e, text))
+    if (accepts_text_input(v, e) && take_text(v, e, text))
         before_ = before;
     else
         platform::system().beep();
+}
+
+void grouped_field::paste(view& v, element& e) {
+    tool::ustring text;
+    clipboard::get_text(text);
+    take_from_outside(v, e, text);
 }
 
 void grouped_field::undo(view& v, element& e) {

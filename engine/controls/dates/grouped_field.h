@@ -24,6 +24,7 @@ public:
     tool::ustring text_before_caret(view&, element&, int most) override;
     tool::ustring text_after_caret(view&, element&, int most) override;
     tool::ustring selected_text(view&, element&) override;
+    bool a11y_focus_item(view&, element&, tool::handle<element>& item) override;  // the group that takes the keys
     bool set_text(view& v, element& e, tool::wchars text) override { return set_value(v, e, tool::ustring(text)); }
     void on_attribute_change(view&, element&, int attribute) override;
     void on_language_changed(view&, element&) override;
@@ -67,6 +68,7 @@ private:
     void follow_caption(view&, element&);
     template <class Step>
     bool change_by(view&, element&, Step&&);
+    void take_from_outside(view&, element&, tool::wchars);
     void paste(view&, element&);
     void undo(view&, element&);
     void tell_what_is_no_value(view&, element&);

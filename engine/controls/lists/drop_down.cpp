@@ -144,6 +144,17 @@ bool dd_select_ctl::intrinsic_width(view& v, element& e, int& width) {
     return true;
 }
 
+bool dd_select_ctl::a11y_children(view&, element&, tool::array<tool::handle<node>>& all) {
+    if (is_typed_in()) all.push(caption_);
+    if (element* popup = popup_list_.get()) all.push(popup);
+    return true;
+}
+
+bool dd_select_ctl::a11y_focus_item(view& v, element& e, tool::handle<element>& item) {
+    if (!is_open()) item = chosen_option(v, e);
+    return bool(item);
+}
+
 // ---- The list opens and closes
 
 bool dd_select_ctl::is_open() const {

@@ -33,6 +33,9 @@ public:
     bool get_value_text(view&, element&, tool::ustring&) override;  // all that is chosen
     bool is_empty(element&, bool&) override;
     bool intrinsic_width(view&, element&, int&) override;
+    bool a11y_children(view&, element&,
+                       tool::array<tool::handle<node>>&) override;  // the list, also while it is closed
+    bool a11y_focus_item(view&, element&, tool::handle<element>& item) override;
 
     bool hears_popups() const override { return true; }
     bool handle_mouse(view&, element&, event_mouse&) override;

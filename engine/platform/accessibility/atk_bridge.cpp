@@ -1,41 +1,25 @@
 #include "platform/accessibility/atk_bridge.h"
 
 #include "dom/document.h"
-#include "foundation/thread_calls.h"
-#include "platform/accessibility/page_objects.h"
+#include "platform/accessibility/page_news.h"
 #include "platform/dbus/glib.h"
 #include "platform/wing/key_watcher.h"
-#include "view/accessibility/live_regions.h"
-#include "view/accessibility/names.h"
-#include "view/accessibility/navigation.h"
-#include "view/accessibility/notices.h"
-#include "view/focus/focus.h"
-#include "view/window_registry.h"
 
 #include <errno.h>
 
-#include <algorithm>
 #include <map>
 
 namespace atk {
 
 namespace {
 
-using namespace html::accessibility;
-using html::element;
-
 // ---- Windows
-
-std::vector<tool::handle<html::view>> windows() {
-    std::vector<tool::handle<html::view>> all = html::window_registry::views_of_this_thread();
-    std::erase_if(all, [](const tool::handle<html::view>& v) { return !v->root() || v->is_out_of_sight(); });
-    return all;
-}
 
 // The program itself. In one that has such an object already, our windows come after its own.
 decltype(AtkObjectClass::get_n_children) others_count = nullptr;
 decltype(AtkObjectClass::ref_child) others_child = nullptr;
 AtkObject* program = nullptr;
+page_news* news = nullptr;
 
 int count_windows(AtkObject* o) { return int(windows().size()) + (others_count ? others_count(o) : 0); }
 
@@ -102,98 +86,20 @@ bool offer_key(const wing::watched_key& k) {
 
 // ---- News
 
-// Readers have no other way for a text that stands nowhere: they read out what a passing message is called.
-void read_out(AtkObject* window, const std::string& text) {
-    static GType type = [] {
-        const GTypeInfo info{.class_size = sizeof(AtkObjectClass),
-                             .class_init =
-                                 [](void* made, void*) {
-                                     auto& c = *static_cast<AtkObjectClass*>(made);
-                                     c.get_role = [](AtkObject*) { return ATK_ROLE_NOTIFICATION; };
-                                 },
-                             .instance_size = sizeof(AtkObject)};
-        return functions().g_type_register_static(functions().atk_object_get_type(), "FenlowMessage", &info,
-                                                  GTypeFlags(0));
-    }();
-    auto* message = static_cast<AtkObject*>(functions().g_object_new(type, nullptr));
-    functions().atk_object_set_name(message, text.c_str());
-    functions().atk_object_set_parent(message, window);
-    const int last = functions().atk_object_get_n_accessible_children(window);
-    functions().g_signal_emit_by_name(window, "children-changed::add", last, message);
-    functions().atk_object_notify_state_change(message, ATK_STATE_SHOWING, true);
-    functions().g_signal_emit_by_name(window, "children-changed::remove", last, message);
-    functions().g_object_unref(message);
+// Nobody gets what is told before the registry has said who listens: the bridge drops it. It asks for our signals then.
+decltype(AtkUtilClass::add_global_event_listener) add_signal_listener = nullptr;
+
+unsigned begin_with_first(GSignalEmissionHook listener, const char* signal) {
+    news->begin();
+    return add_signal_listener(listener, signal);
 }
-
-class bridge final : public listener {
-public:
-    bridge() { current = this; }
-
-    void on_notice(html::view& v, element& e, notice what) override {
-        // Nobody sees the page, or it lives on another thread than ATK's objects.
-        if (!v.get_native_handle() || tool::async::thread_calls::own_number() != thread_) return;
-        switch (what) {
-            case notice::window: regions_.take_news(v, e); return tell_window(e);
-            case notice::focus: return tell_focus(v, e);
-            case notice::content: return tell_content(v, e);
-            case notice::settled: regions_.forget_gone(); return page_object::forget_gone();
-            case notice::popup_opened:
-            case notice::popup_closed:
-                page_object::content_changed();
-                with(parent_of(v, e), &page_object::tell_content);
-                if (element* focus = v.focus_element()) tell_focus(v, *focus);
-                return;
-            case notice::state: return with(listed_at(v, &e), &page_object::tell_state);
-            case notice::value: return with(listed_at(v, &e), &page_object::tell_text);
-            case notice::text_selection: return with(listed_at(v, &e), &page_object::tell_selection);
-            case notice::name: return tell_property(e, "accessible-name");
-            case notice::description: return tell_property(e, "accessible-description");
-        }
-    }
-
-private:
-    const uint16_t thread_ = tool::async::thread_calls::own_number();
-    live_regions regions_;
-
-    // What nobody has seen yet changes for nobody.
-    static void with(element* e, void (page_object::*tell)()) {
-        if (page_object* o = e ? page_object::find(*e) : nullptr) (o->*tell)();
-    }
-    static void tell_property(element& e, const char* name) {
-        if (page_object* o = page_object::find(e))
-            functions().g_object_notify(reinterpret_cast<GObject*>(o->self), name);
-    }
-
-    static void tell_window(element& page) {
-        AtkObject* window = page_object::of(page);
-        const bool is_active = page.view()->focus().is_active();
-        functions().g_signal_emit_by_name(window, is_active ? "activate" : "deactivate");
-        functions().atk_object_notify_state_change(window, ATK_STATE_ACTIVE, is_active);
-        if (element* focus = is_active ? page.view()->focus_element() : nullptr) tell_focus(*page.view(), *focus);
-    }
-
-    // Lists and menus have an item in mind, also a drop-down that is closed.
-    static void tell_focus(html::view& v, element& e) {
-        element* focus = v.focus_element();
-        if (e.is_visible_up_to(v)) return page_object::tell_focus(listed_at(v, focused_in(v, e)));
-        page_object::tell_focus(listed_at(v, focus));
-        if (focus && focus != &e)
-            functions().g_signal_emit_by_name(page_object::of(*focus), "active-descendant-changed", page_object::of(e));
-    }
-
-    void tell_content(html::view& v, element& e) {
-        page_object::content_changed();
-        with(&e, &page_object::tell_content);
-        const tool::ustring news = regions_.take_news(v, e);
-        if (!news.is_empty()) read_out(page_object::of(*v.root()), to_utf8(news));
-    }
-};
 
 void start() {
     static const bool is_started = [] {
         if (!functions().are_there()) return false;
         auto& util = *static_cast<AtkUtilClass*>(functions().g_type_class_ref(functions().atk_util_get_type()));
-        if ((program = functions().atk_get_root())) {
+        const bool is_bridged = (program = functions().atk_get_root());
+        if (is_bridged) {
             auto& c = *reinterpret_cast<AtkObjectClass*>(program->parent.g_type_instance.g_class);
             others_count = c.get_n_children, others_child = c.ref_child;
             add_windows(c);
@@ -204,14 +110,15 @@ void start() {
             util.get_toolkit_version = []() -> const char* { return "1"; };
             util.add_key_event_listener = add_key_listener;
             util.remove_key_event_listener = remove_key_listener;
-            functions().atk_bridge_adaptor_init(nullptr, nullptr);
             wing::key_watcher = offer_key;
         }
-        static bridge only;
-        for (const tool::handle<html::view>& v : windows()) {
-            functions().g_signal_emit_by_name(program, "children-changed::add", 0, page_object::of(*v->root()));
-            only.on_notice(*v, *v->root(), v->focus().is_active() ? notice::window : notice::content);
-        }
+        static page_news only(program);
+        html::accessibility::listener::current = news = &only;
+        add_signal_listener = std::exchange(util.add_global_event_listener, begin_with_first);
+        if (is_bridged)
+            news->begin();
+        else
+            functions().atk_bridge_adaptor_init(nullptr, nullptr);
         return true;
     }();
     (void)is_started;

@@ -116,9 +116,7 @@ double number_in(const place& at, std::initializer_list<int> attributes, double 
 
 void get_value(AtkValue* o, double* number, char** text) {
     const place at = place_of(o);
-    tool::value value;
-    if (at) at.e->get_value(at.view.get(), value);
-    *number = at ? number_in(at, {html::attr::id_of_name("aria-valuenow")}, value.get_double()) : 0;
+    *number = at ? number_of(at) : 0;
     if (text) *text = functions().g_strdup(to_utf8(at ? value_of(*at.view, *at.e) : tool::ustring()).c_str());
 }
 
@@ -142,6 +140,12 @@ void set_value(AtkValue* o, double number) {
 }
 
 }  // namespace
+
+double number_of(const place& at) {
+    tool::value value;
+    at.e->get_value(at.view.get(), value);
+    return number_in(at, {html::attr::id_of_name("aria-valuenow")}, value.get_double());
+}
 
 void add_place_questions(GType type) {
     const GInterfaceInfo lying{.interface_init = [](void* made, void*) {

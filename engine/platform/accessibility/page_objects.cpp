@@ -68,6 +68,7 @@ AtkRole atk_role(role r) {
         case role::drop_down: return ATK_ROLE_COMBO_BOX;
         case role::progress: return ATK_ROLE_PROGRESS_BAR;
         case role::slider: return ATK_ROLE_SLIDER;
+        case role::spin_button: return ATK_ROLE_SPIN_BUTTON;
         case role::heading: return ATK_ROLE_HEADING;
         case role::separator: return ATK_ROLE_SEPARATOR;
         case role::log: return ATK_ROLE_LOG;
@@ -100,6 +101,7 @@ constexpr state_row state_rows[] = {
     {ATK_STATE_PRESSED, [](const auto&, const state_set& s) { return s.own.has(element_state::active); }},
     {ATK_STATE_VISITED, [](const auto&, const state_set& s) { return s.own.has(element_state::visited); }},
     {ATK_STATE_READ_ONLY, [](const auto&, const state_set& s) { return s.own.has(element_state::read_only); }},
+    {ATK_STATE_REQUIRED, [](const auto&, const state_set& s) { return s.is_required; }},
     {ATK_STATE_INVALID_ENTRY, [](const auto&, const state_set& s) { return s.own.has(element_state::invalid); }},
     {ATK_STATE_BUSY, [](const auto&, const state_set& s) { return s.own.has(element_state::busy); }},
     {ATK_STATE_EDITABLE, [](const auto& p, const state_set&) { return text_field::can_be_written(p); }},
@@ -119,7 +121,7 @@ const char* get_name(AtkObject* o) {
     const auto at = own.now();
     if (!at) return "";
     own.name = to_utf8(at.e ? name_of(*at.view, *at.e) : tool::ustring(at.node->chars().trim()));
-    return own.name.c_str();
+    return own.name->c_str();
 }
 
 const char* get_description(AtkObject* o) {
@@ -140,7 +142,7 @@ int get_n_children(AtkObject* o) { return int(page_object::of(o).children().size
 AtkObject* ref_child(AtkObject* o, int index) {
     const auto& children = page_object::of(o).children();
     if (index < 0 || size_t(index) >= children.size()) return nullptr;
-    return static_cast<AtkObject*>(functions().g_object_ref(children[size_t(index)]));
+    return static_cast<AtkObject*>(functions().g_object_ref(children[size_t(index)].get()));
 }
 
 int get_index_in_parent(AtkObject* o) { return page_object::of(o).index_in_parent(); }
@@ -148,7 +150,11 @@ int get_index_in_parent(AtkObject* o) { return page_object::of(o).index_in_paren
 AtkRole get_role(AtkObject* o) {
     const auto at = place_of(o);
     if (!at) return ATK_ROLE_INVALID;
-    return at.e ? atk_role(role_of(*at.view, *at.e)) : ATK_ROLE_STATIC;
+    if (!at.e) return ATK_ROLE_STATIC;
+    const role is = role_of(*at.view, *at.e);
+    // Readers say "menu" of an item that has one.
+    if (is == role::menu_item && states_of(*at.view, *at.e).opens_popup) return ATK_ROLE_MENU;
+    return atk_role(is);
 }
 
 AtkStateSet* ref_state_set(AtkObject* o) {
@@ -219,7 +225,9 @@ GType type_for(html::node& n) {
     static const GType text = make_type("FenlowText", {lies}), plain = make_type("FenlowElement", {lies, acts}),
                        page = make_type("FenlowPage", {lies, acts, make_window}),
                        field = make_type("FenlowField", {lies, acts, add_text_questions}),
-                       number = make_type("FenlowNumber", {lies, acts, add_value_questions});
+                       number = make_type("FenlowNumber", {lies, acts, add_value_questions}),
+                       typed_number =
+                           make_type("FenlowTypedNumber", {lies, acts, add_value_questions, add_text_questions});
     element* e = n.as_element();
     if (!e) return text;
     if (e->is_view_root()) return page;
@@ -232,6 +240,7 @@ GType type_for(html::node& n) {
         case role::slider:
         case role::progress:
         case role::scroll_bar: return number;
+        case role::spin_button: return typed_number;
         default: return plain;
     }
 }
@@ -248,11 +257,38 @@ std::string to_utf8(tool::wchars text) { return std::string(tool::utf8::from_wch
 
 // ---- The objects
 
+namespace {
+
+// Which says whether there is a new one.
+std::string shown_value(const page_object::place& at) {
+    return to_utf8(value_of(*at.view, *at.e)) + ' ' + std::to_string(number_of(at));
+}
+
+}  // namespace
+
+void tell_changed_list(AtkObject* list, const std::vector<object_hold>& before, const std::vector<object_hold>& now) {
+    auto objects_of = [](const std::vector<object_hold>& all) {
+        std::unordered_set<AtkObject*> objects;
+        for (const object_hold& o : all) objects.insert(o.get());
+        return objects;
+    };
+    const auto were_there = objects_of(before), are_there = objects_of(now);
+    for (size_t i = before.size(); i-- > 0;) {
+        if (!are_there.contains(before[i].get()))
+            functions().g_signal_emit_by_name(list, "children-changed::remove", int(i), before[i].get());
+    }
+    for (size_t i = 0; i < now.size(); ++i) {
+        if (!were_there.contains(now[i].get()))
+            functions().g_signal_emit_by_name(list, "children-changed::add", int(i), now[i].get());
+    }
+}
+
 page_object::page_object(AtkObject* self, node& n) : self(self), element_(n.as_element()) {
     if (!n.is_element()) text_ = &n;
     const place at = now();
     if (!at || !at.e) return;
     told_state_ = states_of(*at.view, *at.e);
+    told_value_ = shown_value(at);
     if (text_field::is_one(at)) told_text_ = text_field(at).text;
 }
 
@@ -298,25 +334,27 @@ void page_object::forget_gone() {
     }
 }
 
-void page_object::tell_focus(element* now) {
-    if (now && told_focus == now) return;
+bool page_object::tell_focus(element* now) {
+    if (now ? told_focus == now : !told_focus.get()) return false;
     page_object* before = told_focus.get() ? find(*told_focus.get()) : nullptr;
     told_focus = now;
     if (before) functions().atk_object_notify_state_change(before->self, ATK_STATE_FOCUSED, false);
     if (now) functions().atk_object_notify_state_change(of(*now), ATK_STATE_FOCUSED, true);
+    return true;
 }
 
-const std::vector<AtkObject*>& page_object::children() {
+const std::vector<object_hold>& page_object::children() {
     if (children_known_ == content_version) return children_;
-    children_known_ = content_version;
-    children_.clear();
-    const place at = now();
-    if (!at || !at.e) return children_;
-    for (const tool::handle<node>& child : children_of(*at.view, *at.e)) {
-        children_.push_back(of(*child));
-        of(children_.back()).index_ = int(children_.size()) - 1;
+    const bool is_known = std::exchange(children_known_, content_version) >= 0;
+    std::vector<object_hold> fresh;
+    if (const place at = now(); at.e) {
+        for (const tool::handle<node>& child : children_of(*at.view, *at.e)) {
+            fresh.emplace_back(of(*child));
+            of(fresh.back().get()).index_ = int(fresh.size()) - 1;
+        }
     }
-    return children_;
+    if (is_known && !told_children_ && fresh != children_) told_children_ = std::move(children_);
+    return children_ = std::move(fresh);
 }
 
 int page_object::index_in_parent() {
@@ -324,7 +362,7 @@ int page_object::index_in_parent() {
     element* above = at ? parent_of(*at.view, *at.node) : nullptr;
     if (!above) return -1;
     const auto& beside = of(of(*above)).children();
-    if (index_ < 0 || size_t(index_) >= beside.size() || beside[size_t(index_)] != self) return -1;
+    if (index_ < 0 || size_t(index_) >= beside.size() || beside[size_t(index_)].get() != self) return -1;
     return index_;
 }
 
@@ -339,29 +377,32 @@ void page_object::tell_state() {
     }
 }
 
-void page_object::tell_content() {
-    if (children_known_ < 0) return;  // nobody has asked for them
-    const std::vector<AtkObject*> before = children_;
-    const auto& fresh = children();
-    const std::unordered_set<AtkObject*> were_there(before.begin(), before.end()),
-        are_fresh(fresh.begin(), fresh.end());
-    for (size_t i = before.size(); i-- > 0;) {
-        if (!are_fresh.contains(before[i]))
-            functions().g_signal_emit_by_name(self, "children-changed::remove", int(i), before[i]);
-    }
-    for (size_t i = 0; i < fresh.size(); ++i) {
-        if (!were_there.contains(fresh[i]))
-            functions().g_signal_emit_by_name(self, "children-changed::add", int(i), fresh[i]);
-    }
+void page_object::tell_children() {
+    if (!has_told_children()) return;
+    children();
+    if (const auto before = std::exchange(told_children_, {})) tell_changed_list(self, *before, children_);
+}
+
+void page_object::tell_name() {
+    if (!name) return;
+    const std::string before = *name;
+    get_name(self);
+    if (name != before) functions().g_object_notify(reinterpret_cast<GObject*>(self), "accessible-name");
+}
+
+void page_object::tell_value() {
+    const place at = now();
+    if (!at || !at.e) return;
+    if (text_field::has_caret(at)) tell_text();
+    const std::string fresh = shown_value(at), before = std::exchange(told_value_, fresh);
+    const role is = role_of(*at.view, *at.e);
+    const bool has_value = is == role::spin_button || is == role::slider || is == role::progress ||
+                           is == role::scroll_bar || is == role::drop_down || is == role::date;
+    if (fresh != before && has_value) functions().g_object_notify(reinterpret_cast<GObject*>(self), "accessible-value");
 }
 
 void page_object::tell_text() {
-    const place at = now();
-    if (!at || !text_field::is_one(at)) {
-        functions().g_object_notify(reinterpret_cast<GObject*>(self), "accessible-value");
-        return;
-    }
-    const std::u32string fresh = text_field(at).text, before = std::exchange(told_text_, fresh);
+    const std::u32string fresh = text_field(now()).text, before = std::exchange(told_text_, fresh);
     // What stands before and after a change is the same in both.
     size_t start = 0, same = 0;
     const size_t shorter = std::min(fresh.size(), before.size());
@@ -380,10 +421,11 @@ void page_object::tell_text() {
 // After what was typed.
 void page_object::tell_selection() {
     const place at = now();
-    if (!at || !text_field::is_one(at)) return;
+    if (!at || !text_field::has_caret(at)) return;
     tell_text();
     const text_field field(at);
-    functions().g_signal_emit_by_name(self, "text-caret-moved", int(field.caret));
+    if (std::exchange(told_caret_, field.caret) != field.caret)
+        functions().g_signal_emit_by_name(self, "text-caret-moved", int(field.caret));
     const bool has_selection = field.selection.end > field.selection.start;
     if (std::exchange(had_selection_, has_selection) || has_selection)
         functions().g_signal_emit_by_name(self, "text-selection-changed");

@@ -6,10 +6,31 @@
 #include "view/accessibility/states.h"
 #include "view/view.h"
 
+#include <optional>
 #include <string>
+#include <utility>
 #include <vector>
 
 namespace atk {
+
+class object_hold {
+public:
+    explicit object_hold(AtkObject* o) : o_(static_cast<AtkObject*>(functions().g_object_ref(o))) {}
+    object_hold(const object_hold& other) : object_hold(other.o_) {}
+    object_hold(object_hold&& other) noexcept : o_(std::exchange(other.o_, nullptr)) {}
+    object_hold& operator=(object_hold other) noexcept { return std::swap(o_, other.o_), *this; }
+    ~object_hold() {
+        if (o_) functions().g_object_unref(o_);
+    }
+    AtkObject* get() const { return o_; }
+    friend bool operator==(const object_hold&, const object_hold&) = default;
+
+private:
+    AtkObject* o_;
+};
+
+// Tells readers what has come into a list, and what has left it.
+void tell_changed_list(AtkObject* list, const std::vector<object_hold>& before, const std::vector<object_hold>& now);
 
 class page_object {
 public:
@@ -19,7 +40,7 @@ public:
     static page_object& of(void* atk_object);     // one of ours
     static void content_changed();                // lists of children are asked for anew
     static void forget_gone();                    // after telling that they are
-    static void tell_focus(html::element*);
+    static bool tell_focus(html::element*);       // whether it is news
 
     page_object(AtkObject* self, html::node&);
 
@@ -32,30 +53,42 @@ public:
     };
     place now() const;
 
-    const std::vector<AtkObject*>& children();
+    const std::vector<object_hold>& children();
+    bool has_told_children() const { return children_known_ >= 0; }
     int index_in_parent();
-    void tell_state();  // what has changed since the last time
-    void tell_content();
-    void tell_text();
+    // What has changed since the last time
+    void tell_state();
+    void tell_children();
+    void tell_name();
+    void tell_value();  // also a text
     void tell_selection();
 
     AtkObject* const self;
-    std::string name, description, shortcut;  // ATK borrows them
+    std::string description, shortcut;  // ATK borrows them
+    std::optional<std::string> name;    // none while nobody has asked
 
 private:
     tool::weak_handle<html::element> element_;
     tool::handle<html::node> text_;  // instead
-    std::vector<AtkObject*> children_;
+    void tell_text();
+
+    std::vector<object_hold> children_;
+    std::optional<std::vector<object_hold>> told_children_;  // when somebody has asked for them before they were told
     int children_known_ = -1, index_ = -1;
     // As somebody may have read it.
     html::accessibility::state_set told_state_;
     std::u32string told_text_;
+    std::string told_value_;
+    std::optional<size_t> told_caret_;
     bool had_selection_ = false;
 };
 
 // The kind of object for a node, with what can be asked of it: registered with the type system on first use.
 GType type_for(html::node&);
 void add_text_questions(GType), add_value_questions(GType), add_place_questions(GType), add_action_questions(GType);
+
+// What a reader hears of a slider, a progress bar or a number.
+double number_of(const page_object::place&);
 
 AtkStateSet* atk_states(const page_object::place&, const html::accessibility::state_set&);
 

@@ -15,6 +15,7 @@ namespace atk {
 
 namespace {
 
+using html::element;
 using html::accessibility::control_kind;
 using place = page_object::place;
 
@@ -48,7 +49,14 @@ bool text_field::is_one(const place& at) {
     using html::accessibility::role;
     if (!at.e) return false;
     const role is = html::accessibility::role_of(*at.view, *at.e);
-    return is == role::text || is == role::password || is == role::drop_down || is == role::date;
+    return is == role::text || is == role::password || is == role::drop_down || is == role::date ||
+           is == role::spin_button;
+}
+
+bool text_field::has_caret(const place& at) {
+    using html::accessibility::role;
+    const role is = at.e ? html::accessibility::role_of(*at.view, *at.e) : role::group;
+    return is == role::text || is == role::password || (is == role::spin_button && at.e->role() > html::ctl::no_role);
 }
 
 bool text_field::has_lines(const place& at) {
@@ -60,7 +68,8 @@ bool text_field::has_lines(const place& at) {
 bool text_field::can_be_written(const place& at) {
     if (!is_one(at) || at.e->is_disabled() || at.e->is_read_only()) return false;
     const int kind = at.e->role();
-    return kind != control_kind::password && kind != control_kind::drop_down && kind != control_kind::html_selection;
+    return kind > html::ctl::no_role && kind != control_kind::password && kind != control_kind::drop_down &&
+           kind != control_kind::html_selection;
 }
 
 std::string text_field::to_utf8(std::u32string_view text) {
@@ -176,6 +185,13 @@ std::u32string decoded(const char* text) {
     return to_characters(tool::utf8::to_wide_string(tool::chars(text, strlen(text))));
 }
 
+bool type_into(html::view& v, element& field, const std::u32string& text) {
+    const std::string bytes = text_field::to_utf8(text);
+    html::event_key typed(&field, html::event_key::composition_end, 0, 0);
+    typed.composition_text = tool::utf8::to_wide_string(tool::chars(bytes.data(), bytes.size()));
+    return v.dispatch_event(typed);
+}
+
 // As if somebody had typed it. Fields of several parts take a whole value only.
 void write(AtkEditableText* o, int start, int end, const std::u32string& text) {
     const place at = place_of(o);
@@ -188,16 +204,14 @@ void write(AtkEditableText* o, int start, int end, const std::u32string& text) {
     html::ctl* own = behavior_of(at);
     const int from = units_in(all, start), to = units_in(all, end);
     if (!own || !own->set_selection_range(v, *field, from, from)) {
-        const std::string bytes = text_field::to_utf8(all.replace(size_t(start), size_t(end - start), text));
+        all.replace(size_t(start), size_t(end - start), text);
+        if (type_into(v, *field, all) || !field) return;
+        const std::string bytes = text_field::to_utf8(all);
         return html::accessibility::fill_in(v, *field,
                                             tool::utf8::to_wide_string(tool::chars(bytes.data(), bytes.size())));
     }
     if (to > from) own->delete_around_caret(v, *field, 0, to - from);
-    if (text.empty() || !field) return;
-    const std::string bytes = text_field::to_utf8(text);
-    html::event_key typed(field.get(), html::event_key::composition_end, 0, 0);
-    typed.composition_text = tool::utf8::to_wide_string(tool::chars(bytes.data(), bytes.size()));
-    v.dispatch_event(typed);
+    if (!text.empty() && field) type_into(v, *field, text);
 }
 
 void set_contents(AtkEditableText* o, const char* text) { write(o, 0, -1, decoded(text)); }

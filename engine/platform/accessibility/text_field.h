@@ -8,6 +8,7 @@ namespace atk {
 class text_field {
 public:
     static bool is_one(const page_object::place&);
+    static bool has_caret(const page_object::place&);  // others are read, and have parts of their own
     static bool has_lines(const page_object::place&);
     static bool can_be_written(const page_object::place&);  // not passwords: nobody else writes or reads them
     static std::string to_utf8(std::u32string_view);

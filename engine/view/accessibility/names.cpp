@@ -136,10 +136,30 @@ tool::ustring caption_of(view& v, const element& e) {
     return child ? label_in(v, *child) : tool::ustring();
 }
 
+// People type into a part of the control that the page has named.
+element* field_around(const element& e) {
+    element* above = e.tag == tag::caption ? e.parent() : nullptr;
+    return above && above->role() == control_kind::drop_down ? above : nullptr;
+}
+
+// In a calendar there stands only the number of a day.
+tool::ustring day_of(const element& e) {
+    if (e.tag != tag::td || !e.has_class(u"calendar-day")) return {};
+    uint32_t parts = 0;
+    const tool::date_time day = tool::date_time::parse(e.get_attribute(attr::value), parts);
+    return parts ? tool::locale(e.lang()).format_date(day.as_local(), tool::locale::length::full) : tool::ustring();
+}
+
 tool::ustring own_name(view& v, element& e) {
+    if (tool::ustring day = day_of(e); !day.is_empty()) return day;
+    if (const auto unit = unit_of(e)) {
+        const tool::ustring own = tool::locale(e.lang()).unit_name(*unit), field = name_of(v, *e.parent()->parent());
+        return field.is_empty() ? own : own + u" " + field;
+    }
+    if (element* field = field_around(e)) return name_of(v, *field);
     if (e.is_document()) {
         const element* title = e.find_by_tag(tag::title);
-        if (const tool::ustring text = title ? label_in(v, *title) : tool::ustring(); !text.is_empty()) return text;
+        return title ? label_in(v, *title) : attribute_of(e, attr::aria_label);
     }
     if (const tool::ustring label = attribute_of(e, attr::aria_label); !label.is_empty()) return label;
     if (e.has_attribute(attr::aria_labelledby)) return text_of_named(v, e, attr::aria_labelledby);
@@ -204,6 +224,8 @@ tool::ustring name_of(view& v, element& e) {
 }
 
 tool::ustring description_of(view& v, element& e) {
+    // Who comes to a date hears all of it, and then where he is in it.
+    if (unit_of(e) && !e.prev_element()) return value_of(v, *e.parent()->parent());
     tool::ustring text = attribute_of(e, attr::aria_description);
     if (text.is_empty()) text = text_of_named(v, e, attr::aria_describedby);
     if (text.is_empty()) text = attribute_of(e, attr::title);
@@ -215,6 +237,7 @@ tool::ustring value_of(view& v, element& e) {
     e.used_style(v);
     const int kind = e.role();
     if (kind == control_kind::password) return text;
+    if (unit_of(e)) return tool::ustring(e.get_text_content().to_slice().trim());
     if (any_behavior(e.behaviors(), [&](ctl& c) { return c.get_value_text(v, e, text); }) || e.tag != tag::option)
         return text;
     // How deep it stands in its tree.
@@ -228,11 +251,14 @@ tool::ustring value_of(view& v, element& e) {
 tool::ustring shortcut_of(const element& e) {
     const int accesskey = attr::find_id("accesskey");  // below 0 while no page has named it
     const tool::ustring keys = accesskey < 0 ? tool::ustring() : attribute_of(e, accesskey);
-    if (keys.is_empty() || keys[0] == u'!') return keys;
-    const tool::wchars rest = keys.to_slice().skip(1);
-    return keys[0] == u'^'   ? u"Ctrl+" + tool::ustring(rest)
-           : keys[0] == u'_' ? u"Shift+" + tool::ustring(rest)
-                             : u"Alt+" + keys;
+    if (keys.is_empty()) return keys;
+    const tool::ustring key = keys.length() > 1 ? tool::ustring(keys.to_slice().skip(1)) : keys;
+    switch (keys[0]) {
+        case u'^': return u";;<Primary>" + key;
+        case u'_': return u";;<Shift>" + key;
+        case u'!': return u";;" + key;
+        default: return keys + u";<Alt>" + keys + u";";
+    }
 }
 
 }  // namespace html::accessibility

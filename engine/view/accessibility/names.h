@@ -11,7 +11,7 @@ namespace html::accessibility {
 tool::ustring name_of(view&, element&);
 tool::ustring description_of(view&, element&);
 tool::ustring value_of(view&, element&);
-tool::ustring shortcut_of(const element&);
+tool::ustring shortcut_of(const element&);  // as "f;<Alt>f;" for a letter, and ";;<Primary>n" for other keys
 
 // What there is to read in the element, in one line; of its nodes, only those that count.
 using node_test = std::function<bool(const node&)>;

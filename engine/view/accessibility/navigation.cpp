@@ -23,6 +23,8 @@ enum class parts { none, only_used, all };
 parts parts_of(view& v, element& e) {
     using k = control_kind;
     e.used_style(v);  // brings the behaviors
+    const int field = e.tag == tag::caption && e.parent() ? e.parent()->role() : 0;
+    if (field == k::date || field == k::time) return parts::all;
     switch (e.role()) {
         case k::edit:
         case k::number:
@@ -37,22 +39,31 @@ parts parts_of(view& v, element& e) {
         case k::progress:
         case k::popup_menu: return parts::none;
         case k::date:
-        case k::time: return role_of(v, e) == role::date ? parts::none : parts::all;
+        case k::time: return role_of(v, e) == role::date ? parts::only_used : parts::all;
         case k::drop_down: return parts::only_used;
         default: break;
     }
-    if (is_static_text(v, e)) return parts::none;
+    if (is_static_text(v, e) || unit_of(e)) return parts::none;
     return is_named_by_content(v, e) ? parts::only_used : parts::all;
 }
 
-// The caption and the button of a drop-down do what it does itself.
+// The caption and the buttons of a drop-down or a date do what that does itself.
 bool is_used_in(view& v, const element& e, const element& container) {
-    if (container.role() == control_kind::drop_down) return e.role() == control_kind::edit;
-    return has_own_use(v, e) || is_option(e);
+    using k = control_kind;
+    switch (container.role()) {
+        case k::drop_down: return e.role() == k::edit || e.role() == k::list || e.role() == k::multiple_list;
+        case k::date:
+        case k::time: return unit_of(e).has_value();
+        default: return has_own_use(v, e) || is_option(e) || unit_of(e);
+    }
 }
 
-// Has a place or a meaning of its own. Of others, such as emphasized words, the content counts.
-bool is_listed(view& v, element& e) { return e.has_box() || has_own_use(v, e) || e.has_attribute(attr::role); }
+// Has a place or a meaning of its own, also in a list that is closed. Of others, such as emphasized words, the content
+// counts.
+bool is_listed(view& v, element& e) {
+    return e.has_box() || has_own_use(v, e) || e.has_attribute(attr::role) || is_option(e) || e.tag == tag::optgroup ||
+           unit_of(e);
+}
 
 void list_children(view& v, element& e, const element* user, tool::array<tool::handle<node>>& out) {
     const tool::array<tool::handle<node>> children(e.children());  // styles may bring behaviors, which change them
@@ -79,7 +90,7 @@ tool::array<tool::handle<node>> children_of(view& v, element& e) {
     if (shown != parts::none && !any_behavior(e.behaviors(), [&](ctl& c) { return c.a11y_children(v, e, all); }))
         list_children(v, e, shown == parts::only_used ? &e : nullptr, all);
     for (const tool::handle<popup>& p : v.popups().shown()) {
-        if (p->owner.get() == &e) all.push(tool::handle<node>(p->root.get()));
+        if (p->owner.get() == &e && !all.contains(p->root.get())) all.push(tool::handle<node>(p->root.get()));
     }
     return all;
 }
@@ -101,13 +112,26 @@ element* parent_of(view& v, const node& n) {
     return owner ? owner : listed_at(v, e ? e->parent_in_view() : n.parent());
 }
 
+static element* current_in(view& v, element& list) {
+    for (const tool::handle<element>& item : list.select_all(u":current")) {
+        if (item->is_visible_up_to(v)) return item.get();
+    }
+    return nullptr;
+}
+
 element* focused_in(view& v, element& focus) {
     tool::handle<element> item;
     if (any_behavior(focus.behaviors(), [&](ctl& c) { return c.a11y_focus_item(v, focus, item); }) && item)
         return item.get();
-    // Of a list or a menu; where that has opened another one, the item in there.
-    element *found = &focus, *current = nullptr;
-    while ((current = found->select_first(u":current")) && current->is_visible_up_to(v)) found = current;
+    // Who writes in a drop-down goes into its list by the arrows.
+    if (element* field = focus.tag == tag::caption ? focus.parent() : nullptr) {
+        for (const tool::handle<popup>& p : v.popups().shown()) {
+            if (element* chosen = p->owner.get() == field ? current_in(v, *p->root) : nullptr) return chosen;
+        }
+    }
+    // Of a list or a menu; where that has opened another one, the item in there. One that has closed keeps its own.
+    element* found = &focus;
+    while (element* inner = current_in(v, *found)) found = inner;
     return found;
 }
 

@@ -34,8 +34,8 @@ void tell_of_event(view& v, const event& e) {
         case node_event::collapse:
         case node_event::expand: return tell(&v, target, notice::state);
         case code::selection_change: return tell(&v, target, notice::text_selection);
-        case code::popup_ready: return tell(&v, target, notice::popup_opened);
-        case code::popup_dismissed: return tell(&v, target, notice::popup_closed);
+        case code::popup_ready:
+        case code::popup_dismissed: return tell(&v, target, notice::shown);
         case item_highlighted:
             if (what.source()) tell(&v, *what.source(), notice::focus);
             return;
@@ -45,28 +45,27 @@ void tell_of_event(view& v, const event& e) {
 }
 
 void tell_of_attribute(view& v, element& e, int attribute) {
-    static const int states[] = {attr::id_of_name("aria-checked"), attr::id_of_name("aria-selected"),
-                                 attr::id_of_name("aria-expanded")},
-                     number = attr::id_of_name("aria-valuenow");
-    if (attribute == attr::aria_label || attribute == attr::aria_labelledby)
-        tell(&v, e, notice::name);
-    else if (attribute == attr::aria_describedby || attribute == attr::aria_description)
-        tell(&v, e, notice::description);
-    else if (attribute == number)
-        tell(&v, e, notice::value);
-    else if (std::ranges::find(states, attribute) != std::end(states))
-        tell(&v, e, notice::state);
+    static const std::pair<int, notice> rows[] = {{attr::aria_label, notice::name},
+                                                  {attr::aria_labelledby, notice::name},
+                                                  {attr::aria_describedby, notice::description},
+                                                  {attr::aria_description, notice::description},
+                                                  {attr::aria_hidden, notice::shown},
+                                                  {attr::id_of_name("aria-valuenow"), notice::value},
+                                                  {attr::id_of_name("aria-checked"), notice::state},
+                                                  {attr::id_of_name("aria-selected"), notice::state},
+                                                  {attr::id_of_name("aria-expanded"), notice::state},
+                                                  {attr::id_of_name("aria-invalid"), notice::state},
+                                                  {attr::id_of_name("aria-required"), notice::state},
+                                                  {attr::id_of_name("required"), notice::state}};
+    const auto row = std::ranges::find(rows, attribute, &std::pair<int, notice>::first);
+    if (row != std::end(rows)) tell(&v, e, row->second);
 }
 
 void tell_of_states(view& v, element& e, uint64_t changed) {
     using s = element_state;
     constexpr uint64_t told = s::checked | s::mixed | s::selected | s::current | s::expanded | s::collapsed |
                               s::disabled | s::read_only | s::invalid | s::busy | s::visited;
-    if (!(changed & told)) return;
-    v.post([&v, where = tool::weak_handle<element>(&e)] {
-        const tool::handle<element> there = where.lock();
-        if (there && there->view() == &v) tell(&v, *there, notice::state);
-    });
+    if (changed & told) tell(&v, e, notice::state);
 }
 
 }  // namespace html::accessibility

@@ -9,9 +9,9 @@ class event;
 
 namespace html::accessibility {
 
-// `content` comes for each element that has changed, `settled` once after them all.
+// Where something has changed. The page may be in the middle of it: whoever wants to know more asks once it is at rest.
 enum class notice {
-    window,
+    window,  // it has the keys, or has lost them
     focus,
     state,
     value,
@@ -19,9 +19,7 @@ enum class notice {
     name,
     description,
     content,
-    settled,
-    popup_opened,
-    popup_closed
+    shown  // it has come into sight, or has left it, also as a popup
 };
 
 // Events of what opens and closes in its place, as nodes of trees do.
@@ -43,7 +41,7 @@ protected:
 // Of an event that is about to be delivered.
 void tell_of_event(view&, const event&);
 void tell_of_attribute(view&, element&, int attribute);
-// By whomever, as when a radio button unchecks another one. Soon, once the page is at rest.
+// By whomever, as when a radio button unchecks another one.
 void tell_of_states(view&, element&, uint64_t changed);
 
 inline void tell(view* v, element& e, notice what) {

@@ -3,17 +3,26 @@
 #include "view/accessibility/names.h"
 #include "view/view.h"
 
-#include <optional>
-
 namespace html::accessibility {
 
 namespace {
 
+bool drops_down(const element& list) {
+    const element* around = list.parent_in_view();
+    return around && around->role() == control_kind::drop_down;
+}
+
+// A drop-down has a menu for readers, as everywhere.
+role role_of_list(const element& list) {
+    const bool is_tree = list.role() == control_kind::tree || list.find_behavior("tree");
+    return is_tree ? role::tree : drops_down(list) ? role::menu : role::list;
+}
+
 std::optional<role> role_of_control(const element& e) {
     using k = control_kind;
     switch (e.role()) {
+        case k::number: return role::spin_button;
         case k::edit:
-        case k::number:
         case k::text_area:
         case k::html_selection:
         case k::rich_text:
@@ -25,7 +34,8 @@ std::optional<role> role_of_control(const element& e) {
         case k::check_box: return role::check_box;
         case k::radio_button: return role::radio_button;
         case k::list:
-        case k::multiple_list: return role::list;
+        case k::multiple_list:
+        case k::tree: return role_of_list(e);
         case k::drop_down: return role::drop_down;
         case k::progress: return role::progress;
         case k::slider: return role::slider;
@@ -37,7 +47,6 @@ std::optional<role> role_of_control(const element& e) {
         case k::frame:
         case k::frame_set: return role::pane;
         case k::tooltip: return role::tooltip;
-        case k::tree: return role::tree;
         case k::toggle: return role::toggle;
         case k::drawing: return role::picture;
         case k::date:
@@ -88,6 +97,7 @@ std::optional<role> role_by_attribute(const tool::ustring& name) {
                 {u"rowheader", role::cell},
                 {u"separator", role::separator},
                 {u"slider", role::slider},
+                {u"spinbutton", role::spin_button},
                 {u"status", role::status_bar},
                 {u"switch", role::toggle},
                 {u"tab", role::tab},
@@ -104,13 +114,14 @@ std::optional<role> role_by_attribute(const tool::ustring& name) {
 }
 
 // The nearest list around it decides what an option is.
-bool is_in_tree(const element& option) {
+role role_of_option(const element& option) {
     for (const element* e = option.parent(); e; e = e->parent()) {
         const int kind = e->role();
-        if (kind == control_kind::tree) return true;
-        if (kind == control_kind::list || kind == control_kind::multiple_list) return false;
+        if (kind != control_kind::list && kind != control_kind::multiple_list && kind != control_kind::tree) continue;
+        const role around = role_of_list(*e);
+        return around == role::tree ? role::tree_item : around == role::menu ? role::menu_item : role::list_item;
     }
-    return false;
+    return role::list_item;
 }
 
 std::optional<role> role_of_tag(const element& e) {
@@ -142,7 +153,7 @@ std::optional<role> role_of_tag(const element& e) {
         case tag::thead:
         case tag::tfoot: return role::table;
         case tag::tr: return role::row;
-        case tag::option: return is_in_tree(e) ? role::tree_item : role::list_item;
+        case tag::option: return role_of_option(e);
         case tag::popup: return role::dialog;
         default: return {};
     }
@@ -156,12 +167,31 @@ role role_of(view& v, element& e) {
     // A button may be anything that people press.
     if (named && (own == role::button || own == role::link)) return *named;
     if (own) return *own;
+    if (unit_of(e)) return role::spin_button;
     if (e.has_attribute(attr::href)) return role::link;
     if (e.tag == tag::li && e.parent() && e.parent()->role() == control_kind::menu) return role::menu_item;
     if (named) return *named;
+    const element* content = e.stored_state().has(element_state::popup) ? e.first_element() : nullptr;
+    if (content && content->find_behavior("calendar")) return role::pane;
     if (e.stored_state().has(element_state::popup)) return role::menu;
     if (const auto is = role_of_tag(e)) return *is;
     return is_static_text(v, e) ? role::static_text : role::group;
+}
+
+std::optional<tool::locale::unit> unit_of(const element& e) {
+    using enum tool::locale::unit;
+    static constexpr struct {
+        const char16_t* name;
+        tool::locale::unit is;
+    } rows[] = {{u"date-year", year},     {u"date-month", month},   {u"date-day", day},         {u"time-hour", hour},
+                {u"time-minute", minute}, {u"time-second", second}, {u"time-ampm", half_of_day}};
+    const element *caption = e.tag == tag::span ? e.parent() : nullptr, *field = caption ? caption->parent() : nullptr;
+    const int kind = field && caption->tag == tag::caption ? field->role() : 0;
+    if (kind != control_kind::date && kind != control_kind::time) return {};
+    for (const auto& row : rows) {
+        if (e.has_class(row.name)) return row.is;
+    }
+    return {};
 }
 
 }  // namespace html::accessibility

@@ -2,6 +2,9 @@
 #pragma once
 
 #include "dom/element.h"
+#include "foundation/locale_format.h"
+
+#include <optional>
 
 namespace html::accessibility {
 
@@ -79,6 +82,7 @@ enum class role {
     drop_down,
     progress,
     slider,
+    spin_button,
     heading,
     separator,
     log,
@@ -88,5 +92,8 @@ enum class role {
 };
 
 role role_of(view&, element&);
+
+// What the element counts, as one of the parts of a date or a time field; none for others.
+std::optional<tool::locale::unit> unit_of(const element&);
 
 }  // namespace html::accessibility

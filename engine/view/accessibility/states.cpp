@@ -22,7 +22,7 @@ bool has_checkable_options(const element& option) {
 // What a page says of the controls that it makes itself.
 void take_attributes(const element& e, element_state& s) {
     static const int checked = attr::id_of_name("aria-checked"), selected = attr::id_of_name("aria-selected"),
-                     expanded = attr::id_of_name("aria-expanded");
+                     expanded = attr::id_of_name("aria-expanded"), invalid = attr::id_of_name("aria-invalid");
     if (const tool::ustring& is = e.get_attribute(checked); !is.is_empty()) {
         s.set(element_state::checked, is == u"true");
         s.set(element_state::mixed, is == u"mixed");
@@ -33,6 +33,23 @@ void take_attributes(const element& e, element_state& s) {
         s.set(element_state::expanded, is == u"true");
         s.set(element_state::collapsed, is == u"false");
     }
+    if (const tool::ustring& is = e.get_attribute(invalid); !is.is_empty())
+        s.set(element_state::invalid, is != u"false");
+}
+
+bool must_be_filled_in(const element& e) {
+    static const int required = attr::id_of_name("required"), aria_required = attr::id_of_name("aria-required");
+    return e.attributes().get_bool(required) || e.get_attribute(aria_required) == u"true";
+}
+
+bool has_submenu(const element& item) {
+    const element* child = item.first_element();
+    while (child && child->tag != tag::menu) child = child->next_element();
+    return child;
+}
+
+bool is_summary(const element& e) {
+    return e.tag == tag::summary || e.get_attribute(attr::role) == u"summary" || e.has_class(u"summary");
 }
 
 }  // namespace
@@ -61,8 +78,15 @@ state_set states_of(view& v, element& e) {
                 .is_shown = e.is_exposed(v),
                 .is_enabled = !e.is_disabled(),
                 .is_focusable = e.is_focusable(v),
-                .opens_popup = kind == control_kind::drop_down || kind == control_kind::popup_menu,
+                .opens_popup = kind == control_kind::drop_down || kind == control_kind::popup_menu ||
+                               (is == role::menu_item && has_submenu(e)),
                 .can_be_checked = is == role::check_box || is == role::radio_button || is == role::toggle};
+    s.is_required = must_be_filled_in(e);
+    if (summary_of(e)) s.own.set(element_state::expanded | element_state::collapsed, false);
+    if (const element* above = e.parent(); above && summary_of(*above) == &e)
+        s.own.set(
+            above->stored_state().has(element_state::expanded) ? element_state::expanded : element_state::collapsed,
+            true);
     take_attributes(e, s.own);
     if (any_behavior(e.behaviors(), [&](ctl& c) { return c.a11y_states(v, e, s.own); })) return s;
     // The date of a calendar, the item of a menu.
@@ -76,6 +100,12 @@ state_set states_of(view& v, element& e) {
     if (!s.can_be_checked) s.own.set(element_state::checked | element_state::mixed, false);
     s.own.set(element_state::selected, true);
     return s;
+}
+
+element* summary_of(const element& disclosure) {
+    element* child = disclosure.find_behavior("details") ? disclosure.first_element() : nullptr;
+    while (child && !is_summary(*child)) child = child->next_element();
+    return child;
 }
 
 }  // namespace html::accessibility

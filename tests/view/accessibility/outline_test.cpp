@@ -50,14 +50,14 @@ TEST(Accessibility, OutlinesPages) {
         {"<p><label for=n>Name</label> <input id=n value=Ann> <label>Age <input value=7></label></p>",
          "[\"Name\", Name=Ann, \"Age\", Age=7]"},
         {"<input placeholder=Search><input type=password value=secret aria-label=Key>", "Search=, Key="},
-        {"<select><option value=1>One</option><option value=2 selected>Two</option></select>", "=Two"},
+        {"<select><option value=1>One</option><option value=2 selected>Two</option></select>", "=Two[[One, Two]]"},
         {"<select type=dropdown-multi-select><option selected>A</option><option>B</option><option selected>C</option>"
          "</select>",
-         "=A, C"},
+         "=A, C[[A, B, C]]"},
         {"<select size=3><optgroup label=Fruits><option>Fig</option></optgroup></select>", "=[Fruits[Fig]]"},
         {"<select type=tree-view size=4><option expanded><caption>All</caption><option>One</option></option></select>",
          "=[All[One]]"},
-        {"<input type=date lang=en value=2024-12-05>", "=12/05/2024"},
+        {"<input type=date lang=en value=2024-12-05>", "=12/05/2024[month, day, year]"},
         {"<fieldset><legend>Size</legend><label><input type=radio name=s> Small</label></fieldset>",
          "Size[Size, Small=, \"Small\"]"},
         {"<ul><li tabindex=0><b style='display:block'>Title</b><small>today</small></li></ul>", "[Title today]"},
@@ -134,7 +134,6 @@ public:
     ~news_reader() { current = nullptr; }
     void on_notice(view& v, element& e, accessibility::notice what) override {
         if (what == accessibility::notice::content) heard += to_bytes(regions_.take_news(v, e));
-        if (what == accessibility::notice::settled) regions_.forget_gone();
     }
     std::string heard;
 

@@ -1,0 +1,200 @@
+#include "platform/accessibility/page_news.h"
+
+#include "dom/document.h"
+#include "foundation/functor.h"
+#include "view/accessibility/names.h"
+#include "view/accessibility/navigation.h"
+#include "view/accessibility/states.h"
+#include "view/focus/focus.h"
+#include "view/window_registry.h"
+
+#include <algorithm>
+#include <unordered_set>
+
+namespace atk {
+
+namespace {
+
+using namespace html::accessibility;
+using html::element;
+
+template <class... Notice>
+constexpr unsigned bits(Notice... all) {
+    return (0u | ... | (1u << unsigned(all)));
+}
+
+std::vector<object_hold> window_objects() {
+    std::vector<object_hold> all;
+    for (const tool::handle<html::view>& v : windows()) all.emplace_back(page_object::of(*v->root()));
+    return all;
+}
+
+// Readers have no other way for a text that stands nowhere: they read out what a passing message is called.
+void read_out(AtkObject* window, const std::string& text) {
+    static GType type = [] {
+        const GTypeInfo info{.class_size = sizeof(AtkObjectClass),
+                             .class_init =
+                                 [](void* made, void*) {
+                                     auto& c = *static_cast<AtkObjectClass*>(made);
+                                     c.get_role = [](AtkObject*) { return ATK_ROLE_NOTIFICATION; };
+                                 },
+                             .instance_size = sizeof(AtkObject)};
+        return functions().g_type_register_static(functions().atk_object_get_type(), "FenlowMessage", &info,
+                                                  GTypeFlags(0));
+    }();
+    auto* message = static_cast<AtkObject*>(functions().g_object_new(type, nullptr));
+    message->name = functions().g_strdup(text.c_str());  // nobody has to hear of these by themselves
+    message->accessible_parent = static_cast<AtkObject*>(functions().g_object_ref(window));
+    const int last = functions().atk_object_get_n_accessible_children(window);
+    functions().g_signal_emit_by_name(window, "children-changed::add", last, message);
+    functions().atk_object_notify_state_change(message, ATK_STATE_SHOWING, true);
+    functions().g_signal_emit_by_name(window, "children-changed::remove", last, message);
+    functions().g_object_unref(message);
+}
+
+}  // namespace
+
+std::vector<tool::handle<html::view>> windows() {
+    std::vector<tool::handle<html::view>> all = html::window_registry::views_of_this_thread();
+    std::erase_if(all, [](const tool::handle<html::view>& v) { return !v->root() || v->is_out_of_sight(); });
+    return all;
+}
+
+// ---- What has happened
+
+void page_news::on_notice(html::view& v, element& e, notice what) {
+    // Nobody sees the page, or it lives on another thread than ATK's objects.
+    if (!v.get_native_handle() || tool::async::thread_calls::own_number() != thread_) return;
+    if (bits(what) & bits(notice::content, notice::shown, notice::state)) page_object::content_changed();
+    change& here = changes_[e.uid()];
+    here.where = &e;
+    here.what |= bits(what);
+    const bool is_due = std::ranges::any_of(due_in_, [&](const auto& other) { return other.get() == &v; });
+    if (!is_due && v.post_function(new tool::function_functor([this] { tell(); }))) due_in_.emplace_back(&v);
+}
+
+void page_news::begin() {
+    for (const tool::handle<html::view>& v : windows()) on_notice(*v, *v->root(), notice::window);
+}
+
+page_news::changes page_news::take_changes() {
+    changes all;
+    for (const auto& [number, one] : std::exchange(changes_, {})) {
+        const tool::handle<element> e = one.where.lock();
+        if (e && e->is_connected() && e->view()) all.emplace_back(e, one.what);
+    }
+    // As they stand in their pages, more or less: elements are numbered as they are made, downwards.
+    std::ranges::sort(all, std::greater(), [](const auto& one) { return one.first->uid(); });
+    return all;
+}
+
+void page_news::tell() {
+    for (const tool::weak_handle<html::view>& waiting : std::exchange(due_in_, {})) {
+        const tool::handle<html::view> v = waiting.lock();
+        if (v && !v->is_closing()) v->flush_updates();  // what is new has boxes then, and can be read
+    }
+    const changes all = take_changes();
+    tell_windows();
+    tell_active_window();
+    tell_tree(all);
+    tell_states(all);
+    tell_focus();
+    tell_texts(all);
+    read_out_news(all);
+    page_object::forget_gone();
+}
+
+// ---- Windows
+
+void page_news::tell_windows() {
+    const std::vector<object_hold> now = window_objects(), before = std::exchange(told_windows_, now);
+    if (now != before) tell_changed_list(program_, before, now);
+}
+
+void page_news::tell_active_window() {
+    const auto all = windows();
+    const auto found = std::ranges::find_if(all, [](const auto& v) { return v->focus().is_active(); });
+    html::view* const now = found == all.end() ? nullptr : found->get();
+    const tool::handle<html::view> before = active_.lock();
+    if (before == now) return;
+    auto report = [](html::view& v, const char* signal, bool is_active) {
+        if (!v.root()) return;
+        AtkObject* window = page_object::of(*v.root());
+        functions().g_signal_emit_by_name(window, signal);
+        functions().atk_object_notify_state_change(window, ATK_STATE_ACTIVE, is_active);
+    };
+    if (before) page_object::tell_focus(nullptr), report(*before, "deactivate", false);
+    if (now) report(*now, "activate", true);
+    active_ = now;
+}
+
+// ---- What is in them
+
+void page_news::tell_tree(const changes& all) {
+    constexpr unsigned changes_tree = bits(notice::content, notice::shown, notice::state);
+    std::unordered_set<const page_object*> told;
+    for (const auto& [changed, what] : all) {
+        if (!(what & changes_tree)) continue;
+        // Up to the nearest one that lists what is there now.
+        for (element* e = changed.get(); e; e = e->parent_in_view()) {
+            page_object* o = page_object::find(*e);
+            if (!o || !told.insert(o).second) continue;
+            o->tell_children();
+            o->tell_name();
+            if (e != changed.get() && o->has_told_children()) break;
+        }
+    }
+}
+
+void page_news::tell_states(const changes& all) {
+    for (const auto& [changed, what] : all) {
+        html::view& v = *changed->view();
+        element* const own = listed_at(v, changed.get());
+        page_object* const o = own ? page_object::find(*own) : nullptr;
+        if (!o) continue;  // what nobody has seen yet changes for nobody
+        if (what & bits(notice::name)) o->tell_name();
+        if (what & bits(notice::description))
+            functions().g_object_notify(reinterpret_cast<GObject*>(o->self), "accessible-description");
+        if (what & bits(notice::state, notice::shown)) o->tell_state();
+        element* const summary = what & bits(notice::state) ? summary_of(*changed) : nullptr;
+        if (page_object* names_it = summary ? page_object::find(*summary) : nullptr) names_it->tell_state();
+    }
+}
+
+// A list or a menu has an item in mind, also a drop-down that is closed.
+void page_news::tell_focus() {
+    const tool::handle<html::view> v = active_.lock();
+    element* const focus = v ? v->focus_element() : nullptr;
+    if (!focus || focus->is_view_root()) return void(page_object::tell_focus(nullptr));
+    element* const item = focused_in(*v, *focus);
+    const bool is_seen = item->is_visible_up_to(*v);
+    const bool has_come = page_object::tell_focus(listed_at(*v, is_seen ? item : focus));
+    const tool::weak_handle<element> before =
+        std::exchange(told_item_, tool::weak_handle<element>(is_seen ? nullptr : item));
+    if (!is_seen && !has_come && before.get() != item)
+        functions().g_signal_emit_by_name(page_object::of(*focus), "active-descendant-changed", page_object::of(*item));
+}
+
+void page_news::tell_texts(const changes& all) {
+    for (const auto& [changed, what] : all) {
+        element* const own = listed_at(*changed->view(), changed.get());
+        page_object* const o = own ? page_object::find(*own) : nullptr;
+        if (!o) continue;
+        if (what & bits(notice::value)) o->tell_value();
+        element* const part = what & bits(notice::value) ? focused_in(*changed->view(), *own) : nullptr;
+        if (page_object* inner = part && part != own ? page_object::find(*part) : nullptr) inner->tell_value();
+        if (what & bits(notice::text_selection)) o->tell_selection();
+    }
+}
+
+void page_news::read_out_news(const changes& all) {
+    for (const auto& [changed, what] : all) {
+        if (!(what & bits(notice::content, notice::shown, notice::window))) continue;
+        html::view& v = *changed->view();
+        const tool::ustring news = regions_.take_news(v, *changed);
+        if (!news.is_empty()) read_out(page_object::of(*v.root()), to_utf8(news));
+    }
+    regions_.forget_gone();
+}
+
+}  // namespace atk

@@ -1,0 +1,51 @@
+// What happens in pages, told to readers once the pages are at rest: each thing once, in the order that people hear it.
+#pragma once
+
+#include "foundation/thread_calls.h"
+#include "platform/accessibility/page_objects.h"
+#include "view/accessibility/live_regions.h"
+#include "view/accessibility/notices.h"
+
+#include <unordered_map>
+
+namespace atk {
+
+// The windows that readers know of, as they were opened.
+std::vector<tool::handle<html::view>> windows();
+
+class page_news final : public html::accessibility::listener {
+public:
+    explicit page_news(AtkObject* program) : program_(program) {}
+
+    void on_notice(html::view&, html::element&, html::accessibility::notice) override;
+    // Somebody has begun to listen: who has seen nothing yet hears where people are.
+    void begin();
+
+private:
+    struct change {
+        tool::weak_handle<html::element> where;
+        unsigned what = 0;  // bits of notice
+    };
+    using changes = std::vector<std::pair<tool::handle<html::element>, unsigned>>;
+
+    void tell();
+    changes take_changes();
+    void tell_windows();
+    void tell_tree(const changes&);
+    void tell_states(const changes&);
+    void tell_texts(const changes&);
+    void read_out_news(const changes&);
+    void tell_active_window();
+    void tell_focus();
+
+    const uint16_t thread_ = tool::async::thread_calls::own_number();
+    AtkObject* const program_;
+    std::unordered_map<int, change> changes_;            // by the number of the element
+    std::vector<tool::weak_handle<html::view>> due_in_;  // whose next work tells them
+    std::vector<object_hold> told_windows_;
+    tool::weak_handle<html::view> active_;
+    tool::weak_handle<html::element> told_item_;  // of a closed drop-down that has the focus
+    html::accessibility::live_regions regions_;
+};
+
+}  // namespace atk
