@@ -101,6 +101,7 @@ constexpr state_row state_rows[] = {
     {ATK_STATE_PRESSED, [](const auto&, const state_set& s) { return s.own.has(element_state::active); }},
     {ATK_STATE_VISITED, [](const auto&, const state_set& s) { return s.own.has(element_state::visited); }},
     {ATK_STATE_READ_ONLY, [](const auto&, const state_set& s) { return s.own.has(element_state::read_only); }},
+    {ATK_STATE_MANAGES_DESCENDANTS, [](const auto&, const state_set& s) { return s.is_in_list; }},
     {ATK_STATE_REQUIRED, [](const auto&, const state_set& s) { return s.is_required; }},
     {ATK_STATE_INVALID_ENTRY, [](const auto&, const state_set& s) { return s.own.has(element_state::invalid); }},
     {ATK_STATE_BUSY, [](const auto&, const state_set& s) { return s.own.has(element_state::busy); }},
@@ -377,10 +378,12 @@ void page_object::tell_state() {
     }
 }
 
+// Whoever reads a list asks for its items anew: each of thousands would be a message.
 void page_object::tell_children() {
     if (!has_told_children()) return;
     children();
-    if (const auto before = std::exchange(told_children_, {})) tell_changed_list(self, *before, children_);
+    const auto before = std::exchange(told_children_, {});
+    if (before && !told_state_.is_in_list) tell_changed_list(self, *before, children_);
 }
 
 void page_object::tell_name() {

@@ -218,14 +218,17 @@ tool::ustring name_of(view& v, element& e) {
     for (const int id : {attr::alt, attr::title, attr::placeholder}) {
         if (name.is_empty()) name = attribute_of(e, id);
     }
-    // A list or a menu is called like whoever has opened it.
-    element* owner = name.is_empty() ? v.popups().owner_of(e) : nullptr;
+    if (!name.is_empty()) return name;
+    // A list or a menu is called like whoever opens it.
+    element *owner = v.popups().owner_of(e), *above = e.parent();
+    if (!owner && above && above->role() == control_kind::drop_down && role_of(v, e) == role::menu) owner = above;
     return owner ? name_of(v, *owner) : name;
 }
 
 tool::ustring description_of(view& v, element& e) {
     // Who comes to a date hears all of it, and then where he is in it.
-    if (unit_of(e) && !e.prev_element()) return value_of(v, *e.parent()->parent());
+    if (element* date = unit_of(e) && !e.prev_element() ? e.parent()->parent() : nullptr)
+        return date->is_empty() ? tool::ustring() : value_of(v, *date);
     tool::ustring text = attribute_of(e, attr::aria_description);
     if (text.is_empty()) text = text_of_named(v, e, attr::aria_describedby);
     if (text.is_empty()) text = attribute_of(e, attr::title);

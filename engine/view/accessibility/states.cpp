@@ -48,6 +48,15 @@ bool has_submenu(const element& item) {
     return child;
 }
 
+bool is_in_list(const element& e) {
+    for (const element* at = &e; at; at = at->parent()) {
+        const int kind = at->role();
+        if (kind == control_kind::list || kind == control_kind::multiple_list || kind == control_kind::tree)
+            return true;
+    }
+    return false;
+}
+
 bool is_summary(const element& e) {
     return e.tag == tag::summary || e.get_attribute(attr::role) == u"summary" || e.has_class(u"summary");
 }
@@ -81,7 +90,9 @@ state_set states_of(view& v, element& e) {
                 .opens_popup = kind == control_kind::drop_down || kind == control_kind::popup_menu ||
                                (is == role::menu_item && has_submenu(e)),
                 .can_be_checked = is == role::check_box || is == role::radio_button || is == role::toggle};
+    if (kind == control_kind::drop_down) s.own.set(element_state::collapsed, !s.own.has(element_state::expanded));
     s.is_required = must_be_filled_in(e);
+    s.is_in_list = is_in_list(e);
     if (summary_of(e)) s.own.set(element_state::expanded | element_state::collapsed, false);
     if (const element* above = e.parent(); above && summary_of(*above) == &e)
         s.own.set(

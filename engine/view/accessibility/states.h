@@ -15,7 +15,7 @@ bool is_read_whole(const element& region);  // as a message is that has changed;
 struct state_set {
     element_state own;  // with "selected" where an option of a plain list is checked
     bool is_shown = false, is_enabled = false, is_focusable = false, opens_popup = false, can_be_checked = false,
-         is_required = false;
+         is_required = false, is_in_list = false;  // a control, which may have thousands of items
     friend bool operator==(const state_set&, const state_set&) = default;
 };
 state_set states_of(view&, element&);
