@@ -17,8 +17,6 @@ bool takes_room(view& v, element& item) {
 
 bool takes_part_in_flow(view& v, element& item) { return takes_room(v, item) && !item.float_side(v); }
 
-bool is_shown_in_flow(view& v, element& item) {
-    return has_place(item) && !is_stacked(v, item) && !item.float_side(v);
-}
+bool is_shown_in_flow(view& v, element& item) { return has_place(item) && !is_stacked(v, item) && !item.float_side(v); }
 
 }  // namespace html::layout
