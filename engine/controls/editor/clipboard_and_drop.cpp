@@ -4,6 +4,7 @@
 #include "controls/editor/rich_text_editor.h"
 #include "controls/shared/dropped_files.h"
 #include "platform/exchange/html_clipboard.h"
+#include "platform/exchange/own_copies.h"
 #include "platform/exchange/system_clipboard.h"
 #include "view/input/mouse.h"
 #include "view/view.h"
@@ -25,7 +26,19 @@ bool htmlarea_ctl::can_paste() const {
     return is_there;
 }
 
-bool htmlarea_ctl::cut(view& v) { return is_editable() && copy(v) && delete_selected(v); }
+bool htmlarea_ctl::cut(view& v) {
+    const range_action* before = history.current_history_entry();
+    history.end_step();
+    if (!is_editable() || !copy(v) || !delete_selected(v)) return false;
+    history.end_step();
+    range_action* step = history.current_history_entry();
+    cut_ = {step == before ? nullptr : step, clipboard::last_own_copy()};
+    return true;
+}
+
+bool htmlarea_ctl::was_cut_here() const {
+    return cut_.step && history.current_history_entry() == cut_.step && cut_.step->is_where_it_ended(*this);
+}
 
 bool htmlarea_ctl::paste(view& v, bool only_text) {
     const tool::handle<clipboard::data> held = clipboard::get();
@@ -39,7 +52,8 @@ bool htmlarea_ctl::paste(view& v, bool only_text) {
 bool htmlarea_ctl::put_data(view& v, range_action& entry, const bookmark_range& range, clipboard::data& data) {
     using clipboard::html_item, clipboard::image_item;
     if (const auto markup = data.resolve_item(clipboard_format::html))
-        return paste_html(v, *this, entry, range, static_cast<const html_item&>(*markup));
+        return paste_html(v, *this, entry, range, static_cast<const html_item&>(*markup),
+                          was_cut_here() ? cut_ : cut_text());
     if (const auto picture = data.resolve_item(clipboard_format::image))
         return paste_image(v, *this, entry, range, *static_cast<const image_item&>(*picture).image);
     const tool::handle<clipboard::text_item> text = data.find_text();

@@ -1,6 +1,7 @@
 // Editors for rich text: people write, format and paste in what an element holds, and take it back.
 #pragma once
 
+#include "controls/editor/commands/markup_paste.h"
 #include "controls/editor/commands/span_formatting.h"
 #include "controls/editor/core/undo_history.h"
 #include "controls/frames/document_replacement.h"
@@ -139,6 +140,7 @@ private:
     void drop_composition(view&);
 
     bool accepts(clipboard::clipboard_format) const;
+    bool was_cut_here() const;  // what was cut last, and nothing has changed since
     bool drop(view&, event_exchange&, const bookmark& at);
 
     void check_spelling_soon();
@@ -153,6 +155,7 @@ private:
     bool is_composing_ = false;
     bookmark_range before_composing_;  // anchor and caret
     bool has_moved_within_ = false;    // what was dragged out of the text
+    cut_text cut_;
 };
 
 }  // namespace html::behavior

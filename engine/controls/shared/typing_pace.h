@@ -14,8 +14,11 @@ public:
         return now - std::exchange(last_, now) < pause_ms;
     }
 
+    void pause() { last_ = long_ago; }
+
 private:
-    int64_t last_ = INT64_MIN / 2;
+    static constexpr int64_t long_ago = INT64_MIN / 2;
+    int64_t last_ = long_ago;
 };
 
 }  // namespace html::behavior

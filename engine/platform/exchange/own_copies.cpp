@@ -6,6 +6,9 @@
 namespace html::clipboard {
 
 static thread_local own_copy copies[2];
+static thread_local int last_number = 0;
+
+int last_own_copy() { return last_number; }
 
 void forget_own_copy(copied_by how) { copies[int(how)] = {}; }
 
@@ -15,7 +18,7 @@ void note_own_copy(copied_by how, data& all, const element& from) {
     const tool::handle<item> markup = all.resolve_item(clipboard_format::html);
     if (!markup || !page || is_in_sandbox(page)) return;
     copies[int(how)] = {static_cast<const html_item&>(*markup).content, from.base_url(), origin_of(*page),
-                        may_see_all(*page)};
+                        may_see_all(*page), ++last_number};
 }
 
 // On its way through the desktop, the markup may have got another header and frame. What is in them stays the same.

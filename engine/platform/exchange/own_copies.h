@@ -15,12 +15,14 @@ struct own_copy {
     tool::string base_url;  // of the addresses in it
     page_origin origin;
     bool sees_all = false;  // its page does
+    int number = 0;
 };
 
 enum class copied_by { clipboard, mouse };
 // The last one of each is known. Each thread knows its own.
 void note_own_copy(copied_by, data&, const element& from);
 void forget_own_copy(copied_by);
+int last_own_copy();  // its number
 // Null for what comes from elsewhere, or from a page that may not see this one.
 const own_copy* find_own_copy(const html_item& pasted, const document& into);
 

@@ -86,26 +86,36 @@ TEST(RichTextEditor, PutsBackWhatWasCut) {
     const struct {
         const char* markup;
         const char16_t* selected;
+        bool only_at_once = false;
     } cases[] = {
         {"<p><b>Tea</b> and milk</p>", u"{Ctrl+Home}{ArrowRight}{ArrowRight}{Shift+End}"},
         {"<p>a<b>b<i>c<u>d</u>e</i></b>f</p>",
          u"{Ctrl+Home}{ArrowRight}{ArrowRight}{Shift+ArrowRight}{Shift+ArrowRight}"},
         // From within a paragraph to within another one, and only what parts them.
-        {"<p>one two</p><p>x</p><p>three four</p>",
-         u"{Ctrl+Home}{Ctrl+ArrowRight}{Shift+ArrowDown}{Shift+ArrowDown}"},
+        {"<p>one two</p><p>x</p><p>three four</p>", u"{Ctrl+Home}{Ctrl+ArrowRight}{Shift+ArrowDown}{Shift+ArrowDown}"},
         {"<p>one two</p><p>three four</p>", u"{Ctrl+Home}{Ctrl+ArrowRight}{Shift+ArrowDown}"},
         {"<p>one</p><p>two</p>", u"{Ctrl+Home}{End}{Shift+ArrowRight}"},
         {"<p>a <b>b</b> c</p>", u"{Ctrl+Home}{Shift+Ctrl+ArrowRight}{Shift+Ctrl+ArrowRight}{Shift+ArrowRight}"},
         {table, u"{Ctrl+Home}{Shift+ArrowRight}{Shift+ArrowDown}"},
         {table, u"{Ctrl+Home}{ArrowRight}{Shift+ArrowDown}"},
+        // What was an item, or a cell, is one again where it was.
+        {"<ul><li>one</li><li>two</li></ul><p>end</p>", u"{Ctrl+End}{ArrowLeft}{Shift+ArrowUp}", true},
+        {"<table><tbody><tr><td>1</td><td></td></tr></tbody></table><p>end</p>", u"{Ctrl+End}{Shift+ArrowUp}", true},
     };
     for (const auto& c : cases) {
-        area_page page((std::string("<htmlarea>") + c.markup).c_str());
-        page.write(c.selected);
-        page.write(u"{Ctrl+KeyX}");
-        EXPECT_NE(page.content(), c.markup);
-        page.write(u"{Ctrl+KeyV}");
-        EXPECT_EQ(page.content(), c.markup);
+        for (const char16_t* meanwhile : {u"", u"x{Backspace}"}) {
+            if (*meanwhile && c.only_at_once) continue;
+            area_page page((std::string("<htmlarea>") + c.markup).c_str());
+            page.write(c.selected);
+            page.write(u"{Ctrl+KeyX}");
+            const std::string cut = page.content();
+            EXPECT_NE(cut, c.markup);
+            page.write(meanwhile);
+            page.write(u"{Ctrl+KeyV}");
+            EXPECT_EQ(page.content(), c.markup) << tool::utf8::from_wchars(meanwhile).c_str();
+            page.write(u"{Ctrl+KeyZ}");
+            EXPECT_EQ(page.content(), cut);
+        }
     }
     // Another row is made for what has no place, and a table for what is too wide.
     area_page page((std::string("<htmlarea>") + table).c_str());

@@ -295,8 +295,9 @@ bool insert_html(view& v, editing_ctx& editor, range_action& entry, const bookma
 }
 
 bool paste_html(view& v, editing_ctx& editor, range_action& entry, const bookmark_range& selected,
-                const clipboard::html_item& item) {
+                const clipboard::html_item& item, const cut_text& cut_here) {
     const clipboard::own_copy* own = clipboard::find_own_copy(item, *editor.root()->get_document());
+    const bool comes_back = own && cut_here.step && own->number == cut_here.copy;
     const tool::chars markup = clipboard::without_cf_html_header(own ? own->markup : item.content);
     const tool::handle<document> page =
         read_page({reinterpret_cast<const tool::byte*>(markup.data()), markup.length()}, item.url);
@@ -314,7 +315,9 @@ bool paste_html(view& v, editing_ctx& editor, range_action& entry, const bookmar
     }
     if (v.send_event(question)) return true;
     // The page may have put something else in its place.
-    return editor.root() && question.from && insert_page(v, editor, entry, selected, *question.from);
+    if (!editor.root() || !question.from) return false;
+    if (comes_back && question.from == page && entry.put_back(v, editor, *cut_here.step)) return true;
+    return insert_page(v, editor, entry, selected, *question.from);
 }
 
 bool paste_image(view& v, editing_ctx& editor, range_action& entry, const bookmark_range& selected,

@@ -12,11 +12,12 @@ namespace html::behavior {
 range_action::selection::selection(const editing_ctx& editor)
     : caret(editor.get_caret().path(editor.root())), anchor(editor.get_anchor().path(editor.root())) {}
 
+bookmark range_action::selection::find(const tool::array<int>& way, const editing_ctx& editor) {
+    return way.is_empty() ? bookmark() : bookmark::from_path(way, *editor.root());
+}
+
 void range_action::selection::show(view& v, editing_ctx& editor) const {
-    auto find = [&](const tool::array<int>& way) {
-        return way.is_empty() ? bookmark() : bookmark::from_path(way, *editor.root());
-    };
-    editor.select(v, find(caret), find(anchor));
+    editor.select(v, find(caret, editor), find(anchor, editor));
 }
 
 // ---- The changes
@@ -39,12 +40,30 @@ void range_action::revert_to(view& v, int size) {
     }
 }
 
-bool range_action::undo(view& v, editing_ctx& editor) {
+void range_action::revert_all(view& v) {
     int at = actions_.size();
     try {
         for (; at > 0; --at) actions_[at - 1]->revert(v);
     } catch (const tool::error&) {
         for (; at < actions_.size(); ++at) actions_[at]->apply(v);
+        throw;
+    }
+}
+
+void range_action::apply_all(view& v) {
+    int at = 0;
+    try {
+        for (; at < actions_.size(); ++at) actions_[at]->apply(v);
+    } catch (const tool::error&) {
+        while (at > 0) actions_[--at]->revert(v);
+        throw;
+    }
+}
+
+bool range_action::undo(view& v, editing_ctx& editor) {
+    try {
+        revert_all(v);
+    } catch (const tool::error&) {
         return false;
     }
     before_.show(v, editor);
@@ -52,14 +71,34 @@ bool range_action::undo(view& v, editing_ctx& editor) {
 }
 
 bool range_action::redo(view& v, editing_ctx& editor) {
-    int at = 0;
     try {
-        for (; at < actions_.size(); ++at) actions_[at]->apply(v);
+        apply_all(v);
     } catch (const tool::error&) {
-        while (at > 0) actions_[--at]->revert(v);
         return false;
     }
     after_.show(v, editor);
+    return true;
+}
+
+class opposite_action final : public tool::resource_x<opposite_action, atomic_action> {
+public:
+    explicit opposite_action(range_action& step) : step_(&step) {}
+    void apply(view& v) override { step_->revert_all(v); }
+    void revert(view& v) override { step_->apply_all(v); }
+
+private:
+    const tool::handle<range_action> step_;
+};
+
+bool range_action::put_back(view& v, const editing_ctx& editor, range_action& earlier) {
+    try {
+        add(v, new opposite_action(earlier));
+    } catch (const tool::error&) {
+        return false;
+    }
+    const bookmark one = earlier.before_.find(earlier.before_.caret, editor),
+                   other = earlier.before_.find(earlier.before_.anchor, editor);
+    caret = anchor = bookmark::compare(one, other) < 0 ? other : one;
     return true;
 }
 

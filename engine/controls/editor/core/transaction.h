@@ -27,6 +27,11 @@ public:
     // All or nothing: false when one of the changes can't be made.
     bool undo(view&, editing_ctx&);
     bool redo(view&, editing_ctx&);
+    // Whether the selection is still where the step has left it.
+    bool is_where_it_ended(const editing_ctx& editor) const { return selection(editor) == after_; }
+    // Makes all that an earlier step has changed as it was before, up to its selection, whose end gets the caret. False
+    // when that can't be done.
+    bool put_back(view&, const editing_ctx&, range_action& earlier);
     // For commands that are about to move what is selected: wherever that goes, it is selected afterwards.
     void keep_selection(const editing_ctx&);
     void finish(view&, editing_ctx&);  // shows the selection that the command wants, and remembers it
@@ -43,8 +48,13 @@ private:
         tool::array<int> caret, anchor;  // as ways from the root
         selection() = default;
         explicit selection(const editing_ctx&);
+        static bookmark find(const tool::array<int>& way, const editing_ctx&);
         void show(view&, editing_ctx&) const;
+        bool operator==(const selection&) const = default;
     };
+    void revert_all(view&);  // or nothing, when they throw
+    void apply_all(view&);
+    friend class opposite_action;
 
     tool::array<tool::handle<atomic_action>> actions_;  // the oldest first
     selection before_, after_;
