@@ -1,5 +1,6 @@
 // Text that somebody writes in is laid out as if it had always been so.
 #include "layout/text/text_editing.h"
+#include "graphics/bitmap.h"
 #include "layout/text/shaped_text.h"
 #include "tests/layout/laid_out_page.h"
 
@@ -24,6 +25,19 @@ std::string lines_of(view& v, element& e) {
             all += tool::format(" %.1f,%.1f", glyph.box.left(), glyph.box.top()).c_str();
     }
     return all + tool::format(" %dx%d", extent.right, extent.bottom).c_str();
+}
+
+TEST(TextEditing, ShowsTheBarThatItNeeds) {
+    tests::laid_out_page page(markup);
+    element& e = *page.find(u"textarea");
+    auto& own = static_cast<text&>(*e.children()[0]);
+    own.set_text(u"1\n2\n3\n", page.view.get());
+    page.view->update();
+    page.view->render_to_image(*new gool::bitmap({200, 100}, false));
+    EXPECT_TRUE(page.view->dirty_area().is_empty());
+    own.replace_chars(0, 0, u"4\n5\n", nullptr);
+    ASSERT_TRUE(update_text(*page.view, e, own, 0, 0, 4));
+    EXPECT_GE(page.view->dirty_area().right, e.get_border_box(*page.view, origin::view).right);
 }
 
 TEST(TextEditing, GivesTheLinesOfTheWholeText) {

@@ -145,6 +145,7 @@ bool text_input::set_html(view& v, element& e, tool::bytes markup) {
 void text_input::replace_text(view& v, int from, int to, tool::wchars with) {
     auto& own = static_cast<html::text&>(value_node());
     to = std::min(to, int(own.chars().length()));
+    if (is_range()) refresh_between(v, anchor, caret);  // what is blue now: its places are others afterwards
     own.replace_chars(from, to, with, nullptr);
     note_unchecked(from, to - from, int(with.length()));
     if (!update_text(v, *element_, own, from, to - from, int(with.length()))) v.request_full_relayout(*element_);

@@ -216,9 +216,13 @@ bool update_text(view& v, element& block, const text& source, int from, int remo
     update_runs(*flow, source, base, from, removed, inserted);
     flow->spell_checked = false;
     const int old_height = block.layout().min_content_height;
+    const gool::insets bars = block.layout().scrollbar_room;
     const int height = place_change(v, block, *flow, change);
     if (!update_record(v, block, *flow, rules, height)) return false;
-    repaint_lines(v, block, *flow, change, height != old_height);
+    if (block.layout().scrollbar_room == bars)
+        repaint_lines(v, block, *flow, change, height != old_height);
+    else
+        v.refresh_element(block);  // a bar has come, or gone
     return true;
 }
 
