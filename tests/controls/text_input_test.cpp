@@ -432,6 +432,20 @@ TEST(TextInput, LeavesTheEndOfAKeyToThePage) {
         EXPECT_FALSE(field_page(markup).view->on_key(html::event_key::up, html::key::end, 0)) << markup;
 }
 
+TEST(TextInput, TakesBackThatItWasTurnedRound) {
+    field_page page("<input id=f value=one>");
+    page.write(u"{End}x");
+    page.key(html::key::left_control, 0);
+    page.key(html::key::right_shift, html::key_modifier::ctrl);
+    for (int key : {html::key::right_shift, html::key::left_control}) page.view->on_key(html::event_key::up, key, 0);
+    const auto side = [&] { return tool::utf8::from_wchars(page.field->get_attribute(html::attr::dir)); };
+    EXPECT_STREQ(side().c_str(), "rtl");
+    page.write(u"{Ctrl+KeyZ}");
+    EXPECT_STREQ((side().c_str() + page.now()).c_str(), "onex|");
+    page.write(u"{Ctrl+KeyZ}{Ctrl+KeyY}{Ctrl+KeyY}");
+    EXPECT_STREQ((side().c_str() + page.now()).c_str(), "rtlonex|");
+}
+
 TEST(TextInput, TakesBackWhatWasTypedLast) {
     const struct {
         const char *name, *text, *rest;

@@ -110,8 +110,10 @@ bookmark text_input::next_word(view& v, bool forwards) const {
 
 bool text_input::handle_key(view& v, element&, event_key& k) {
     if (k.code_word == event_key::down || k.code_word == event_key::up) {
-        if (const char16_t* side = direction_keys_.follow(v, *element_, k))
+        if (const char16_t* side = direction_keys_.follow(v, *element_, k)) {
+            history_.add_turn(element_->get_attribute(attr::dir), side);
             element_->set_attribute(attr::dir, side, &v);
+        }
     }
     switch (k.code_word) {
         case event_key::down: return handle_key_down(v, k);

@@ -26,6 +26,11 @@ void edit_history::push(edit_step step) {
     done_ = steps_.size();
 }
 
+void edit_history::add_turn(const tool::ustring& before, const tool::ustring& now) {
+    push({.removed = before, .inserted = now, .is_turn = true});
+    is_open_ = false;
+}
+
 void edit_history::add_insertion(int at, tool::wchars text, bool replaces) {
     const bool ends_line = !text.is_empty() && text.back() == '\n';
     edit_step* last = last_open();

@@ -12,6 +12,7 @@ struct edit_step {
     int at = 0;
     tool::ustring removed, inserted;  // what stood there, and what stands there now
     bool goes_with_previous = false;  // of what was moved: it goes from one place, and comes to another
+    bool is_turn = false;             // the text has stayed, and its "dir" is another; empty for none
 };
 
 class edit_history {
@@ -21,11 +22,13 @@ public:
     void clear() { steps_.clear(), done_ = 0; }
     // The step that is to be taken back, or done again. `is_last`: what goes with it has been done, too.
     edit_step walk(bool back, bool& is_last);
+    bool is_turn(bool back) const { return steps_[back ? done_ - 1 : done_].is_turn; }
 
     // Typing and deleting go on with the last step where they continue at its place, until somebody pauses, begins a
     // new line, or goes elsewhere. With `replaces`, the last step has made room for what is inserted.
     void add_insertion(int at, tool::wchars, bool replaces);
     void add_removal(int at, tool::wchars);
+    void add_turn(const tool::ustring& before, const tool::ustring& now);
     void end_step() { is_open_ = false; }
     void link_last_two() { steps_[done_ - 1].goes_with_previous = true; }
     // Of a password: nothing of it stays in memory.

@@ -150,6 +150,16 @@ bool text_input::walk_history(view& v, bool back) {
     const auto can_walk = [&] { return is_editable() && (back ? history_.can_undo() : history_.can_redo()); };
     if (!can_walk()) return false;
     drop_composition(v);
+    if (history_.is_turn(back)) {
+        bool is_last;
+        const edit_step step = history_.walk(back, is_last);
+        const tool::ustring& side = back ? step.removed : step.inserted;
+        if (side.is_empty())
+            element_->remove_attribute(attr::dir, &v);
+        else
+            element_->set_attribute(attr::dir, side, &v);
+        return true;
+    }
     for (bool is_last = false; !is_last && can_walk() && ask(v, edit_reason::undone) && can_walk();) {
         const edit_step step = history_.walk(back, is_last);
         const tool::ustring &before = back ? step.inserted : step.removed, &now = back ? step.removed : step.inserted;
