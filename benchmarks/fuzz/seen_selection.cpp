@@ -7,15 +7,13 @@
 //
 //   ninja -C build/dev seen_selection && build/dev/bin/seen_selection SERIES [FOLDER]
 // SERIES may also be 500-999. The pictures of those that differ go into FOLDER.
-#include "controls/selection/selection_model.h"
+#include "benchmarks/fuzz/selected_letters.h"
 #include "dom/markup.h"
 #include "foundation/text_convert.h"
 #include "graphics/drawing_interface.h"
 #include "graphics/image_codec.h"
-#include "layout/text/caret_geometry.h"
 #include "platform/application.h"
 #include "tests/controls/control_page.h"
-#include "view/scrolling/scroll_commands.h"
 
 #include <cstdio>
 #include <cstdlib>
@@ -25,6 +23,7 @@
 namespace {
 
 using namespace html;
+using fuzz::letter;
 using picture = tool::handle<gool::bitmap>;
 constexpr gool::size size{400, 300};
 
@@ -83,12 +82,6 @@ constexpr std::u16string_view keys[] = {u"{ArrowLeft}",
                                         u"7",
                                         u"{Enter}"};
 
-picture paint(view& v) {
-    const picture all = new gool::bitmap(size, false);
-    v.render(*v.application().create_graphics_for_image(*all, gool::color(255, 255, 255)), {});
-    return all;
-}
-
 picture paint_changes(view& v, const picture& earlier) {
     const gool::rect area = v.dirty_area().intersect(gool::rect::at({}, size));
     const picture part = new gool::bitmap(*earlier);
@@ -103,13 +96,6 @@ void save(const gool::bitmap& p, const std::string& path) {
     std::ofstream(path, std::ios::binary).write(reinterpret_cast<const char*>(png.data()), png.size());
 }
 
-struct letter {
-    tool::handle<node> text;
-    int at;
-    char16_t character;
-    const element* cell;  // around it
-};
-
 class writer {
 public:
     writer(unsigned seed, std::string folder)
@@ -123,9 +109,8 @@ public:
         page_.click(u"#f");
         view_.update();
         field_.used_style(view_);
-        for (ctl* c = field_.behaviors(); c && !selection_; c = c->next.get())
-            selection_ = dynamic_cast<selection_model*>(c);
-        shown_ = paint(view_);
+        selection_ = fuzz::selection_of(field_);
+        shown_ = fuzz::paint(view_, size);
     }
 
     // Whether all was right.
@@ -145,32 +130,8 @@ private:
         std::printf("series %u, %s\n  %s\n  %s\n", seed_, pages[seed_ % std::size(pages)], done_.c_str(), what.c_str());
     }
 
-    std::vector<letter> letters() {
-        std::vector<letter> all;
-        collect(field_, all);
-        return all;
-    }
-    static void collect(const element& e, std::vector<letter>& all) {
-        for (const tool::handle<node>& n : e.children()) {
-            if (const element* inner = n->as_element()) collect(*inner, all);
-            const tool::wchars text = n->is_text() ? n->chars() : tool::wchars();
-            for (int i = 0; i < int(text.length()); ++i) all.push_back({n, i, text[size_t(i)], find_cell(*n)});
-        }
-    }
-
-    bool is_selected(const letter& l) {
-        if (selection_->kind(view_) == selection_kind::cells) {
-            const auto& cells = selection_->selected_elements();
-            return std::any_of(cells.begin(), cells.end(),
-                               [&](const auto& cell) { return l.text->is_descendant_of(*cell); });
-        }
-        const bookmark_range range = selection_->ordered_range();
-        const auto is_behind = [](const bookmark& a, const bookmark& b) {
-            return bookmark::compare(a.normalized(), b.normalized()) >= 0;
-        };
-        return selection_->is_range() && is_behind({l.text.get(), l.at}, range.start) &&
-               is_behind(range.end, {l.text.get(), l.at + 1});
-    }
+    std::vector<letter> letters() const { return fuzz::letters_in(field_); }
+    bool is_selected(const letter& l) { return fuzz::is_selected(view_, *selection_, l); }
 
     static std::string to_text(const std::vector<letter>& letters) {
         std::u16string all;
@@ -253,7 +214,7 @@ private:
 
     void compare_pictures() {
         const picture part = paint_changes(view_, shown_);
-        shown_ = paint(view_);
+        shown_ = fuzz::paint(view_, size);
         int differing = 0;
         gool::point first;
         for (int y = 0; y < size.height; ++y) {
@@ -269,34 +230,11 @@ private:
         if (!folder_.empty()) save(*shown_, folder_ + "/" + std::to_string(seed_) + ".whole.png");
     }
 
-    // Also below a letter that fills its box, some of it shows.
     void compare_letters() {
-        const gool::rect seen =
-            get_seen_box(view_, field_).deflated(gool::insets{3, 3, 3, 3}).intersect(gool::rect::at({}, size));
-        for (const letter& l : letters()) {
-            element* block = find_text_around(view_, {l.text.get(), l.at});
-            caret_info place;
-            if (l.character <= ' ' || !block || !get_text_caret(view_, *block, {l.text.get(), l.at}, place)) continue;
-            const gool::rect box =
-                place.glyph_box.translated(block->position_in_view(view_) - block->layout().content_offset);
-            if (!seen.contains(box.origin()) || !seen.contains({box.right - 1, box.bottom - 1}) || box.width() < 4)
-                continue;
-            int blue = 0, other = 0;
-            for (int y = box.top; y < box.bottom; ++y) {
-                for (int x = box.left + 1; x < box.right - 1; ++x) {
-                    const uint32_t p = shown_->row(y)[x];
-                    const int red = int(p >> 16 & 255), b = int(p & 255);
-                    (b - red > 100 ? blue : other) += 1;
-                }
-            }
-            const bool is_blue = blue > other / 4;
-            if (is_blue == is_selected(l)) continue;
-            tell("'" + std::string(tool::utf8::from_wchars(std::u16string_view(&l.character, 1)).c_str()) + "' at " +
-                 std::to_string(l.at) + (is_blue ? " is blue, but not selected" : " is selected, but not blue") +
-                 ", box " + std::to_string(box.left) + "," + std::to_string(box.top));
-            if (!folder_.empty()) save(*shown_, folder_ + "/" + std::to_string(seed_) + ".whole.png");
-            return;
-        }
+        const std::string found = fuzz::find_unlike_letter(view_, field_, *shown_);
+        if (found.empty()) return;
+        tell(found);
+        if (!folder_.empty()) save(*shown_, folder_ + "/" + std::to_string(seed_) + ".whole.png");
     }
 
     std::minstd_rand random_;

@@ -3,13 +3,15 @@
 //   ninja -C build/dev used_page && build/dev/bin/used_page PAGE.html
 //
 //   use("move", x, y)   use("press" | "release", button)   use("wheel", notches)   use("key" | "hold" | "let", code)
-//   use("drop", x, y)   what was copied   use("size", width, height)   use("compose", character)
-//   use("menu" | "leave" | "focus" | "close" | "settings")
-//   use("read")   all that a screen reader asks of the page   use("activate")   what it finds below the mouse
+//   use("drop", x, y)   what was copied   use("size", width, height)   use("compose", character)   use("write",
+//   character) use("menu" | "leave" | "focus" | "close" | "settings") use("read")   all that a screen reader asks of
+//   the page   use("activate")   what it finds below the mouse
 //
 // `host("delete", element, other, number)` does it as the program around the page does, by `host_deeds`.
-// `membersOf(input.edit)` lists what a control's object offers: methods as "name()".
+// `unlike(element)` tells of a letter in it that is blue and not selected, or the other way round; "" when there is
+// none. `membersOf(input.edit)` lists what a control's object offers: methods as "name()".
 #include "api/fenlow.h"
+#include "benchmarks/fuzz/selected_letters.h"
 #include "foundation/dispatch.h"
 #include "foundation/native_function.h"
 #include "foundation/process_names.h"
@@ -135,6 +137,10 @@ struct user {
         } else if (what == u"key") {
             press(*focused, a, true);
             press(*focused, a, false);
+        } else if (what == u"write") {  // by a key that other keyboards have
+            handle_native_event(*focused, native::key{0, 0, true, char32_t(a)});
+            handle_native_event(*focused, native::character{char32_t(a)});
+            handle_native_event(*focused, native::key{0, 0, false, char32_t(a)});
         } else if (what == u"hold" || what == u"let") {
             press(*focused, a, what == u"hold");
         } else if (what == u"compose") {
@@ -162,6 +168,15 @@ tool::value members_of(tool::slice<tool::value> given) {
     for (uint32_t i = 0; passport && i < passport->method_count; ++i) add(passport->methods[i].name, "()");
     for (uint32_t i = 0; passport && i < passport->property_count; ++i) add(passport->properties[i].name, "");
     return tool::value::make_array(names);
+}
+
+tool::value unlike(tool::slice<tool::value> given) {
+    const tool::handle<html::element> e = given.size() ? tool::as<html::element>(given[0].get_resource()) : nullptr;
+    html::view* const v = e ? e->view() : nullptr;
+    if (!v || !fuzz::selection_of(*e)) return {};
+    v->update();
+    const tool::handle<gool::bitmap> shown = fuzz::paint(*v, {800, 600});
+    return tool::value::make_utf8(fuzz::find_unlike_letter(*v, *e, *shown).c_str());
 }
 
 const api_table& api = *FenlowAPI();
@@ -241,6 +256,7 @@ int main(int count, char** words) {
     };
     declare(u"use", use);
     declare(u"membersOf", members_of);
+    declare(u"unlike", unlike);
     declare(u"host", host);
 
     xwing::application& program = xwing::application::instance();
