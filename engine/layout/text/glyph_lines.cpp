@@ -333,6 +333,13 @@ size_t glyph_lines::first_seen(size_t first, size_t end, float room) const {
     return first;
 }
 
+// An Arabic title among English ones ends at its left.
+static bool runs_left(ParagraphImpl& p, TextLine& line) {
+    return std::ranges::all_of(paragraph_access::visual_runs(line), [&](size_t i) {
+        return p.run(i).textRange().start >= line.trimmedText().end || paragraph_access::bidi_level(p.run(i)) > 0;
+    });
+}
+
 void glyph_lines::add_line(placed_line& line, const line_height& height, TextAlign align) {
     ParagraphImpl& p = *paragraph_;
     const size_t seen_end = cluster_at(line.end), end = cluster_at(line.end_with_break);
@@ -366,6 +373,7 @@ void glyph_lines::add_line(placed_line& line, const line_height& height, TextAli
         const bool begins_left = p.paragraphStyle().getTextDirection() == TextDirection::kLtr;
         if (begins_left) room = std::max(room, least);
         if (letter.width() <= room) added.createEllipsis(room, SkString(ellipsis), true);
+        if (Run* dots = added.ellipsis()) paragraph_access::bidi_level(*dots) = !begins_left || runs_left(p, added);
     }
     // The library stretches no last lines.
     if (align == TextAlign::kJustify && added.width() < line.room)

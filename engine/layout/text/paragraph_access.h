@@ -36,9 +36,9 @@ template struct lines_of_text<&skia::textlayout::ParagraphImpl::fLines>;
 
 template <auto Member>
 struct run_level {
-    friend auto bidi_level(const skia::textlayout::Run& run) { return run.*Member; }
+    friend uint8_t& bidi_level(skia::textlayout::Run& run) { return run.*Member; }
 };
-auto bidi_level(const skia::textlayout::Run& run);
+uint8_t& bidi_level(skia::textlayout::Run& run);
 template struct run_level<&skia::textlayout::Run::fBidiLevel>;
 
 template <auto Member>
