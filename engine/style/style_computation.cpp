@@ -71,17 +71,13 @@ tool::handle<style_prop_list> read_declarations(tool::wchars text) {
     return list;
 }
 
-// Then they have square corners, as on the web, unless the page rounds them itself.
-void add_plain_look(const element& e, const matched_rules& of_document, matched_rules& rules) {
-    static const tool::handle<style_prop_list> plain = read_declarations(u"border-radius: 0");
-    const style_prop_list* own = e.runtime_style();
-    const tool::slice<matched_rules::item> all = of_document.items();
-    const bool is_changed =
-        (own && changes_look(*own)) || std::any_of(all.begin(), all.end(), [](const matched_rules::item& item) {
-            const auto* rule = tool::as<style_def>(item.holder);
-            return rule && changes_look(*rule->declarations);
-        });
-    if (is_changed) rules.add_rule(*plain);
+bool has_look_of_page(const element& e, const matched_rules& of_document) {
+    if (!has_changeable_look(e)) return false;
+    if (const style_prop_list* own = e.runtime_style(); own && changes_look(*own)) return true;
+    return std::ranges::any_of(of_document.items(), [](const matched_rules::item& item) {
+        const auto* rule = tool::as<style_def>(item.holder);
+        return rule && changes_look(*rule->declarations);
+    });
 }
 
 // Whether a page's rule speaks of what is chosen. Who names a button by a class has one look for it, whatever its
@@ -101,7 +97,7 @@ bool is_about_chosen(const style_def& c, const element& e) {
 
 // What people have chosen stands out, also where a page gives all buttons, options or fields a look of its own: what
 // the built-in sheet says of states comes once more, after that.
-void keep_chosen_visible(const element& e, int built_in, matched_rules& rules) {
+void keep_chosen_visible(const element& e, int built_in, bool is_restyled, matched_rules& rules) {
     if (!e.stored_state().has(element_state::checked | element_state::mixed)) return;
     const tool::array<matched_rules::item> all(rules.items());
     for (const matched_rules::item& item : all.to_slice().skip(size_t(built_in))) {
@@ -111,6 +107,10 @@ void keep_chosen_visible(const element& e, int built_in, matched_rules& rules) {
         const auto* rule = tool::as<style_def>(item.holder);
         if (rule && (rule->state_masks[0] || rule->state_masks[1])) rules.add_rule(*rule);
     }
+    // The page may give all buttons the very colours of those that are down.
+    static const tool::handle<style_prop_list> pressed =
+        read_declarations(u"box-shadow: inset 0 2dip 5dip rgba(0, 0, 0, .6)");
+    if (e.tag == tag::button && is_restyled) rules.add_rule(*pressed);
 }
 
 // All that applies to the element but its own style. The answer has to outlive the rules: it holds its attributes.
@@ -128,7 +128,10 @@ tool::handle<const style_prop_list> collect_rules(document& page, element& e, co
     page.styles().master().collect_matching_rules(page, e, rules);
     matched_rules of_document;
     collect_document_rules(page, e, rules, parent, with_document_rules, of_document);
-    if (has_changeable_look(e)) add_plain_look(e, of_document, rules);
+    const bool is_restyled = has_look_of_page(e, of_document);
+    // Then they have square corners, as on the web, unless the page rounds them itself.
+    static const tool::handle<style_prop_list> plain = read_declarations(u"border-radius: 0");
+    if (is_restyled) rules.add_rule(*plain);
     if (e.has_attribute(attr::hidden)) {
         // Whatever the built-in sheets say of a control; pages may show it.
         static const tool::handle<style_prop_list> unseen = read_declarations(u"display: none");
@@ -136,7 +139,7 @@ tool::handle<const style_prop_list> collect_rules(document& page, element& e, co
     }
     const int built_in = int(rules.items().size());
     rules.merge(of_document);
-    if (!of_document.items().is_empty()) keep_chosen_visible(e, built_in, rules);
+    if (!of_document.items().is_empty()) keep_chosen_visible(e, built_in, is_restyled, rules);
     return attributes;
 }
 
