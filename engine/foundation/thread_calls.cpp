@@ -109,7 +109,7 @@ bool thread_calls::await(thread_call& call, bool never_late, std::chrono::millis
         if (state == thread_call::done || state == thread_call::dropped) return state == thread_call::done;
         if (!own.queue_.empty()) {
             guard.unlock();
-            own.serve();
+            own.serve_paused();
             guard.lock();
         } else if (own.changed_.wait_until(guard, deadline) == std::cv_status::timeout) {
             if (!never_late) return false;
@@ -143,11 +143,15 @@ void thread_calls::run(thread_call& call) {
 
 bool thread_calls::has_some() {
     std::lock_guard guard(lock_);
-    return !queue_.empty();
+    return !pauses && !queue_.empty();
+}
+
+void thread_calls::serve() {
+    if (!pauses) serve_paused();
 }
 
 // Those that come meanwhile wait for the next time, so that the thread gets on with its own work.
-void thread_calls::serve() {
+void thread_calls::serve_paused() {
     size_t left;
     {
         std::lock_guard guard(lock_);

@@ -64,9 +64,11 @@ public:
     static bool await(thread_call&, bool never_late = false, std::chrono::milliseconds patience = longest_wait);
     bool call(handle<thread_call> work, bool never_late = false);
 
-    // On the called thread.
+    // On the called thread. A paused one serves only while it waits for a call of its own, or when it is told to.
+    int pauses = 0;
     bool has_some();
     void serve();
+    void serve_paused();
     void drop(const void* addressee);  // who has called it fails at once
 
 private:

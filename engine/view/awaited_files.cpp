@@ -13,21 +13,39 @@ namespace html {
 
 namespace {
 
-class patience {
+bool is_pending(const request& r) { return r.get_progress() == request::progress::pending; }
+
+// Other threads may change what is saved, so their calls are for later. But where the host has to bring a file, the
+// thread that does may need an answer first.
+class quiet_wait {
 public:
-    explicit patience(view& v, int most_ms = longest_wait_ms) : view_(v), end_(tool::async::clock_ms() + most_ms) {}
-    bool wait() {
-        const int64_t left = end_ - tool::async::clock_ms();
-        if (left > 0) serve_connections(view_, int(left));
-        return left > 0;
+    explicit quiet_wait(view& v, int most_ms = longest_wait_ms) : view_(v), end_(tool::async::clock_ms() + most_ms) {}
+    bool go_on(const request* awaited = nullptr) {
+        const int64_t now = tool::async::clock_ms();
+        if (now >= end_) return false;
+        serve_connections(view_, int(end_ - now));
+        if (!is_up_to_host(awaited))
+            calls_begin_ = now + patience_of_hosts_ms;
+        else if (now >= calls_begin_)
+            calls_.serve_paused();
+        return true;
     }
 
 private:
+    static constexpr int patience_of_hosts_ms = 200;
+
+    bool is_up_to_host(const request* awaited) const {
+        const auto is_its = [](const request* r) { return r && r->held_by_host && is_pending(*r); };
+        return is_its(awaited) ||
+               std::ranges::any_of(view_.posted().loading, [&](const auto& one) { return is_its(one.get()); });
+    }
+
     view& view_;
     const int64_t end_;
+    int64_t calls_begin_ = tool::async::clock_ms() + patience_of_hosts_ms;
+    tool::async::thread_calls& calls_ = tool::async::thread_calls::current();
+    const tool::auto_state<int> paused_{calls_.pauses, calls_.pauses + 1};
 };
-
-bool is_pending(const request& r) { return r.get_progress() == request::progress::pending; }
 
 // What belongs to the look of a page. Its scripts may ask for data as often as they like.
 bool is_shown(const view& v, const request& r) {
@@ -77,9 +95,9 @@ void await_font(view& v, request& r) {
 
 bool await(view& v, tool::handle<request> r) {
     const tool::handle<view> keep(&v);
-    patience left(v);
+    quiet_wait wait(v);
     while (is_pending(*r)) {
-        if (!left.wait()) return false;
+        if (!wait.go_on(r.get())) return false;
     }
     v.request_completed(*r);
     return true;
@@ -88,11 +106,11 @@ bool await(view& v, tool::handle<request> r) {
 bool await(view& v, document& page) {
     const tool::handle<view> keep(&v);
     const tool::handle<document> awaited(&page);
-    patience left(v);
+    quiet_wait wait(v);
     while (v.is_waiting(page)) {
         deliver_if(v, [&page](const request& r) { return r.page == &page; });
         v.posted().finish_page(&page);
-        if (v.is_waiting(page) && !left.wait()) return false;
+        if (v.is_waiting(page) && !wait.go_on()) return false;
     }
     return true;
 }
@@ -101,14 +119,14 @@ bool await(view& v, document& page) {
 tool::string await_all(view& v, int most_ms) {
     const tool::handle<view> keep(&v);
     const tool::auto_state awaited(v.posted().waiting_scripts, v.posted().waiting_scripts + 1);
-    patience left(v, most_ms);
+    quiet_wait wait(v, most_ms);
     constexpr int most_rounds = 100;  // some pages always have more to do
     for (int round = 0; !v.is_closing(); ++round) {
         deliver_if(v, [](const request& r) { return r.type == request::data_type::font; });  // also of others
         if (v.update() && round < most_rounds) continue;
         const request* missing = find_missing(v);
         if (!missing) break;
-        if (!left.wait()) return missing->url;
+        if (!wait.go_on()) return missing->url;
         round = 0;
     }
     return {};

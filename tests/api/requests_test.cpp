@@ -60,6 +60,33 @@ TEST(HostRequests, GetTheirDataFromAnotherThread) {
     EXPECT_EQ(h.released, 1);
 }
 
+// Who brings it may ask the page something before.
+TEST(HostRequests, BringThePictureThatAScriptSaves) {
+    std::atomic<fenlow_request*> asked{nullptr};
+    const auto hear = [](fenlow_notification* n, void* asked) -> uint32_t {
+        const auto& load = *reinterpret_cast<fenlow_load_data*>(n);
+        if (n->code != FENLOW_LOAD_DATA || load.data_type != FENLOW_DATA_IMAGE) return FENLOW_LOAD;
+        *static_cast<std::atomic<fenlow_request*>*>(asked) = load.request;
+        return FENLOW_DELAYED;
+    };
+    host_view view;
+    FenlowSetCallbackImp(view, hear, &asked);
+    view.load("<frame type=pager id=p page-size=a4>");
+    const auto evaluate = [&](std::u16string_view script) {
+        tests::host_value answer;
+        FenlowEvalImp(view, script.data(), uint32_t(script.size()), &answer);
+        return answer.text();
+    };
+    std::thread loader([&] {
+        while (!asked) std::this_thread::yield();
+        EXPECT_EQ(evaluate(u"5"), "5");
+        FenlowDataReadyAsyncImp(view, u"", picture.data(), uint32_t(picture.size()), asked);
+    });
+    EXPECT_EQ(evaluate(u"const p = document.$('#p').pager; p.loadHtml('<img src=\"app:red.bmp\">'); p.savePDF({}); 5"),
+              "5");
+    loader.join();
+}
+
 // From the thread of the window, which must go on meanwhile.
 TEST(HostRequests, BringTheSheetThatAPageWaitsFor) {
     host h;

@@ -1,5 +1,6 @@
 // Documents on sheets of paper: shown, and saved as PDF files.
 #include "controls/printing/pager.h"
+#include "foundation/thread_calls.h"
 #include "platform/engine_options.h"
 #include "tests/net/test_server.h"
 #include "tests/script/script_page.h"
@@ -136,6 +137,13 @@ TEST(Pager, SavesWhatWasAskedForLast) {
          "  <script src=${server}fill.js></script></head><body>Ann`))",
          "AnnTeaLee"},
     });
+    // Nor calls of other threads.
+    std::thread caller([&] { page.view->dispatch().post([&] { page.eval("p.loadHtml('<body>Bob')"); }, true); });
+    while (!tool::async::thread_calls::current().has_some()) std::this_thread::yield();
+    page.expect({{"saved(() => p.loadHtml(`<body><script src=${server}fill.js></script>`))", "Tea"}});
+    page.settle();
+    caller.join();
+    page.expect({{"p.document.body.textContent", "Bob"}});
 }
 
 TEST(Pager, CutsWhatHasChanged) {
