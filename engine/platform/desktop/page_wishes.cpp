@@ -53,7 +53,13 @@ void window_host::follow_page() {
 void window_host::load_icon(html::document& page) {
     static const int icon = html::attr::id_of_name("window-icon");
     const tool::string url = page.get_url_attribute(icon);
-    if (url.is_empty()) return;
+    if (url.is_empty()) {
+        // People know the program by the icon of the window that has opened this one.
+        const html::view* opener = view_.parent_view();
+        if (view_.icon || !opener || !opener->icon) return;
+        view_.icon = opener->icon;
+        return set_icon(view_.icon.get());
+    }
     const tool::handle<html::request> load = new html::request(url, html::request::data_type::image);
     load->initiator = &page;
     load->set_consumed();
