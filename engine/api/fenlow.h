@@ -2,7 +2,7 @@
 //
 //     const struct api_table* fenlow = FenlowAPI();
 //     void* window = fenlow->FenlowCreateWindow(FENLOW_MAIN_WINDOW, NULL, NULL, NULL, NULL);
-//     fenlow->FenlowLoadFile(window, u"page.html");
+//     fenlow->FenlowLoadFile(window, u"home://page.html");
 //     return (int)fenlow->FenlowExec(FENLOW_RUN, 0, 0);
 //
 // The same functions are exported with the ending "Imp", for programs that link with the library: FenlowLoadFileImp.
