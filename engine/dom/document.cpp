@@ -63,12 +63,13 @@ tool::handle<node> document::clone() const {
 
 // A frame that was taken out of its page still holds its own.
 element* document::host_element() const {
-    element* host = sandboxed ? nullptr : parent();
+    const html::view* shown_in = parent() ? nullptr : view_.get();
+    element* host = sandboxed ? nullptr : shown_in ? shown_in->frame() : parent();
     return host && host->get_document() ? host : nullptr;
 }
 
 view* document::view() const {
-    const element* host = host_element();
+    const element* host = parent() ? host_element() : nullptr;
     return host && host->view() ? host->view() : view_.get();
 }
 
@@ -255,7 +256,8 @@ void document::mount_archive(tool::chars address, tool::handle<tool::cabinet> ar
 
 const document* document::find_in_archives(tool::chars url, tool::bytes& data) const {
     if (tables_->archives.find(url, data)) return this;
-    const document* around = parent() ? parent()->get_document() : nullptr;
+    const element* frame = frame_of(*this);
+    const document* around = frame ? frame->get_document() : nullptr;
     // A stranger's archives are none for the pages of others that he frames. What a program keeps at the address of a
     // server isn't published there: letters ask the server itself.
     const bool is_open = around && may_see(*around, *this) && !(is_in_sandbox(this) && tool::url(url).is_remote());

@@ -35,7 +35,7 @@ bool navigate(document& page, view& view, const event_behavior& e) {
     if (element* frame = is_name ? find_frame(page, target) : nullptr)
         return load_linked(view, *frame, address, page, e.source());
     if (target != u"window") {
-        if (page.parent()) return false;  // the frame goes there
+        if (frame_of(page)) return false;  // which goes there
         if (tool::url url(address); url.is_anchor_only()) {
             element* anchor = find_anchor(page, url.anchor);
             if (anchor) view.go_to_anchor(*anchor);
@@ -86,7 +86,7 @@ bool load_into(view& view, element& receiver, const tool::string& address, eleme
     tool::handle<request> r = new request(address, request::data_type::html);
     r->initiator = &receiver;
     r->cause = cause;
-    view.issue_request(r);
+    (receiver.view() ? *receiver.view() : view).issue_request(r);  // the frame may stand around the link's page
     return true;
 }
 
@@ -107,8 +107,8 @@ element* find_anchor(const document& page, tool::chars escaped) {
 element* find_frame(document& page, tool::wchars name) {
     auto is_meant = [&](const element& e) {
         if ((e.tag != tag::frame && e.tag != tag::iframe) || !is_called(e, name)) return false;
-        const element* shown = e.first_element();
-        return !shown || !shown->is_document() || may_see(page, *shown->get_document());
+        const document* shown = page_in(e);
+        return !shown || may_see(page, *shown);
     };
     const element* host = nullptr;
     for (document* around = &page; around; around = host ? host->get_document() : nullptr) {

@@ -10,6 +10,7 @@
 #include "foundation/text_convert.h"
 #include "style/declared_properties.h"
 #include "view/page_rights.h"
+#include "view/view.h"
 
 #include <algorithm>
 #include <string>
@@ -160,8 +161,7 @@ namespace {
 // The page that a frame loads again only if it comes with it. It can't stand in the frame: its sheets and scripts would
 // be those of the page around it. What other servers have is theirs.
 const document* page_to_save_with(const element& frame) {
-    const element* first = is_editor(frame) ? nullptr : frame.first_element();
-    const document* page = first && first->is_document() ? first->get_document() : nullptr;
+    const document* page = is_editor(frame) ? nullptr : page_in(frame);
     if (!page || frame.has_attribute(attr::src) || frame.has_attribute(srcdoc)) return nullptr;
     return frame_of_stranger(*page) && !origin_of(*page).server.is_empty() ? nullptr : page;
 }

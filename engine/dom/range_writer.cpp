@@ -4,6 +4,7 @@
 #include "dom/markup_writer.h"
 #include "style/computed_style.h"
 #include "view/page_rights.h"
+#include "view/view.h"
 
 #include <algorithm>
 #include <vector>
@@ -140,6 +141,7 @@ public:
     void write_content(const element& e, const limits& l) {
         collapses_ = const_cast<element&>(e).used_style(view_).collapses_white_space();
         visit_children(e, l, [this](const node& child, const limits& inner) { write(child, inner); });
+        if (const document* page = e.has_children() ? nullptr : page_in(e)) write(*page, {});
     }
 
     tool::ustring take() {

@@ -1,6 +1,7 @@
 // The text of a subtree, as the tree has it: hidden text too, and no lines or blanks of its own.
 #include "dom/document.h"
 #include "view/page_rights.h"
+#include "view/view.h"
 
 namespace html {
 
@@ -11,6 +12,7 @@ void element::collect_text(tool::array<char16_t>& out, html::view* v, bool force
     if (!forced && is_atomic() && (!has_children() || element_count()))
         return out.push_range(get_attribute(attr::value).to_slice());
     if (is_document() && !is_open_to_caller(*get_document())) return;
+    if (document* page = forced && !has_children() ? page_in(*this) : nullptr) page->collect_text(out, v);
     for (const tool::handle<node>& child : children()) {
         // What a frame shows of strangers is theirs, unless somebody asks for it.
         const element* page = forced ? nullptr : child->as_element();

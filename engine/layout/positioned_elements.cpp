@@ -205,7 +205,7 @@ gool::point scrolled_by(const element* container) {
 
 place get_place(view& v, element& e) {
     if (e.is_shown_as_popup()) {
-        const popup* shown = v.popups().find(e);
+        const popup* shown = (e.view() ? *e.view() : v).popups().find(e);
         return {nullptr, shown ? shown->position : gool::point()};
     }
     place found = get_flow_place(v, e);

@@ -44,10 +44,11 @@ void resolve_styles_down_to(view& v, element& e) {
     e.used_style(v);
 }
 
-gool::point sum_up(view& v, element& e, const element* top) {
+gool::point sum_up(view& v, element& e, const element* top, element** last = nullptr) {
     resolve_styles_down_to(v, e);
     gool::point sum;
     for (tool::handle<element> at = &e; at && at != top;) {
+        if (last) *last = at.get();
         place where = get_place(v, *at);
         sum = sum + where.at;
         if (where.container && layout::is_column_sheet(*at)) sum = layout::place_in_columns(*where.container, *at, sum);
@@ -60,7 +61,18 @@ gool::point sum_up(view& v, element& e, const element* top) {
 
 gool::point element::position_in_document(html::view& v) { return sum_up(v, *this, get_document()); }
 gool::point element::position_in_root(html::view& v) { return sum_up(v, *this, v.root()); }
-gool::point element::position_in_view(html::view& v) { return sum_up(v, *this, nullptr); }
+// The page of a frame with a view of its own lies in the plane of the window, too.
+static element* frame_around(const element& e) {
+    const view* shown_in = e.is_document() && !e.parent() ? e.view() : nullptr;
+    return shown_in && shown_in->view_around() ? shown_in->frame() : nullptr;
+}
+
+gool::point element::position_in_view(html::view& v) {
+    element* top = this;
+    const gool::point inside = sum_up(v, *this, nullptr, &top);
+    element* frame = frame_around(*top);
+    return frame ? inside + frame->position_in_view(*frame->view()) : inside;
+}
 
 gool::point element::offset_to(html::view& v, element& other) {
     return &other == this ? gool::point() : position_in_view(v) - other.position_in_view(v);
@@ -74,6 +86,8 @@ gool::affine_t get_view_transform(view& v, element& e) {
         if (at->has_box() && get_transform(v, *at, {}, own)) all.multiply(own);
         place where = get_place(v, *at);
         all.multiply(gool::affine_t::translation(float(where.at.x), float(where.at.y)));
+        if (element* frame = where.container ? nullptr : frame_around(*at))
+            all.multiply(get_view_transform(*frame->view(), *frame));
         at = where.container;
     }
     return all;

@@ -16,6 +16,7 @@
 #include "script/value_conversion.h"
 #include "script/webgl/webgl_element.h"
 #include "view/events/event_way.h"
+#include "view/framed_view.h"
 #include "view/page_rights.h"
 #include "view/posted_work.h"
 #include "view/print_view.h"
@@ -24,8 +25,9 @@
 
 namespace qjs {
 
-// What is printed runs its scripts, too.
-[[maybe_unused]] static const bool has_paper = (html::make_paper = html::make_printed_view<xview>, true);
+// What is printed runs its scripts, too, and so do pages with a view of their own.
+[[maybe_unused]] static const bool has_views =
+    (html::make_paper = html::make_printed_view<xview>, html::make_view_for = html::make_framed_view<xview>, true);
 
 xview::xview(html::application* application) : resource_x(application) {
     [[maybe_unused]] static const bool known =

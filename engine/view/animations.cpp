@@ -41,7 +41,9 @@ void view_animations::sweep() {
     });
 }
 
-int64_t view::frame_time() const { return parts_->animations.standing_clock.value_or(tool::async::clock_ms()); }
+int64_t view::frame_time() const {
+    return window().parts_->animations.standing_clock.value_or(tool::async::clock_ms());
+}
 void view::set_frame_time(int64_t now) { parts_->animations.standing_clock = now; }
 bool view::animations_enabled() const { return parts_->animations.enabled && !is_closing(); }
 void view::set_animations_enabled(bool enabled) { parts_->animations.enabled = enabled; }
@@ -105,16 +107,22 @@ void view::stop_animations_if(element& e, const std::function<bool(animation&)>&
 }
 
 void view::cancel_cancellable_animations() {
+    for (const tool::handle<view>& inner : framed_views()) inner->cancel_cancellable_animations();
     for (const tool::handle<element>& e : tool::array<tool::handle<element>>(parts_->animations.animated))
         stop_animations_if(*e, [](animation& a) { return a.is_cancellable(); });
 }
 
-void view::heartbeat() { parts_->animations.is_frame_requested = false; }
+void view::heartbeat() {
+    parts_->animations.is_frame_requested = false;
+    for (const tool::handle<view>& inner : framed_views()) inner->heartbeat();
+}
 
 // One step of whatever is due within this frame. What nobody sees stands still.
 void view::advance_animations() {
-    if ((is_out_of_sight() && popups().shown().is_empty()) || parts_->animations.is_frame_requested) return;
     tool::handle<view> keep(this);
+    for (const tool::handle<view>& inner : framed_views()) inner->advance_animations();
+    const bool is_unseen = window().is_out_of_sight() && popups().shown().is_empty();
+    if (is_unseen || parts_->animations.is_frame_requested) return;
     int64_t now = frame_time();
     parts_->animations.sweep();
     const bool is_resized =
@@ -134,7 +142,7 @@ void view::advance_animations() {
     parts_->animations.sweep();
     constexpr int soon = 100;
     const int due = parts_->animations.next_due_ms(now);
-    parts_->animations.is_frame_requested = due >= 0 && due < soon && application().request_animation_frame(*this);
+    parts_->animations.is_frame_requested = due >= 0 && due < soon && application().request_animation_frame(window());
 }
 
 // Several animations of one element write on its style together, and once.

@@ -60,6 +60,9 @@ const request* find_missing(const view& v) {
         const request* r = one.get();
         if (r && is_pending(*r) && is_shown(v, *r)) return r;
     }
+    for (const tool::handle<view>& inner : v.framed_views()) {
+        if (const request* r = find_missing(*inner)) return r;
+    }
     return nullptr;
 }
 
@@ -69,6 +72,7 @@ void deliver_if(view& v, Test&& is_wanted) {
         const tool::handle<request> r = one.lock();
         if (r && !is_pending(*r) && is_wanted(*r)) v.request_completed(*r);
     }
+    for (const tool::handle<view>& inner : v.framed_views()) deliver_if(*inner, is_wanted);
 }
 
 }  // namespace

@@ -70,10 +70,14 @@ tool::handle<document> make_document(request& r) {
 }
 
 bool view::load_document(request& r) {
-    tool::handle<request> keep(&r);
+    const tool::handle<request> keep(&r);
+    return show_document(make_document(r), r);  // while it is known who has led there
+}
+
+bool view::show_document(tool::handle<document> page, request& r) {
+    const tool::handle<request> keep(&r);
     view_update_guard guard(*this);
-    bool had_document = root();
-    const tool::handle<document> page = make_document(r);  // while it is known who has led there
+    const bool had_document = root();
     if (!unload_document(false) || is_closing()) return false;
 
     parts_->viewport_dependent = false;
@@ -211,7 +215,8 @@ bool view::finish_document(document& page, bool is_next) {
     page.load_state = document::progress::loaded;
     post([page = tool::handle<document>(&page)] { forget_markup(*page); });  // once its loader has let go of it
     page.report_load_if_complete();
-    if (&page == root() && focus().is_active()) focus().on_activate(true);  // it has come into an active window
+    const bool is_in_active_window = &page == root() && focus().is_active() && !view_around();
+    if (is_in_active_window) focus().on_activate(true);
     std::optional<put_off_by> stranger;
     if (!is_trusted(&page)) stranger.emplace(&page);
     if (element* anchor = find_anchor(page, page.url().anchor)) go_to_anchor(*anchor);
@@ -242,8 +247,15 @@ tool::array<tool::handle<document>> pages_within(document& page) {
     return inner;
 }
 
+tool::array<tool::handle<view>> views_within(const view& v, const document& page) {
+    tool::array<tool::handle<view>> inner = v.framed_views();
+    inner.remove_if([&](const tool::handle<view>& one) { return one->frame()->get_document() != &page; });
+    return inner;
+}
+
 // They end before it does.
 void end_frames(view& v, document& page) {
+    for (const tool::handle<view>& one : views_within(v, page)) one->close();
     for (const tool::handle<document>& one : pages_within(page)) v.end_document(*one);
 }
 
@@ -258,7 +270,7 @@ bool view::unload_document(bool force) {
     if (root() != page.get()) return true;
     if (!force && !may_close(*page)) return false;
     if (root() != page.get()) return true;
-    if (!parts_->framed_pages.is_empty()) end_frames(*this, *page);
+    end_frames(*this, *page);
     send_document_event(*page, behavior_code::document_before_unload);
     finish_all_animations();  // their ends are told while there is somebody to hear it
     run_posted_work();
@@ -286,6 +298,9 @@ bool view::may_close(document& page, int reason) {
             if (one->view() == this && !may_close(*one, reason) && !frame_of_stranger(*one)) return false;
         }
     }
+    for (const tool::handle<view>& one : views_within(*this, page)) {
+        if (one->root()) one->may_close(*one->root(), reason);
+    }
     if (focus_element() && is_inside_in_view(*focus_element(), page)) focus().finish_typing();
     event_behavior question(&page, &page, behavior_code::document_close_request, reason);
     if (&page == root()) question.data = close_value();
@@ -294,7 +309,7 @@ bool view::may_close(document& page, int reason) {
 }
 
 void view::end_document(document& page) {
-    if (!parts_->framed_pages.is_empty()) end_frames(*this, page);
+    end_frames(*this, page);
     forget_waiting(page);
     send_document_event(page, behavior_code::document_before_unload);
     abort_requests(&page);

@@ -15,10 +15,13 @@
 
 namespace html {
 
+element* frame_of(const document& page) {
+    return page.parent() ? page.parent() : page.view() ? page.view()->frame() : nullptr;
+}
+
 // A page that is printed has the one that prints it around it.
 static document* page_around(const document& page) {
-    if (page.parent()) return page.parent()->get_document();
-    const element* owner = page.view() ? page.view()->printed_for() : nullptr;
+    const element* owner = page.parent() ? page.parent() : page.view() ? page.view()->shown_for() : nullptr;
     return owner ? owner->get_document() : nullptr;
 }
 
@@ -127,7 +130,7 @@ bool has_folder_of_its_own(const document& page) {
 
 // A frame that was taken out of its page has nobody around it.
 element* frame_of_stranger(const document& page) {
-    element* frame = page.parent();
+    element* frame = frame_of(page);
     const document* around = frame ? frame->get_document() : nullptr;
     return around && !may_see(page, *around) ? frame : nullptr;
 }
@@ -140,8 +143,10 @@ element* seen_from(const element& asking, element* named) {
 
 element* outside_of_strangers(element* e, const document* asking) {
     const document* page = e ? e->get_document() : nullptr;
-    for (; page && page != asking && page->parent(); page = page->parent()->get_document()) {
+    while (page && page != asking) {
         if (element* frame = frame_of_stranger(*page)) e = frame;
+        const element* around = frame_of(*page);
+        page = around ? around->get_document() : nullptr;
     }
     return e;
 }
@@ -166,10 +171,17 @@ tool::ustring own_name_of_font(const document& page, tool::wchars family) {
 bool is_strangers_doing() { return acting_stranger().has_value(); }
 bool is_open_to_caller(const document& page) { return may_act_on(&page); }
 
-bool may_use_window(const view& v) { return may_act_on(v.root()); }
+bool may_use_window(const view& v) { return may_act_on(v.window().root()); }
+
+static const element* find_people(const view& v) {
+    return v.mouse().pressed() ? v.mouse().pressed() : v.focus().coming();
+}
 
 bool may_take_input(const view& v) {
-    const element* at = v.mouse().pressed() ? v.mouse().pressed() : v.focus().coming();
+    for (const view *inner = &v, *around; is_strangers_doing() && (around = inner->view_around()); inner = around) {
+        if (find_people(*around) != inner->frame()) return false;
+    }
+    const element* at = find_people(v);
     return may_act_on(at ? at->get_document() : v.root());
 }
 

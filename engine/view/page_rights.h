@@ -26,6 +26,8 @@ bool is_trusted(const document*);
 bool may_use(const document*, unsigned features);
 bool may_write_files(const element&);  // for the functions of controls
 
+// The frame that shows the page, be it in a view of its own.
+element* frame_of(const document&);
 // Also what lies in the frames of its frames.
 bool is_or_holds(const document& page, const document* other);
 // Pages of this machine see all others, unless they are in a sandbox, and then see what they frame of their own. Those

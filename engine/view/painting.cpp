@@ -58,7 +58,7 @@ bool is_in_hidden(const element& e) {
 void view::refresh_element(element& e, gool::rect area) {
     if (is_closing() || !e.is_connected()) return;
     const tool::handle<element> keep(&e);  // to know where it is, layout may run, and drop a block that it has made
-    paint_frame_anew(*this, e);
+    paint_frame_anew(e);
     repaint_element(e, area);
 }
 
@@ -122,6 +122,17 @@ void draw_alone(view& v, gool::graphics& g, element& e, gool::point at) {
 
 }  // namespace
 
+// Those of framed pages may reach out of their frames.
+static void draw_popups(view& v, gool::graphics& g, const gool::rect& area) {
+    const tool::array<tool::handle<popup>> above_page(v.popups().shown());
+    for (const tool::handle<popup>& p : above_page) {
+        if (p->window || p->root->view() != &v) continue;
+        gool::clip_guard within(g, p->limits.value_or(area));
+        draw_alone(v, g, *p->root, p->position);
+    }
+    for (const tool::handle<view>& inner : v.framed_views()) draw_popups(*inner, g, area);
+}
+
 bool view::can_render() const { return root() && !is_waiting(*root()) && !is_page_in_use(); }
 
 void view::render(gool::graphics& g, gool::rect area) {
@@ -142,12 +153,7 @@ void view::render(gool::graphics& g, gool::rect area) {
         tool::auto_state element(g.current_element, page.get());
         gool::clip_guard clip(g, area.is_empty() ? gool::rect::at({}, client_size()) : area);
         page->draw(*this, g, page->position_in_view(*this));
-        const tool::array<tool::handle<popup>> above_page(popups().shown());
-        for (const tool::handle<popup>& p : above_page) {
-            if (p->window || p->root->view() != this) continue;
-            gool::clip_guard within(g, p->limits.value_or(gool::rect::at({}, client_size())));
-            draw_alone(*this, g, *p->root, p->position);
-        }
+        draw_popups(*this, g, gool::rect::at({}, client_size()));
     }
     page_is_free();
 }

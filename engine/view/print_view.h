@@ -51,7 +51,7 @@ public:
     bool is_print_view() const override { return true; }
     bool scales_values() const override { return true; }
     bool is_off_page(const element& e) const override { return printer && printer->is_off_page(e); }
-    element* printed_for() const override { return printer ? printer->owner.get() : nullptr; }
+    element* shown_for() const override { return printer ? printer->owner.get() : nullptr; }
     // Where it is seen, if at all, is its parent's business.
     void invalidate(gool::rect area = {}) override {
         View::invalidate(area);

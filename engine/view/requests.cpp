@@ -30,15 +30,14 @@ bool ask_hosts(view& first, request& r) {
     return false;
 }
 
-// To the scripts of whoever asks, and of the window. Those of a page decide also about what is printed for it.
+// To the scripts of whoever asks, and of the window. Those of a page decide also about what is printed for it, and about
+// what its frames show.
 void offer(view& v, element* asked_by, request& r) {
     const auto is_pending = [&] { return r.get_progress() == request::progress::pending; };
-    const element* pager = v.printed_for();
-    const tool::handle<view> above = pager ? pager->view() : nullptr;
     r.is_offered = true;
     if (asked_by && is_pending()) v.offer_request_to_script(asked_by, r);
-    for (view* one : {&v, above.get()}) {
-        if (one && one->root() && is_pending()) one->offer_request_to_script(nullptr, r);
+    for (tool::handle<view> one = &v; one; one = one->shown_for() ? one->shown_for()->view() : nullptr) {
+        if (one->root() && is_pending()) one->offer_request_to_script(nullptr, r);
     }
     r.is_offered = false;
 }
@@ -79,6 +78,9 @@ bool may_load_directly(view& v, element& e, const tool::string& address, request
 }
 
 bool view::issue_request(tool::handle<request> r, bool synchronous) {
+    // What a link leads to may be for the frame around its page.
+    view* receiver = frame() && r->initiator.get() ? r->initiator.get()->view() : nullptr;
+    if (receiver && receiver != this) return receiver->issue_request(r, synchronous);
     r->attach_to_view(*this);
     if (synchronous) r->loop = new tool::async::dispatch;
     element* asked_by = r->initiator.get();
@@ -108,6 +110,7 @@ bool view::start_request(tool::handle<request> r) {
     tool::handle<document> page = r->page.get();
     tool::handle<element> asked_by = r->initiator.get();
     if (element* receiver = asked_by ? asked_by.get() : page.get()) receiver->offer_request(*this, *r);
+    if (view* around = view_around()) frame()->offer_request(*around, *r);
     offer(*this, asked_by.get(), *r);
     if (r->get_progress() == request::progress::pending) {
         const bool is_inline = r->url.to_slice().starts_with("data:");
@@ -150,7 +153,7 @@ void view::request_completed(request& r) {
     tool::handle<document> page = r.page.get();
     bool ok = r.get_progress() == request::progress::succeeded;
     if (ok) mount_archive_response(r);
-    if (const tool::handle<host_callback> told = host_of(*this)) told->data_loaded(*this, r);
+    if (const tool::handle<host_callback> told = host_of(window())) told->data_loaded(window(), r);
 
     if (asked_by && is_content(r))
         asked_by->clear_state(this,

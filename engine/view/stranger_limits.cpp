@@ -14,8 +14,10 @@ namespace html {
 
 namespace {
 
-gool::rect seen_part_of(view& v, element& frame) {
-    return get_seen_box(v, frame).intersect(gool::rect::at({}, v.client_size()));
+gool::rect seen_part_of(element& frame) {
+    view& v = *frame.view();
+    const gool::rect seen = get_seen_box(v, frame).intersect(v.area());
+    return v.view_around() ? seen.intersect(seen_part_of(*v.frame())) : seen;
 }
 
 // As the engine has written and drawn it. A stranger could make a window of the program of anything else: by his
@@ -40,12 +42,12 @@ bool fits(gool::size size, gool::point room) { return size.width <= room.x && si
 
 std::optional<gool::rect> find_popup_limits(view& v, element& popup, const gool::rect& screen) {
     if (!v.root()) return {};
-    element* frame = seen_from(*v.root(), &popup);
+    element* frame = v.view_around() ? v.frame() : seen_from(*v.root(), &popup);
     if (frame == &popup && is_trusted(v.root())) return {};
     if (frame == &popup) frame = v.root();
     constexpr float least_width = 160, least_height = 120, month = 260;  // dips
     const gool::point least = v.dips_to_pixels(least_width, least_height);
-    gool::rect room = seen_part_of(v, *frame).intersect(screen);
+    gool::rect room = seen_part_of(*frame).intersect(screen);
     // A list can be scrolled, and people see all of a month.
     element* field = popup.parent();
     if (field && is_plain_calendar(v, popup)) {
@@ -61,20 +63,21 @@ std::optional<gool::rect> find_popup_limits(view& v, element& popup, const gool:
 // By the sizes that browsers have for this.
 tool::handle<gool::cursor> fitting_cursor(view& v, element& under_mouse, tool::handle<gool::cursor> wanted) {
     constexpr float greatest = 128, harmless = 32;  // dips
-    element* frame = v.root() ? seen_from(*v.root(), &under_mouse) : nullptr;
-    if (!frame || frame == &under_mouse || !wanted->image || frame->view() != &v) return wanted;
+    element* frame = v.view_around() ? v.frame() : v.root() ? seen_from(*v.root(), &under_mouse) : nullptr;
+    if (!frame || frame == &under_mouse || !wanted->image || !frame->view()) return wanted;
     const gool::size size = wanted->image->get_natural_size();
     const gool::rect place = gool::rect::at(v.mouse().position() - wanted->hot_spot, size);
-    const bool is_within = place.intersect(seen_part_of(v, *frame)) == place;
+    const bool is_within = place.intersect(seen_part_of(*frame)) == place;
     const float most = is_within ? greatest : harmless;
     return fits(size, v.dips_to_pixels(most, most)) ? wanted : gool::cursor::stock(0);
 }
 
-void paint_frame_anew(view& v, element& changed) {
+void paint_frame_anew(element& changed) {
     document* page = changed.get_document();
     if (!page || !page->extras_if_any() || !page->extras_if_any()->is_painted_by_stranger) return;
     page->extras().strangers_painting = nullptr;
-    if (element* frame = outside_of_strangers(&changed); frame != &changed) v.repaint_element(*frame);
+    if (element* frame = outside_of_strangers(&changed); frame != &changed && frame->view())
+        frame->view()->repaint_element(*frame);
 }
 
 }  // namespace html

@@ -21,6 +21,6 @@ tool::handle<gool::cursor> fitting_cursor(view&, element& under_mouse, tool::han
 // Called when the element has changed. Where a stranger's scripts paint, all that is seen of the frame is painted anew
 // with it; until the next change, what they have painted stays. Were they called for each part that is painted, they
 // would learn where the program changes what lies above them: the letters that people type there.
-void paint_frame_anew(view&, element& changed);
+void paint_frame_anew(element& changed);
 
 }  // namespace html

@@ -6,6 +6,7 @@
 #include "foundation/dispatch.h"
 #include "foundation/patience.h"
 #include "view/page_rights.h"
+#include "view/view.h"
 
 namespace html {
 
@@ -82,8 +83,7 @@ bool is_at_its_end(const document& page) {
 }
 
 document* find_stranger_in(const element& frame) {
-    const node* first = frame.has_children() ? frame.children()[0].get() : nullptr;
-    document* page = first && first->is_document() ? first->get_document() : nullptr;
+    document* page = page_in(frame);
     return page && frame_of_stranger(*page) ? page : nullptr;
 }
 

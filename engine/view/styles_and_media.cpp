@@ -44,6 +44,7 @@ gool::font& view::get_font(const style& s) {
 }
 
 void view::fonts_changed() {
+    for (const tool::handle<view>& inner : framed_views()) inner->fonts_changed();
     tool::handle<document> page = root();
     if (!page) return;
     page->styles().release_fonts();
@@ -69,6 +70,7 @@ void view::init_media_vars() {
 const tool::dictionary<tool::ustring, tool::value>& view::media_vars() const { return parts_->media_vars; }
 
 void view::set_media_var(const tool::ustring& name, tool::value v) {
+    for (const tool::handle<view>& inner : framed_views()) inner->set_media_var(name, v);
     parts_->media_vars.set(name, std::move(v));
     reevaluate_media();
 }
@@ -104,7 +106,8 @@ void view::reevaluate_media() {
 }
 
 void view::refresh_media() {
-    application().add_media_vars(*this, parts_->media_vars);
+    application().add_media_vars(window(), parts_->media_vars);
+    for (const tool::handle<view>& inner : framed_views()) inner->refresh_media();
     document* page = root();
     if (!page) return;
     const view_update_guard guard(*this);

@@ -15,6 +15,7 @@
 #include "style/style_bag.h"
 #include "view/accessibility/notices.h"
 #include "view/events/event_way.h"
+#include "view/framed_view.h"
 #include "view/page_rights.h"
 #include "view/print_view.h"
 #include "view/scrolling/hanging_content.h"
@@ -27,9 +28,9 @@ namespace html {
 
 // ---- What has changed
 
-// Scripts work with their own view, and change what is printed as well: that is laid out in another one.
+// Scripts work with their own view, and change what is printed or framed as well: that is laid out in another one.
 static view* find_other_view(const view& v, const element& e) {
-    view* own = print_view::count ? e.view() : nullptr;
+    view* own = print_view::count || around_frame::count ? e.view() : nullptr;
     return own != &v ? own : nullptr;
 }
 
@@ -169,7 +170,10 @@ void view::lay_out(document& page) {
         e->relayout(*this);
     }
     const bool was_valid = page.is_layout_valid();
-    if (!was_valid) page.layout_to_size(*this, client_size().width, client_size().height);
+    if (!was_valid) {
+        const work_on_pages work(page);
+        page.layout_to_size(*this, client_size().width, client_size().height);
+    }
     if (!has_moved_boxes(*this, parts_->updates) || was_valid) return;
     invalidate();
     // Something else may lie below it now. What hides under the mouse would come and go for ever.
@@ -244,11 +248,14 @@ void view::mend_styles_and_boxes() {
 
 void view::flush_updates() {
     tool::handle<view> keep(this);
+    view* around = is_page_in_use() ? nullptr : view_around();
+    if (around && !around->parts_->settles_framed) around->flush_updates();  // which says how large this one is
     mend_changes();
     if (is_page_in_use()) return;
     measure_waiting_transitions();
     start_waiting_effects();
     parts_->focus.leave_unusable();
+    if (!parts_->framed.is_empty()) settle_framed();
 }
 
 void view::settle() {
@@ -382,6 +389,9 @@ void view::run_step() {
         if (is_closing()) return;
         if (!has_ready_work()) break;
     }
+    for (const tool::handle<view>& inner : framed_views()) {
+        if (inner->has_ready_work()) inner->update();
+    }
     advance_animations();
 }
 
@@ -396,10 +406,12 @@ void view::stop_timer(int id) { parts_->dispatch->stop_timer(id, 0, 0, this); }
 int view::next_due_ms() const {
     if (has_ready_work()) return 0;
     const int due = parts_->dispatch->next_due_ms();
-    const bool is_unseen = is_out_of_sight() && popups().shown().is_empty();
+    const bool is_unseen = window().is_out_of_sight() && popups().shown().is_empty();
     const bool waits_for_screen = is_unseen || parts_->animations.is_frame_requested;
-    const int frame = waits_for_screen ? -1 : parts_->animations.next_due_ms(frame_time());
-    return due < 0 ? frame : frame < 0 ? due : std::min(due, frame);
+    const auto sooner = [](int a, int b) { return a < 0 ? b : b < 0 ? a : std::min(a, b); };
+    int next = sooner(due, waits_for_screen ? -1 : parts_->animations.next_due_ms(frame_time()));
+    for (const tool::handle<view>& inner : framed_views()) next = sooner(next, inner->next_due_ms());
+    return next;
 }
 
 }  // namespace html

@@ -155,7 +155,7 @@ view* view::current() { return current_view; }
 
 current_view_scope::current_view_scope(view& v) : previous_(current_view), previous_output_(thread_debug_output()) {
     current_view = &v;
-    set_thread_debug_output(&v.parts_->debug_output);
+    set_thread_debug_output(&v.window().parts_->debug_output);
 }
 
 current_view_scope::~current_view_scope() {

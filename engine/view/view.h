@@ -157,6 +157,8 @@ public:
     bool load_markup(tool::bytes, tool::chars base_url);
     bool load_document(request&);
     bool unload_document(bool force);
+    // Takes a page that was made for the request, in the place of its own.
+    bool show_document(tool::handle<document>, request&);
     // For frames: the pages in this one hear the same of their lives.
     bool may_close(document&, int reason = 2);  // asks its handlers; 2: another page takes its place
     // False when it has gone meanwhile.
@@ -279,8 +281,16 @@ public:
 
     virtual bool is_print_view() const { return false; }
     virtual bool is_off_page(const element&) const { return false; }  // not drawn on the current page
-    virtual element* printed_for() const { return nullptr; }          // in another view, which has it print
     int current_page = 0;                                             // of a print view, while it is drawn
+
+    // ---- view/framed_view.h: a page in a frame may have a view of its own, in the plane of the window
+    virtual element* shown_for() const { return nullptr; }  // in another view: its frame, or who has it print
+    element* frame() const { return is_print_view() ? nullptr : shown_for(); }
+    view* view_around() const;  // of its frame; null for others, and while that stands nowhere
+    view& window() const;       // the one around all of them
+    gool::rect area() const;    // its own, in that plane
+    tool::array<tool::handle<view>> framed_views() const;
+    void hold_framed(view&);
 
     // gool::resolution_provider
     void set_pixels_per_inch(gool::size) override;
@@ -316,6 +326,7 @@ private:
     void mend_changes();
     void mend_styles_and_boxes();
     void resolve_waiting_styles();
+    void settle_framed();
     void let_mouse_follow();      // what has been changed below it
     bool is_page_in_use() const;  // laid out or painted now
     void page_is_free();
@@ -339,6 +350,10 @@ private:
     struct parts;  // updates, posted work, requests, relations, media, animations: a file for each
     std::unique_ptr<parts> parts_;
 };
+
+// The view, or the page, that an element shows as a frame; null for none.
+view* view_in(const element& frame);
+document* page_in(const element& frame);
 
 // For the data of the request, which nobody has read yet: SVG has documents of its own.
 tool::handle<document> make_document(request&);

@@ -53,6 +53,8 @@ struct view::parts {
     };
     tool::array<waiting_page> waiting_pages;  // of the view, and of its frames
     tool::array<tool::weak_handle<document>> framed_pages;
+    tool::array<tool::weak_handle<view>> framed;  // for pages of others in its frames; these hold them
+    bool settles_framed = false;                  // now
     const document* being_finished = nullptr;
     gool::size client_size, pixels_per_inch;
 

@@ -198,7 +198,7 @@ TEST_F(HostElements, ArentThoseOfLetters) {
     fenlow_element *own = select("#own").at(0), *frame = select("iframe").at(0), *found = nullptr;
     EXPECT_EQ(select("input"), std::vector<fenlow_element*>{own});
     view.step();
-    const auto* letter = reinterpret_cast<html::element*>(frame)->first_element();
+    const auto* letter = html::page_in(*reinterpret_cast<html::element*>(frame));
     letter->view()->set_focus(letter->select_first(u"input"));
     EXPECT_EQ(FenlowGetFocusElementImp(view, &found), FENLOW_OK);
     EXPECT_EQ(found, frame);

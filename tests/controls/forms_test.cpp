@@ -143,7 +143,7 @@ TEST(Forms, AreSubmittedByEnter) {
         const tool::handle<submissions> heard = new submissions;
         p.find(u"form")->attach_behavior(*p.view, heard);
         element* const field = p.find(u"#f");
-        const element* framed = field->first_element();
+        const element* framed = page_in(*field);
         p.view->set_focus(framed ? framed->select_first(u"input") : field);
         p.type(key::enter);
         p.view->update();

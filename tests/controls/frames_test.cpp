@@ -62,10 +62,10 @@ TEST(Frames, DontFrameThemselves) {
     const site s({{"/a", "<iframe src=b></iframe><iframe src=b></iframe>"}, {"/b", "<iframe src=a#x></iframe><p>"}});
     frame_page p(("<iframe src='" + s.address("/a") + "'></iframe>").c_str());
     auto count = [&] {
-        const element* page = p.find(u"iframe")->first_element();
+        const element* page = page_in(*p.find(u"iframe"));
         int framed = 0;
         for (const auto& e : page ? page->select_all(u"iframe") : tool::array<tool::handle<element>>())
-            framed += e->first_element() && e->first_element()->select_first(u"p");
+            framed += page_in(*e) && page_in(*e)->select_first(u"p");
         return framed;
     };
     update_until(*p.view, [&] { return count() == 2; });
@@ -104,11 +104,11 @@ TEST(Frames, GoBackAndForwardToPagesAsTheyWere) {
                   {"/c", "<body id=c>"}});
     frame_page p(
         ("<div id=all style='behavior: history'><iframe src='" + s.address("/a") + "'></iframe></div>").c_str());
-    auto scrolled = [&] { return get_scroll_position(*p.find(u"iframe")->first_element()).y; };
+    auto scrolled = [&] { return get_scroll_position(*page_in(*p.find(u"iframe"))).y; };
     p.wait_for(u"#a");
     const tool::handle<element> field = p.find(u"#typed");
     p.view->set_focus(field.get());
-    p.view->scroll_to(*p.find(u"iframe")->first_element(), {0, 200}, false);
+    field->view()->scroll_to(*field->get_document(), {0, 200}, false);
     p.follow(u"#to_b");
     p.wait_for(u"#b");
     EXPECT_EQ(scrolled(), 0);
@@ -129,7 +129,7 @@ TEST(Frames, GoBackAndForwardToPagesAsTheyWere) {
     usleep(50'000);  // long enough to begin to glide
     p.view->update();
     EXPECT_EQ(scrolled(), 200);
-    EXPECT_EQ(p.view->focus_element(), field);
+    EXPECT_EQ(tests::find_focus(*p.view), field);
     step(key::left);
     EXPECT_TRUE(p.find(u"#a"));
     step(key::right);

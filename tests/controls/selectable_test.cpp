@@ -1,9 +1,11 @@
 // People select in articles, and copy what they have selected.
 #include "controls/selection/selectable.h"
+#include "dom/document_events.h"
 #include "layout/text/caret_geometry.h"
 #include "platform/exchange/clipboard_items.h"
 #include "platform/exchange/system_clipboard.h"
 #include "tests/controls/control_page.h"
+#include "tests/dom/framed_pages.h"
 #include "view/input/mouse.h"
 #include "view/scrolling/scroll_context.h"
 
@@ -76,6 +78,25 @@ TEST(Selectable, IsAlsoThePageOfAFrame) {
     const html::element* frame = page.find(u"iframe");
     ASSERT_TRUE(frame->find_behavior("frame") && frame->first_element());
     EXPECT_TRUE(frame->first_element()->find_behavior("selectable"));
+}
+
+// It has a view of its own, and the program's keys and menus copy what people select there.
+TEST(Selectable, IsAlsoALetter) {
+    tests::control_page page("<p>own</p><iframe sandbox selectable srcdoc='<p>one two three</p>'></iframe>");
+    page.view->update();
+    html::element& p = *tests::find_in_frames(*page.view->root(), u"iframe p");
+    const gool::rect at = html::get_caret_rect(*p.view(), {p.children()[0].get(), 5});
+    for (int i = 0; i < 2; ++i) page.click_at({at.left, (at.top + at.bottom) / 2});
+    for (const bool is_by_key : {true, false}) {
+        html::clipboard::put_text(u"none");
+        if (is_by_key)
+            page.write(u"{Ctrl+KeyC}");
+        else
+            html::exec_command(*page.view, *page.find(u"p"), *page.find(u"iframe"), u"edit:copy", {});
+        const auto copied = html::clipboard::get();
+        ASSERT_TRUE(copied && copied->find_text());
+        EXPECT_EQ(copied->find_text()->text, u"two");
+    }
 }
 
 TEST(Selectable, GoesOnFromWhereItBeganWhenThatIsGone) {

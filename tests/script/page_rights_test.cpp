@@ -384,7 +384,7 @@ TEST(PageRights, EndAtTheFrame) {
             a.settle();
             EXPECT_EQ(a.state(), "true,mine") << way << " in " << frame;
             EXPECT_FALSE(a.p.view->capture_element()) << way;
-            EXPECT_TRUE(a.p.view->popups().shown().is_empty()) << way;
+            EXPECT_TRUE(tests::shown_popups(*a.p.view).is_empty()) << way;
             a.show();
         }
     }
@@ -428,11 +428,11 @@ TEST(PageRights, TellNothingOfThePlaceOfAFile) {
         "<iframe sandbox=allow-scripts srcdoc=\"<p></p><script>document.on('chosen', e => { globalThis.name = e.data "
         "})</script>\"></iframe>");
     p.settle(50);
-    html::element& letter = *p.view->root()->select_first(u"iframe")->first_element()->select_first(u"p");
+    html::element& letter = *tests::find_in_frames(*p.view->root(), u"p");
     html::event_behavior chosen(&letter, &letter, html::behavior_code::named);
     chosen.custom_name = u"chosen";
     chosen.data = tool::value(u"/home/ann/photo.jpg", tool::value::file);
-    p.view->send_event(chosen);
+    letter.view()->send_event(chosen);
     p.expect({{"document.$('iframe').frame.document.globalThis.name", "photo.jpg"}});
 }
 
@@ -637,8 +637,8 @@ TEST(PageRights, ArentThoseOfWhatLiesAtTheProgramsServer) {
         std::string all;
         if (!p.view->root()) return all;
         for (const auto& frame : p.view->root()->select_all(u"iframe")) {
-            const html::element* page = frame->first_element();
-            if (page) all += html::is_trusted(page->get_document()) ? "trusted " : "strange ";
+            const html::document* page = html::page_in(*frame);
+            if (page) all += html::is_trusted(page) ? "trusted " : "strange ";
         }
         return all + p.eval("document.$$('iframe').map(f => !!f.frame.document?.globalThis?.ran).join()");
     };
@@ -649,8 +649,9 @@ TEST(PageRights, ArentThoseOfWhatLiesAtTheProgramsServer) {
     // Nor do frames of strangers lend it any.
     p.eval(("document.$('iframe').src = '" + other.address("/page") + "'").c_str());
     const auto find_upload = [&] {
-        const html::element* frame = p.view->root()->select_first(u"iframe")->first_element()->select_first(u"iframe");
-        const html::element* page = frame ? frame->first_element() : nullptr;
+        const html::document* around = html::page_in(*p.view->root()->select_first(u"iframe"));
+        const html::element* frame = around ? around->select_first(u"iframe") : nullptr;
+        const html::document* page = frame ? html::page_in(*frame) : nullptr;
         return page && page->select_first(u"script") ? page->get_document() : nullptr;
     };
     tests::update_until(*p.view, find_upload);

@@ -706,8 +706,8 @@ TEST(Strangers, ShowNothingOfTheirOwnBesideTheirFrame) {
         p.settle(10);
         p.eval((std::string("document.$('iframe').frame.document.globalThis.eval(`") + row.script + "`)").c_str());
         p.settle(10);
-        ASSERT_EQ(p.view->popups().shown().size(), 1);
-        EXPECT_EQ(p.view->popups().shown()[0]->limits->height() > 200, row.is_beside) << row.sheet << row.script;
+        ASSERT_EQ(tests::shown_popups(*p.view).size(), 1);
+        EXPECT_EQ(tests::shown_popups(*p.view)[0]->limits->height() > 200, row.is_beside) << row.sheet << row.script;
     }
 }
 

@@ -212,7 +212,7 @@ TEST(RequestRights, ShowFilmsThatNobodyReads) {
     tests::update_until(*p.view, film_of_stranger);
     for (html::element* e : {p.view->root()->select_first(u"video"), film_of_stranger()}) {
         const tool::string address = page.address("/film").c_str();
-        EXPECT_TRUE(html::may_load_directly(*p.view, *e, address, html::request::data_type::media));
+        EXPECT_TRUE(html::may_load_directly(*e->view(), *e, address, html::request::data_type::media));
         EXPECT_EQ(html::may_read_pixels(*e->get_document()), e->get_document() == p.view->root());
     }
 }

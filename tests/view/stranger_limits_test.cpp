@@ -2,6 +2,7 @@
 #include "dom/document_events.h"
 #include "graphics/cursor.h"
 #include "platform/exchange/system_clipboard.h"
+#include "tests/dom/framed_pages.h"
 #include "tests/view/input/input_page.h"
 #include "view/input/key_codes.h"
 #include "view/input/mouse.h"
@@ -22,7 +23,7 @@ class program_with_stranger : public tests::input_page {
 public:
     using input_page::input_page;
     element& in_frame(const char16_t* selector) { return *page().select_first(selector); }
-    document& page() { return *find(u"iframe")->first_element()->get_document(); }
+    document& page() { return *page_in(*find(u"iframe")); }
 };
 
 TEST(Strangers, OpenMenusWithinTheirFrame) {
@@ -42,7 +43,7 @@ TEST(Strangers, OpenMenusWithinTheirFrame) {
         p.mouse(mouse_code::move, {60, 60});
         ASSERT_TRUE(open_context_menu(*p.view, gool::point{60, 60}));
         EXPECT_EQ(p.in_frame(u"#m").get_border_box(*p.view, origin::view), row.limits);
-        EXPECT_EQ(p.view->popups().shown()[0]->limits, row.limits);
+        EXPECT_EQ(tests::shown_popups(*p.view)[0]->limits, row.limits);
     }
 }
 
@@ -53,7 +54,7 @@ TEST(Strangers, GetNothingPastedByMenus) {
     const gool::point at{60, 60};
     p.mouse(mouse_code::move, at);
     ASSERT_TRUE(open_context_menu(*p.view, at));
-    const element& menu = *p.view->popups().shown()[0]->root;
+    const element& menu = *tests::shown_popups(*p.view)[0]->root;
     EXPECT_FALSE(may_give_command(*menu.select_first(u"[command='edit:paste']"), u"edit:paste"));
     EXPECT_TRUE(may_give_command(*menu.select_first(u"[command='edit:copy']"), u"edit:copy"));
 }
@@ -82,7 +83,7 @@ TEST(Strangers, ShowWholeMonths) {
     p.view->set_focus(&field);
     p.key(key::enter);
     p.view->update();
-    const auto shown = p.view->popups().shown();
+    const auto shown = tests::shown_popups(*p.view);
     ASSERT_EQ(shown.size(), 1);
     EXPECT_GE(shown[0]->limits->bottom, shown[0]->root->get_border_box(*p.view, origin::view).bottom);
     EXPECT_GT(shown[0]->root->get_border_box(*p.view, origin::view).height(), 200);
@@ -96,8 +97,8 @@ TEST(Strangers, ShowTooltipsOfAFewLines) {
     p.mouse(mouse_code::move, {60, 60});
     p.view->mouse().tooltips.mouse_rests({60, 60});
     p.view->update();
-    ASSERT_EQ(p.view->popups().shown().size(), 1);
-    EXPECT_LT(p.view->popups().shown()[0]->root->layout().height, 200);
+    ASSERT_EQ(tests::shown_popups(*p.view).size(), 1);
+    EXPECT_LT(tests::shown_popups(*p.view)[0]->root->layout().height, 200);
 }
 
 TEST(Strangers, ShowNoLargeCursorBesideTheirFrame) {
@@ -129,7 +130,7 @@ TEST(Strangers, ShowNoLargeCursorBesideTheirFrame) {
 // Whoever wants to go there does so by a click, or the tab key.
 TEST(Strangers, GetNoFocusThatNobodyGivesThem) {
     program_with_stranger p(framed("<input autofocus>"));
-    const auto is_in_frame = [&] { return p.view->focus_element()->get_document() != p.view->root(); };
+    const auto is_in_frame = [&] { return tests::find_focus(*p.view)->get_document() != p.view->root(); };
     p.view->on_activate(true);
     EXPECT_FALSE(is_in_frame());
     p.find(u"iframe")->set_attribute(attr::id_of_name("srcdoc"), u"<input><input autofocus>", p.view.get());
@@ -147,7 +148,7 @@ TEST(Strangers, NumberTheirTabStopsAmongThemselves) {
     p.view->set_focus(p.find(u"#a"));
     std::u16string order;
     for (int i = 0; i < 8; ++i) {  // their page is a stop itself
-        order += p.view->focus_element()->get_attribute(attr::id).view();
+        order += tests::find_focus(*p.view)->get_attribute(attr::id).view();
         p.key(key::tab);
     }
     EXPECT_EQ(order, u"abcdefg");

@@ -92,7 +92,7 @@ fenlow_result FenlowGetParentElementImp(fenlow_element* e, fenlow_element** out)
     if (!out) return FENLOW_BAD_PARAMETER;
     if (!e) return FENLOW_NULL_HANDLE;
     assert(is_here(own(e)));
-    *out = own(e).is_connected() ? of_host(own(e).parent()) : nullptr;
+    *out = own(e).is_connected() ? of_host(parent_of(own(e))) : nullptr;
     return FENLOW_OK;
 }
 
@@ -100,7 +100,7 @@ fenlow_result FenlowGetChildrenCountImp(fenlow_element* e, uint32_t* count) {
     if (!count) return FENLOW_BAD_PARAMETER;
     if (!e) return FENLOW_NULL_HANDLE;
     assert(is_here(own(e)));
-    *count = uint32_t(own(e).element_count());
+    *count = uint32_t(own(e).element_count() + (framed_page(own(e)) ? 1 : 0));
     return FENLOW_OK;
 }
 
@@ -109,6 +109,7 @@ fenlow_result FenlowGetNthChildImp(fenlow_element* e, uint32_t index, fenlow_ele
     if (!e) return FENLOW_NULL_HANDLE;
     assert(is_here(own(e)));
     element* found = own(e).element_at(int(std::min(index, uint32_t(INT32_MAX))));
+    if (!index && !found) found = framed_page(own(e));
     if (!found) return FENLOW_BAD_PARAMETER;
     *out = of_host(found);
     return FENLOW_OK;

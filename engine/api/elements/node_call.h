@@ -2,9 +2,11 @@
 #pragma once
 
 #include "api/window_call.h"
-#include "dom/element.h"
+#include "dom/document.h"
 #include "foundation/outside_holds.h"
 #include "foundation/thread_calls.h"
+#include "view/page_rights.h"
+#include "view/view.h"
 
 namespace api {
 
@@ -12,6 +14,15 @@ inline html::element& own(fenlow_element* e) { return *reinterpret_cast<html::el
 inline html::node& own(fenlow_node* n) { return *reinterpret_cast<html::node*>(n); }
 inline fenlow_element* of_host(html::element* e) { return reinterpret_cast<fenlow_element*>(e); }
 inline fenlow_node* of_host(html::node* n) { return reinterpret_cast<fenlow_node*>(n); }
+
+// The page of a frame counts as its child, also where that has a view of its own.
+inline html::document* framed_page(const html::node& n) {
+    const html::element* e = n.as_element();
+    return e && !e->has_children() ? html::page_in(*e) : nullptr;
+}
+inline html::element* parent_of(const html::node& n) {
+    return n.is_document() ? html::frame_of(*n.get_document()) : n.parent();
+}
 
 // The thread that the node lives on; null when it is this one, or has no loop any more: then whoever has the node may
 // use it.

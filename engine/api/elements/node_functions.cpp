@@ -44,10 +44,10 @@ fenlow_result FenlowNodeCastToElementImp(fenlow_node* n, fenlow_element** out) {
     return FENLOW_OK;
 }
 fenlow_result FenlowNodeFirstChildImp(fenlow_node* n, fenlow_node** out) {
-    return give(n, out, [](node& n) { return n.children().is_empty() ? nullptr : n.children().front().get(); });
+    return give(n, out, [](node& n) { return n.children().is_empty() ? framed_page(n) : n.children().front().get(); });
 }
 fenlow_result FenlowNodeLastChildImp(fenlow_node* n, fenlow_node** out) {
-    return give(n, out, [](node& n) { return n.children().is_empty() ? nullptr : n.children().back().get(); });
+    return give(n, out, [](node& n) { return n.children().is_empty() ? framed_page(n) : n.children().back().get(); });
 }
 fenlow_result FenlowNodeNextSiblingImp(fenlow_node* n, fenlow_node** out) {
     return give(n, out, [](node& n) { return n.next_sibling(); });
@@ -58,22 +58,23 @@ fenlow_result FenlowNodePrevSiblingImp(fenlow_node* n, fenlow_node** out) {
 fenlow_result FenlowNodeParentImp(fenlow_node* n, fenlow_element** out) {
     if (!n || !out) return FENLOW_BAD_PARAMETER;
     assert(is_here(own(n)));
-    if (!own(n).parent() || !own(n).is_connected()) return FENLOW_NOT_FOUND;
-    *out = of_host(own(n).parent());
+    if (!parent_of(own(n)) || !own(n).is_connected()) return FENLOW_NOT_FOUND;
+    *out = of_host(parent_of(own(n)));
     return FENLOW_OK;
 }
 fenlow_result FenlowNodeNthChildImp(fenlow_node* n, uint32_t index, fenlow_node** out) {
     if (!n || !out) return FENLOW_BAD_PARAMETER;
     assert(is_here(own(n)));
     if (!own(n).is_element()) return FENLOW_NOT_FOUND;
-    if (index >= own(n).children().size()) return FENLOW_BAD_PARAMETER;
-    *out = of_host(own(n).children()[index].get());
+    node* const page = index ? nullptr : framed_page(own(n));
+    if (!page && index >= own(n).children().size()) return FENLOW_BAD_PARAMETER;
+    *out = of_host(page ? page : own(n).children()[index].get());
     return FENLOW_OK;
 }
 fenlow_result FenlowNodeChildrenCountImp(fenlow_node* n, uint32_t* count) {
     if (!n || !count) return FENLOW_BAD_PARAMETER;
     assert(is_here(own(n)));
-    *count = uint32_t(own(n).children().size());
+    *count = uint32_t(own(n).children().size()) + (framed_page(own(n)) ? 1 : 0);
     return FENLOW_OK;
 }
 fenlow_result FenlowNodeTypeImp(fenlow_node* n, uint32_t* type) {

@@ -20,7 +20,7 @@ namespace {
 
 // The frame that shows the answer, or the view's own page.
 element* find_receiver(view& v, document& page, const tool::ustring& target) {
-    const auto around = [&](const document& one) { return one.parent() ? one.parent() : v.root(); };
+    const auto around = [&](const document& one) { return frame_of(one) ? frame_of(one) : v.root(); };
     if (page.host_element() && !frame_of_stranger(page)) {
         if (target == u"_top") return v.root();
         if (target == u"_parent") return around(*page.host_element()->get_document());
@@ -106,7 +106,7 @@ bool send_form(view& v, element& form, element* submitter, const tool::value& su
     if (server.host.is_empty() || !server.scheme.to_slice().starts_with("http")) return false;
     element* const receiver = find_receiver(v, *page, form.get_attribute(attr::target));
     // Unlike links, forms tell nobody where they lead.
-    const bool replaces_program = is_trusted(page) && (receiver == v.root() || receiver == page->parent());
+    const bool replaces_program = is_trusted(page) && (receiver == v.root() || receiver == frame_of(*page));
     if (replaces_program && is_attribute_given(form, action) && !is_own_place(*page, address)) {
         debug_printf(debug_subsystem::markup, debug_severity::rejected,
                      "a form in a text that a script has set doesn't lead from this page to \"%s\"\n",

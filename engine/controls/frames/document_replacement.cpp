@@ -8,7 +8,9 @@
 #include "dom/page_scripts.h"
 #include "foundation/text_convert.h"
 #include "view/events/event_way.h"
+#include "view/framed_view.h"
 #include "view/page_rights.h"
+#include "view/saved_pages.h"
 #include "view/view.h"
 
 namespace html::behavior {
@@ -17,7 +19,10 @@ namespace {
 
 constexpr int greatest_level = 16;
 
-const document* page_around(const document& page) { return page.parent() ? page.parent()->get_document() : nullptr; }
+const document* page_around(const document& page) {
+    const element* frame = frame_of(page);
+    return frame ? frame->get_document() : nullptr;
+}
 
 bool refuse(const tool::string& address, const char* reason) {
     debug_printf(debug_subsystem::markup, debug_severity::rejected, "the frame doesn't show \"%s\": %s\n",
@@ -64,12 +69,13 @@ bool lets_scripts_run(const element& frame) {
 tool::handle<document> make_page_for(element& frame, request& r, const page_settings& settings) {
     static const int debug_mode = attr::id_of_name("debug-mode");
     // The sheets of a pager have a frame of their own: it stands for the pager.
-    const element* pager = frame.view() ? frame.view()->printed_for() : nullptr;
+    const element* pager = frame.view() && frame.view()->is_print_view() ? frame.view()->shown_for() : nullptr;
     const bool is_sandboxed = flag_setting(frame, attr::sandbox) || (pager && flag_setting(*pager, attr::sandbox));
     const bool may_run =
         runs_scripts(*frame.get_document()) && lets_scripts_run(frame) && (!pager || lets_scripts_run(*pager));
     if (r.is_markup_given) r.asked_by = origin_of_given(frame, is_sandboxed);
     const tool::handle<document> page = make_document(r);
+    page->is_from_sandbox |= page->scripts_enabled && is_saved_from_stranger(*page);
     if (!is_trusted(frame.get_document())) page->extras().resources.push(new framed_by_stranger);
     page->sandboxed = is_sandboxed;
     // Markup in a text that may be anybody's has no part in the rights of the page around it.
@@ -99,11 +105,6 @@ void load_content_style(element& frame, document& page) {
 
 }  // namespace
 
-document* page_of(const element& frame) {
-    element* first = frame.first_element();
-    return first && first->is_document() ? first->get_document() : nullptr;
-}
-
 document* directed_page_of(const element& frame) {
     document* page = page_of(frame);
     return page && may_direct(frame.get_document(), *page) ? page : nullptr;
@@ -120,10 +121,37 @@ bool may_show(const element& frame, const tool::string& address) {
 
 void unload_page(view& v, element& frame) {
     const tool::handle<document> page = page_of(frame);
+    if (const tool::handle<view> own = take_view_out(frame)) return own->close();
     if (!page) return;
     v.end_document(*page);
     page->remove(true, &v);
 }
+
+void take_out(view& v, element& frame, document& page) {
+    if (!take_view_out(frame)) page.remove(false, &v);
+}
+
+namespace {
+
+bool read_page(view& v, element& frame, const tool::handle<document>& page, request& r, bool is_next,
+               marked_selection* selection = nullptr) {
+    frame.hold_page(page, &v);
+    page->attach_view(&v);
+    load_content_style(frame, *page);
+    return v.read_document(*page, r, is_next, selection);
+}
+
+// It sees nothing of the page around the frame.
+void show_apart(element& frame, const tool::handle<document>& page, request& r) {
+    static const int selectable = attr::id_of_name("selectable");
+    const tool::handle<view> own = &open_view_in(frame);
+    if (frame.has_attribute(selectable)) page->set_attribute(selectable, frame.get_attribute(selectable));
+    page->attach_view(own.get());
+    load_content_style(frame, *page);
+    own->show_document(page, r);
+}
+
+}  // namespace
 
 void show_page(view& v, element& frame, request& r, const page_settings& settings) {
     const tool::handle<element> keep(&frame);
@@ -131,29 +159,31 @@ void show_page(view& v, element& frame, request& r, const page_settings& setting
     if (r.data.is_empty() || (find_limit(frame) && !may_show(frame, r.url))) return;
     const bool had_focus = v.focus_element() && is_inside_in_view(*v.focus_element(), frame);
     const bool was_at_frame = v.focus_element() == &frame;
-    if (before && !v.may_close(*before) && !frame_of_stranger(*before)) return;  // others keep no frame
+    view* const shown_in = before ? before->view() : nullptr;
+    if (shown_in && !shown_in->may_close(*before) && !frame_of_stranger(*before)) return;  // others keep no frame
 
     view_update_guard guard(v);
     event_behavior keeping(before, &frame, behavior_code::keep_document);
     if (before && v.send_event(keeping))
-        before->remove(false, &v);
+        take_out(v, frame, *before);
     else
         unload_page(v, frame);
-    if (!read_page(v, frame, r, settings, bool(before)) || !had_focus) return;
-    const tool::handle<document> page = page_of(frame);
+    if (frame.view() != &v) return;  // somebody has taken it away
+    const tool::handle<document> fresh = make_page_for(frame, r, settings);
+    frame.clear(&v);  // what it shows instead of a page
+    if (!v.is_print_view() && !may_see(*fresh, *frame.get_document())) return show_apart(frame, fresh, r);
+    if (!read_page(v, frame, fresh, r, bool(before)) || !had_focus) return;
     // The frame alone has the focus at the start, if nothing else takes it: that isn't meant for a stranger.
+    const tool::handle<document> page = page_of(frame);
     if (page && !(was_at_frame && frame_of_stranger(*page))) v.set_focus(page.get());
 }
 
 bool read_page(view& v, element& frame, request& r, const page_settings& settings, bool is_next,
                marked_selection* selection) {
-    if (frame.view() != &v) return false;  // somebody has taken it away
+    if (frame.view() != &v) return false;
     const tool::handle<document> page = make_page_for(frame, r, settings);
-    frame.clear(&v);  // what it shows instead of a page
-    frame.hold_page(page, &v);
-    page->attach_view(&v);
-    load_content_style(frame, *page);
-    return v.read_document(*page, r, is_next, selection);
+    frame.clear(&v);
+    return read_page(v, frame, page, r, is_next, selection);
 }
 
 bool awaited_page::note(element& frame, request& r) {

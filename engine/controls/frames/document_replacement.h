@@ -3,6 +3,7 @@
 
 #include "dom/markup.h"
 #include "net/request.h"
+#include "view/view.h"
 
 namespace html::behavior {
 
@@ -14,12 +15,13 @@ struct page_settings {
 };
 
 // Null while the frame shows no page.
-document* page_of(const element& frame);
+inline document* page_of(const element& frame) { return page_in(frame); }
 // Also while the page around it has no say in it, and isn't told where it lies.
 document* directed_page_of(const element& frame);
 // Shows the data of the request. The old page may refuse to go; who keeps it for later gets it whole.
 void show_page(view&, element& frame, request&, const page_settings&);
 void unload_page(view&, element& frame);
+void take_out(view&, element& frame, document& page);  // as somebody keeps it
 // In place of whatever the frame holds. False when somebody has loaded another one meanwhile.
 bool read_page(view&, element& frame, request&, const page_settings&, bool is_next, marked_selection* = nullptr);
 

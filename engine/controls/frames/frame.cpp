@@ -9,6 +9,7 @@
 #include "view/awaited_files.h"
 #include "view/events/event_way.h"
 #include "view/focus/focus.h"
+#include "view/framed_view.h"
 #include "view/page_rights.h"
 #include "view/posted_work.h"
 #include "view/request_rights.h"
@@ -119,7 +120,8 @@ tool::string frame_ctl::await_page(view& v, element& e) {
     const tool::handle<element> keep(&e);
     if (std::exchange(loads_soon_, false)) load_source(v, e);
     if (const tool::handle<request> r = last_asked_.lock(); r && !await(v, r)) return r->url;
-    if (const tool::handle<document> page = e.view() == &v ? page_of(e) : nullptr; page && !await(v, *page))
+    const tool::handle<document> page = e.view() == &v ? page_of(e) : nullptr;
+    if (page && page->view() && !await(*page->view(), *page))
         return page->url().source;
     return missing_;
 }
@@ -154,7 +156,8 @@ bool frame_ctl::navigate(view& v, element& e, event_behavior& what) {
     const tool::string address = what.data.get_item(u"url").to_string_utf8();
     const tool::ustring target = what.data.get_item(u"target").to_string();
     const tool::handle<document> page = page_of(e);
-    const bool is_own = what.target->get_document() == page.get();
+    const element* const from = what.target == &e ? what.source() : what.target.get();
+    const bool is_own = !from || from->get_document() == page.get();
     const bool opens_window = target == u"_blank" && !frame_of_stranger(*page);
     if (address.is_empty() || address == "#" || opens_window) return false;
     const bool leads_on = target == u"_top" || (target == u"_parent" && is_own);
@@ -168,7 +171,7 @@ bool frame_ctl::navigate(view& v, element& e, event_behavior& what) {
         if (!anchor) return true;
         event_behavior leaving(page, &e, behavior_code::keep_document, 1);
         v.send_event(leaving);
-        v.go_to_anchor(*anchor);
+        if (view* shown_in = anchor->view()) shown_in->go_to_anchor(*anchor);
         return true;
     }
     return load_linked(v, e, address, *page, what.source());
@@ -177,10 +180,14 @@ bool frame_ctl::navigate(view& v, element& e, event_behavior& what) {
 // ---- What it has shown before
 
 shown_page frame_ctl::what_is_shown(view& v, element& e) {
-    shown_page now{page_of(e), {}, {}};
+    shown_page now{page_of(e), view_in(e), {}, {}};
     if (!now.page) return now;
     now.scroll_position = get_scroll_position(*now.page);
-    if (v.focus_element() && is_inside_in_view(*v.focus_element(), *now.page)) now.focus = v.focus_element();
+    const element* const focus = v.focus_element();
+    if (now.own_view && focus == &e)
+        now.focus = now.own_view->focus_element() ? now.own_view->focus_element() : now.page.get();
+    else if (focus && is_inside_in_view(*focus, *now.page))
+        now.focus = v.focus_element();
     return now;
 }
 
@@ -188,17 +195,21 @@ shown_page frame_ctl::exchange(view& v, element& e, const shown_page& next) {
     const shown_page before = what_is_shown(v, e);
     view_update_guard guard(v);
     if (next.page != before.page) {
-        if (before.page) before.page->remove(false, &v);
+        if (before.page) take_out(v, e, *before.page);
         e.clear(&v);  // what it shows instead of a page
-        if (next.page) e.hold_page(next.page, &v);
+        if (next.own_view)
+            put_view_into(e, next.own_view);
+        else if (next.page)
+            e.hold_page(next.page, &v);
         v.flush_updates();
     }
-    if (next.page) v.scroll_to(*next.page, next.scroll_position, false);
+    view& shown_in = next.own_view ? *next.own_view : v;
+    if (next.page) shown_in.scroll_to(*next.page, next.scroll_position, false);
     const tool::handle<element> focus = next.focus.lock();
-    if (focus && focus->view() == &v)
-        v.focus().give_back(*focus);
+    if (focus && focus->view() == &shown_in)
+        shown_in.focus().give_back(*focus);
     else if (!next.page || before.focus.lock() || !frame_of_stranger(*next.page))
-        v.set_focus(next.page ? next.page.get() : &e);
+        v.set_focus(next.page && !next.own_view ? next.page.get() : &e);
     return before;
 }
 

@@ -9,6 +9,7 @@ namespace html::behavior {
 // What a frame shows at a moment, and how.
 struct shown_page {
     tool::handle<document> page;
+    tool::handle<view> own_view;  // of a page that may not see the one around the frame
     gool::point scroll_position;
     tool::weak_handle<element> focus;  // inside of it
 };

@@ -2,6 +2,7 @@
 
 #include "view/events/script_members.h"
 #include "view/input/key_codes.h"
+#include "view/page_rights.h"
 #include "view/view.h"
 
 namespace html::behavior {
@@ -26,11 +27,17 @@ bool history_ctl::keep(view& v, const event_behavior& leaving) {
 // Pages that neither a frame nor another visit has end here.
 void history_ctl::drop_from(view* v, int first) {
     while (visits_.size() > first) {
-        const tool::handle<document> page = visits_.pop().page.page;
+        const shown_page last = visits_.pop().page;
+        const tool::handle<document>& page = last.page;
+        const element* frame = page ? frame_of(*page) : nullptr;
         const bool is_kept =
-            !page || page->parent() ||
+            !page || (frame && page_of(*frame) == page) ||
             std::any_of(visits_.begin(), visits_.end(), [&](const visit& one) { return one.page.page == page; });
         if (is_kept) continue;
+        if (last.own_view) {
+            last.own_view->close();
+            continue;
+        }
         if (v) v->end_document(*page);
         page->unbind(v);
     }

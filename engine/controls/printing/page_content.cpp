@@ -7,7 +7,7 @@ namespace html::behavior {
 namespace {
 
 pager_ctl* pager_of(view& v) {
-    const element* owner = v.printed_for();
+    const element* owner = v.shown_for();
     return owner ? static_cast<pager_ctl*>(owner->find_behavior("pager")) : nullptr;
 }
 

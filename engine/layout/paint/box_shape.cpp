@@ -10,7 +10,7 @@
 namespace html {
 
 gool::rect get_view_area(view& v, element& e) {
-    return gool::rect::at(gool::point() - e.position_in_view(v), v.client_size());
+    return v.area().translated(gool::point() - e.position_in_view(v));
 }
 
 gool::rect clip_area(const element& e, int clip_code) {

@@ -83,7 +83,7 @@ private:
 
     gool::rect positioning_area(image_place place) const {
         switch (attachment()) {
-            case image_attachment::fixed: return gool::rect::at({}, view_.client_size());
+            case image_attachment::fixed: return view_.area();
             case image_attachment::local: {
                 const layout_record& l = element_.layout();
                 const gool::point origin = box_.origin() - clip_area(element_, layer_.clip.or_default()).origin();

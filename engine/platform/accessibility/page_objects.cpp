@@ -231,7 +231,7 @@ GType type_for(html::node& n) {
                            make_type("FenlowTypedNumber", {lies, acts, add_value_questions, add_text_questions});
     element* e = n.as_element();
     if (!e) return text;
-    if (e->is_view_root()) return page;
+    if (e->is_view_root() && !e->view()->view_around()) return page;
     e->used_style(*e->view());  // brings the behaviors
     switch (role_of(*e->view(), *e)) {
         case role::text:

@@ -59,7 +59,7 @@ public:
     void title_changed() override {
         this->post_function(tool::delegate(host_.get(), &window_host::title_changed), true);
     }
-    bool open_popup_window(html::popup& p) override { return popup_host::open(*this, p, host_->window()); }
+    bool open_popup_window(html::popup& p) override { return popup_host::open(*p.root->view(), p, host_->window()); }
     bool adjust_sizing_rectangle(gool::anchor edge, gool::rect& window) override {
         return adjust_sizing(*this, edge, host_->window() ? host_->window()->frame_insets() : gool::insets(), window);
     }

@@ -21,6 +21,7 @@ JSValue wrap_window(JSContext* c, xview* v) {
 }
 
 xview* window_around(const xcontext& page, html::view* v) {
+    if (v) v = &v->window();
     return v && may_reach(page, *v) ? tool::as<xview>(v) : nullptr;
 }
 

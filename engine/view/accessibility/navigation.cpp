@@ -109,6 +109,7 @@ element* listed_at(view& v, element* from) {
 element* parent_of(view& v, const node& n) {
     const element* e = n.as_element();
     element* owner = e ? v.popups().owner_of(*e) : nullptr;
+    if (e && e == v.root() && v.view_around()) return listed_at(*v.view_around(), v.frame());
     return owner ? owner : listed_at(v, e ? e->parent_in_view() : n.parent());
 }
 
@@ -120,6 +121,8 @@ static element* current_in(view& v, element& list) {
 }
 
 element* focused_in(view& v, element& focus) {
+    view* inner = view_in(focus);
+    if (inner && inner->focus_element()) return focused_in(*inner, *inner->focus_element());
     tool::handle<element> item;
     if (any_behavior(focus.behaviors(), [&](ctl& c) { return c.a11y_focus_item(v, focus, item); }) && item)
         return item.get();
@@ -137,6 +140,8 @@ element* focused_in(view& v, element& focus) {
 
 element* hit_test(view& v, element& within, gool::point at) {
     element* found = v.hit_test(at);
+    view* inner = found ? view_in(*found) : nullptr;
+    if (inner && inner->root()) return hit_test(*inner, *inner->root(), at);
     if (!found || found == &within || !is_inside_in_view(*found, within)) return found ? &within : nullptr;
     element* listed = listed_at(v, found);
     return listed && is_inside_in_view(*listed, within) ? listed : &within;
@@ -162,13 +167,16 @@ bool press_by_mouse(view& v, element& pressed) {
 void come_to(view& v, element& e) {
     v.focus().note_press(e, true);
     const element* now = v.focus_element() ? v.focus_element() : v.root();
-    if (now && now->get_document() != e.get_document()) v.set_focus(&e, focus_cause::mouse);
+    const view* around = v.view_around();
+    const bool is_elsewhere = around && around->focus_element() != v.frame();
+    if (is_elsewhere || (now && now->get_document() != e.get_document())) v.set_focus(&e, focus_cause::mouse);
 }
 
 }  // namespace
 
-bool press(view& v, element& e) {
-    if (e.is_disabled()) return false;
+bool press(view&, element& e) {
+    if (e.is_disabled() || !e.view()) return false;
+    view& v = *e.view();
     const tool::handle<view> keep(&v);
     const in_page pressed(v, &e);
     come_to(v, e);

@@ -4,6 +4,7 @@
 #include "style/computed_style.h"
 #include "view/accessibility/notices.h"
 #include "view/events/event_way.h"
+#include "view/framed_view.h"
 #include "view/input/mouse.h"
 #include "view/view.h"
 
@@ -86,9 +87,16 @@ bool deliver(view& v, tool::handle<element> target, event& e, element* earlier =
 
 }  // namespace
 
+// Programs work with the view that they are in, also on pages of frames that have another one.
+static view* find_own_view(const view& v, const event& e) {
+    view* own = around_frame::count && e.target ? e.target->view() : nullptr;
+    return own && own != &v && own->view_around() ? own : nullptr;
+}
+
 // While an element has the view to itself, the mouse reaches nobody else, and others get what it has left over. What
 // is for nobody only the window hears.
 bool view::dispatch_event(event& e) {
+    if (view* own = find_own_view(*this, e)) return own->dispatch_event(e);
     tool::handle<view> keep(this);
     const tool::handle<element> last = last_to_hear(e);
     e.ends_in_frame = last || is_loose_of_stranger(e);
@@ -101,6 +109,7 @@ bool view::dispatch_event(event& e) {
 }
 
 bool view::send_event(event& e) {
+    if (view* own = find_own_view(*this, e)) return own->send_event(e);
     tool::handle<view> keep(this);
     if (accessibility::listener::current) accessibility::tell_of_event(*this, e);
     if (!e.target || e.bubbles()) {

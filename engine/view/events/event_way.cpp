@@ -45,11 +45,16 @@ bool is_in_popup_of(const element& control, const element* target) {
     return false;
 }
 
+// A stranger's page hears nothing of what people do in those that it frames.
+static element* find_border(element* target) {
+    return target && view_in(*target) && !is_trusted(target->get_document()) ? target : nullptr;
+}
+
 event_way::event_way(view& v, element* target, bool bubbles, element* last) : view_(v), page_(v.root()), last_(last) {
     constexpr size_t usual_depth = 64;
     steps_.reserve(usual_depth);
     size_t known = 0;  // to belong to the view: their document tells
-    element *frame = nullptr, *next_frame = nullptr;
+    element *frame = nullptr, *next_frame = find_border(target);
     bool is_around_popup = false;
     for (element* e = target; e; e = bubbles && e != last ? event_parent(*e) : nullptr) {
         steps_.push_back({.at = e, .frame = frame, .is_around = frame || e == next_frame});
@@ -75,7 +80,7 @@ void event_way::sink(event& e, const element* stop) {
 }
 
 void event_way::bubble(event& e, const element* stop) {
-    tool::handle<element> to = steps_.empty() ? nullptr : steps_[0].at, frame, next_frame;
+    tool::handle<element> to = steps_.empty() ? nullptr : steps_[0].at, frame, next_frame = find_border(to.get());
     for (size_t i = 0; to && to != stop && view_.root() == page_; ++i) {
         step* known = i < steps_.size() && steps_[i].at == to ? &steps_[i] : nullptr;
         if (!known && to->view() != &view_) break;
@@ -148,8 +153,10 @@ void event_way::find_places(gool::point in_view) {
         const layout::place where = layout::get_place(view_, *here.at);
         here.container = where.container ? find_container(i, where.container) : steps_.size();
         const step* container = here.container < steps_.size() ? &steps_[here.container] : nullptr;
-        if (!container && where.container) {
-            const gool::point place = where.container->view_to_local(view_, in_view);
+        // The page of a frame with a view of its own begins there.
+        element* const outside = where.container || !here.at->is_document() ? where.container : view_.frame();
+        if (!container && outside && outside->view()) {
+            const gool::point place = outside->view_to_local(*outside->view(), in_view);
             here.place = {float(place.x), float(place.y)};
         } else {
             here.place = container ? container->place : gool::pointf{float(in_view.x), float(in_view.y)};

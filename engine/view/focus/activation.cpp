@@ -33,6 +33,21 @@ void view_focus::on_activate(bool active) {
     tell_window(focus_code::in, to.get());
 }
 
+// Who comes by the tab key begins at that side. A press tells where; else all is as it was.
+void view_focus::enter(int cause) {
+    is_active_ = true;
+    const tool::handle<document> page = view_.root();
+    if (!page) return;
+    view_update_guard guard(view_);
+    page->set_state(&view_, element_state::owns_focus);
+    if (cause == focus_cause::next_key || cause == focus_cause::previous_key) last_ = {}, lost_ = {};
+    const tool::handle<element> to = cause == focus_cause::mouse ? nullptr : last_.lock();
+    if (cause == focus_cause::previous_key)
+        move(focus_step::last);
+    else if (to && to->is_connected() && !is_out_of_reach(*to))
+        view_.set_focus(to.get(), focus_cause::code, true);
+}
+
 void view_focus::begin() {
     if (move(focus_step::first)) unasked_ = get();
 }

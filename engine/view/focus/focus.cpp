@@ -192,6 +192,13 @@ void view_focus::set(element* wanted, int cause, bool forced) {
     view_.use_input_method(wants_method);
 }
 
+void view_focus::refresh_text_input() {
+    const bool takes_text = takes_text_input(view_, get());
+    if (std::exchange(takes_text_, takes_text) == takes_text) return;
+    view_.text_input_changed(get(), takes_text);
+    if (const tool::handle<host_callback> told = host_of(view_)) told->text_input_changed(view_, takes_text);
+}
+
 void view_focus::note_press(const element& in, bool is_key) {
     is_by_keys_ = is_key;
     if (get() && (is_key || is_inside_in_view(in, *get()))) unasked_.reset();

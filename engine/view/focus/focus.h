@@ -44,6 +44,8 @@ public:
 
     element* find_focusable(element*) const;  // the nearest one at or above it
     void on_activate(bool active);
+    void enter(int cause);  // the same for the page of a frame, which has got the keys
+    void refresh_text_input();  // what the frame with the focus shows has another one
     bool is_active() const { return is_active_; }
     bool takes_text() const { return takes_text_; }
     // Who works by keys sees where they are, also when a script has taken them there.

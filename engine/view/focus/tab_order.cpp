@@ -132,7 +132,7 @@ bool view_focus::move(int step) {
     view_.flush_updates();
     bool wrapped;
     const tool::handle<element> from = now_.lock(), to = find_next(step, nullptr, wrapped);
-    if (!to) return false;
+    if (!to || (wrapped && view_.view_around())) return false;  // it leads out of the frame
     constexpr int has_wrapped = 0x8000;
     event_focus navigation(to, from, focus_code::navigation, step | (wrapped ? has_wrapped : 0));
     if (view_.dispatch_event(navigation) || to == from) return false;

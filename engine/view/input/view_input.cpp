@@ -48,7 +48,10 @@ bool view::on_tray_icon_click(gool::point at, unsigned buttons, int code) {
     return true;
 }
 
-void view::set_focus(element* e, int cause, bool forced) { focus().set(e, cause, forced); }
+void view::set_focus(element* e, int cause, bool forced) {
+    view* own = e ? e->view() : nullptr;
+    own && own != this && own->view_around() ? own->set_focus(e, cause, forced) : focus().set(e, cause, forced);
+}
 element* view::focus_element() const { return focus().get(); }
 
 void view::request_into_view(element& e) {
@@ -84,6 +87,19 @@ void view::recheck_mouse() {
     wake();
 }
 
+// Popups of framed pages may reach out of their frames.
+static element* find_frame_by_popup(const view& v, gool::point at, int mode) {
+    for (const tool::handle<view>& inner : v.framed_views()) {
+        const bool is_hit = std::ranges::any_of(inner->popups().shown(), [&](const tool::handle<popup>& p) {
+            const bool lets_through = mode == 1 && p->params.kind == window_kind::element_popup;
+            return !lets_through && layout::is_pixel_of(p->root->get_border_box(*inner, origin::view), at) &&
+                   (!p->limits || layout::is_pixel_of(*p->limits, at));
+        });
+        if (is_hit || find_frame_by_popup(*inner, at, mode)) return inner->frame();
+    }
+    return nullptr;
+}
+
 // Popups lie over the page, the latest on top. Who has captured the mouse is asked before everybody else.
 element* view::hit_test(gool::point at, int mode) const {
     view& v = const_cast<view&>(*this);
@@ -96,6 +112,7 @@ element* view::hit_test(gool::point at, int mode) const {
         if (!layout::is_pixel_of(top->get_border_box(v, origin::view), at)) continue;
         if (element* found = ask(*top)) return found;
     }
+    if (element* frame = parts_->framed.is_empty() ? nullptr : find_frame_by_popup(*this, at, mode)) return frame;
     if (const tool::handle<element> capture = capture_element()) {
         element* found = ask(*capture);
         return found ? found : capture.get();

@@ -15,6 +15,7 @@
 #include "view/view.h"
 
 #include <algorithm>
+#include <memory>
 #include <vector>
 
 namespace html {
@@ -93,7 +94,7 @@ private:
 
 // Below the caret, or else below what can be seen of the element.
 gool::point find_place(view& v, element& target) {
-    const gool::rect seen = target.get_border_box(v, origin::view).intersect(gool::rect::at({}, v.client_size()));
+    const gool::rect seen = target.get_border_box(v, origin::view).intersect(v.area());
     const gool::rect place = v.keyboard().caret_rect().value_or(seen);
     return {place.left, place.bottom};
 }
@@ -128,37 +129,74 @@ void check_commands(view& v, element& whose, element& menu) {
     }
 }
 
+namespace {
+
+// Who has a menu for the place, and which.
+class menu_question {
+public:
+    menu_question(view& v, std::optional<gool::point> at)
+        : view_(v),
+          at_(at),
+          target_(v, at.has_value()),
+          request_(nullptr, target_.get(), behavior_code::context_menu, at.has_value()) {
+        if (view* framed = target_ ? view_in(*target_) : nullptr)
+            framed_ = std::make_unique<menu_question>(*framed, at);
+    }
+
+    // The page of a frame comes first. Others can refuse its menu, or name another, as if it stood in their page.
+    bool ask() {
+        if (framed_ && !framed_->ask()) framed_ = nullptr;
+        if (!target_ || target_->has_state(element_state::owns_popup)) return false;
+        request_.in_view = at_ ? *at_ : find_place(view_, *target_);
+        if (at_) {
+            const gool::pointf dips = view_.pixels_to_dips(float(at_->x), float(at_->y));
+            request_.data.set_item(u"x", double(dips.x));
+            request_.data.set_item(u"y", double(dips.y));
+        }
+        if (framed_) {
+            request_.has_menu_of_style = framed_->request_.has_menu_of_style;
+            request_.code_word |= event::handled;
+        }
+        return target_.ask(view_, request_) && (request_.from || framed_);
+    }
+
+    bool open() {
+        if (!request_.from) return framed_->open();
+        if (!target_) return false;
+        const in_page menu(view_, request_.from.get()), handler(view_, request_.handler.get());
+        // What is chosen from a menu is told to its own page: nobody else is to hear of it, or to give such orders.
+        const document* page = menu ? menu->get_document() : nullptr;
+        const auto owner = [&] { return handler ? handler.get() : outside_of_strangers(target_.get(), page); };
+        view_.popups().close_outside(*owner());
+
+        request_.target = target_.get();
+        request_.code_word = behavior_code::context_menu_setup;
+        request_.has_menu_of_style = false;  // it belonged to the request: the set-up is nobody's yet
+        if (!view_.dispatch_event(request_) && menu && target_) check_commands(view_, *target_, *menu);
+        if (!menu || !target_ || !is_inside_in_view(*target_, *owner())) return false;
+        const gool::point place = read_point(view_, request_).value_or(find_place(view_, *target_));
+        if (!view_.popups().show(*menu, owner(), {.placement = popup_placement::at_pointer, .at = place})) return false;
+        view_.set_focus(menu, at_ ? focus_cause::mouse : focus_cause::code);
+        return true;
+    }
+
+private:
+    view& view_;
+    const std::optional<gool::point> at_;
+    const menu_target target_;
+    event_behavior request_;
+    std::unique_ptr<menu_question> framed_;  // null where it has none
+};
+
+}  // namespace
+
 bool open_context_menu(view& v, std::optional<gool::point> at) {
     const tool::handle<view> keep(&v);
     if (!v.root() || v.root()->view() != &v) return false;
     view_update_guard guard(v);
     v.popups().close_tooltips();
-    const menu_target target(v, at.has_value());
-    if (target->has_state(element_state::owns_popup)) return false;
-
-    event_behavior request(nullptr, target.get(), behavior_code::context_menu, at.has_value());
-    request.in_view = at ? *at : find_place(v, *target);
-    if (at) {
-        const gool::pointf dips = v.pixels_to_dips(float(at->x), float(at->y));
-        request.data.set_item(u"x", double(dips.x));
-        request.data.set_item(u"y", double(dips.y));
-    }
-    if (!target.ask(v, request) || !request.from || !target) return false;
-    const in_page menu(v, request.from.get()), handler(v, request.handler.get());
-    // What is chosen from a menu is told to its own page: nobody else is to hear of it, or to give such orders.
-    const document* page = menu ? menu->get_document() : nullptr;
-    const auto owner = [&] { return handler ? handler.get() : outside_of_strangers(target.get(), page); };
-    v.popups().close_outside(*owner());
-
-    request.target = target.get();
-    request.code_word = behavior_code::context_menu_setup;
-    request.has_menu_of_style = false;  // it belonged to the request: the set-up is nobody's yet
-    if (!v.dispatch_event(request) && menu && target) check_commands(v, *target, *menu);
-    if (!menu || !target || !is_inside_in_view(*target, *owner())) return false;
-    const gool::point place = read_point(v, request).value_or(find_place(v, *target));
-    if (!v.popups().show(*menu, owner(), {.placement = popup_placement::at_pointer, .at = place})) return false;
-    v.set_focus(menu, at ? focus_cause::mouse : focus_cause::code);
-    return true;
+    menu_question asked(v, at);
+    return asked.ask() && asked.open();
 }
 
 }  // namespace html

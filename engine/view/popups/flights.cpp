@@ -67,7 +67,7 @@ bool view_popups::needs_window(const popup& p) const {
     const element* top = p.root->parent();
     while (top && !top->is_shown_as_popup()) top = top->layout_parent();
     const gool::rect around =
-        top ? const_cast<element*>(top)->get_border_box(view_, origin::view) : gool::rect::at({}, view_.client_size());
+        top ? const_cast<element*>(top)->get_border_box(view_, origin::view) : view_.window().area();
     if (box.intersect(around) != box) return true;
     return std::any_of(shown_.begin(), shown_.end(), [&](const tool::handle<popup>& other) {
         return other != &p && other->window && other->root != top &&

@@ -18,7 +18,7 @@ namespace html {
 namespace {
 
 // Of the screen, in the coordinates of the view. A window may lie on several: its owner's counts.
-gool::rect find_room(view& v, const gool::rect& owner) {
+gool::rect find_room(const view& v, const gool::rect& owner) {
     const application& platform = v.application();
     const gool::point corner = platform.position_on_screen(v);
     gool::rect room = platform.monitor_work_area(v);
@@ -126,7 +126,7 @@ void view_popups::lay_out(popup& p) {
     } else {
         space.owner = gool::rect::at(p.params.at, {});
     }
-    space.room = find_room(view_, space.owner);
+    space.room = find_room(view_.window(), space.owner);
     const std::optional<gool::rect> limits = p.flight ? std::nullopt : find_popup_limits(view_, e, space.room);
     const bool are_limits_new = std::exchange(p.limits, limits) != limits;
     if (limits) space.room = *limits;

@@ -40,7 +40,7 @@ bool shows_in_page(view& v, element& e) { return e.parent() && !e.used_style(v).
 bool is_place_seen(view& v, const element* owner, const popup_params& params) {
     const bool is_given = params.placement >> 16 == -1;
     while (owner && !owner->is_shown_as_popup()) owner = owner->parent();
-    return !v.is_out_of_sight() || is_given || owner;
+    return !v.window().is_out_of_sight() || is_given || owner;
 }
 
 }  // namespace
@@ -170,6 +170,9 @@ bool view_popups::is_at_point(const element& root) const {
 
 void view_popups::close_beside_owners(element& e) {
     const tool::handle<element> keep(&e);
+    for (const tool::handle<view>& inner : view_.framed_views()) {
+        if (inner->root() && is_inside_in_view(*inner->frame(), e)) inner->popups().close_beside_owners(*inner->root());
+    }
     close_if([&](const popup& p) {
         const element* at = p.root.get();
         while (at && at != &e && !is_at_point(*at)) at = event_parent(*at);
@@ -199,6 +202,9 @@ bool view_popups::close_above(const element* button) {
 
 // In the window that was pressed, all popups opened from there close, unless somebody knows better.
 void view_popups::close_beside(element& pressed) {
+    for (const tool::handle<view>& inner : view_.framed_views()) {
+        if (inner->root() && inner->frame() != &pressed) inner->popups().close_in(*inner->root());
+    }
     if (shown_.is_empty()) return;
     tool::handle<element> top(&pressed);
     auto is_popup = [&](const element& e) {

@@ -48,12 +48,13 @@ bool ask_element(view& v, element& e, gool::point at, found_tooltip& found) {
     tool::ustring title = e.get_attribute(attr::title);
     const tool::handle<element> around = seen_from(*v.root(), &e);
     const bool is_stranger = around != &e;
-    if (e.handle_event(v, request)) {
+    view& own = *e.view();
+    if (e.handle_event(own, request)) {
         if (!is_stranger) found = {request.from, &e};
         if ((request.from && !is_stranger) || !request.data.is_string()) return true;
         title = request.data.to_string();
     }
-    if (e.view() != &v) return true;  // a handler has loaded another page
+    if (e.view() != &own) return true;  // a handler has loaded another page
     if (is_stranger) {
         found = tooltip_of_stranger(v, *around, e, title);
         return bool(found.popup);
@@ -89,11 +90,19 @@ bool is_behind_menu(view& v, const element& e) {
     return any;
 }
 
+// Also in the pages of frames.
+element* find_innermost(const view& v, gool::point at, int mode = 0) {
+    element* hit = v.hit_test(at, mode);
+    const view* framed = hit ? view_in(*hit) : nullptr;
+    element* within = framed ? find_innermost(*framed, at, mode) : nullptr;
+    return within ? within : hit;
+}
+
 found_tooltip find_tooltip(view& v, gool::point at) {
     found_tooltip found;
-    tool::handle<element> e = v.hit_test(at);
+    tool::handle<element> e = find_innermost(v, at);
     if (e && is_behind_menu(v, *e)) return found;
-    for (; e; e = e->parent()) {
+    for (; e; e = e->parent() || !e->is_document() ? e->parent() : frame_of(*e->get_document())) {
         const bool is_tooltip = e->has_state(element_state::popup) && e->get_attribute(attr::role) == u"tooltip";
         if (is_tooltip || e->has_state(element_state::owns_popup) || ask_element(v, *e, at, found)) break;
     }
@@ -103,7 +112,7 @@ found_tooltip find_tooltip(view& v, gool::point at) {
 }  // namespace
 
 void tooltips::mouse_rests(gool::point at) {
-    if (owner_.get()) return;
+    if (owner_.get() || view_.view_around()) return;  // the window shows those of its frames
     const found_tooltip found = find_tooltip(view_, at);
     if (!found.popup || found.popup->view() != &view_) return;
     owner_ = found.owner;
@@ -117,13 +126,13 @@ void tooltips::mouse_rests(gool::point at) {
 // The tooltip itself lets the mouse through.
 void tooltips::mouse_moved(gool::point at) {
     if (!owner_.is_assigned()) return;
-    const element *owner = owner_.get(), *under = owner ? view_.hit_test(at, 1) : nullptr;
+    const element *owner = owner_.get(), *under = owner ? find_innermost(view_, at, 1) : nullptr;
     if (!under || !is_inside_in_view(*under, *owner)) mouse_left();
 }
 
 void tooltips::mouse_pressed(gool::point at) {
     mouse_left();
-    for (tool::handle<element> e = view_.hit_test(at); e && !owner_.is_assigned(); e = e->parent()) {
+    for (tool::handle<element> e = find_innermost(view_, at); e && !owner_.is_assigned(); e = e->parent()) {
         for (int name : {int(attr::title), tooltip_attribute(), int(attr::titleid)}) {
             if (e->has_attribute(name)) owner_ = e;
         }

@@ -1,0 +1,238 @@
+// The views that a view has in its frames, and what either asks of the other.
+#include "dom/document.h"
+#include "dom/element_extras.h"
+#include "foundation/plain_copy.h"
+#include "foundation/scope.h"
+#include "layout/layout_record.h"
+#include "layout/paint/whole_areas.h"
+#include "platform/application.h"
+#include "style/computed_style.h"
+#include "view/events/event_way.h"
+#include "view/focus/focus.h"
+#include "view/framed_view.h"
+#include "view/input/mouse.h"
+#include "view/page_rights.h"
+#include "view/popups/popups.h"
+#include "view/posted_work.h"
+#include "view/view_parts.h"
+
+namespace html {
+
+// ---- Who is where
+
+static view* find_held(const element& frame) {
+    if (!frame.extras_if_any()) return nullptr;
+    for (const tool::handle<tool::resource>& r : frame.extras_if_any()->resources) {
+        if (auto* v = tool::as<view>(r.get())) return v;
+    }
+    return nullptr;
+}
+
+view* view_in(const element& frame) { return frame.behaviors() ? find_held(frame) : nullptr; }
+
+document* page_in(const element& frame) {
+    node* first = frame.has_children() ? frame.children()[0].get() : nullptr;
+    if (first && first->is_document()) return first->get_document();
+    const view* own = view_in(frame);
+    return own ? own->root() : nullptr;
+}
+
+view* view::view_around() const {
+    const element* e = frame();
+    return e ? e->view() : nullptr;
+}
+
+view& view::window() const {
+    view* v = const_cast<view*>(this);
+    while (view* around = v->view_around()) v = around;
+    return *v;
+}
+
+gool::rect view::area() const {
+    view* around = view_around();
+    return gool::rect::at(around ? frame()->position_in_view(*around) : gool::point(), client_size());
+}
+
+tool::array<tool::handle<view>> view::framed_views() const {
+    tool::array<tool::handle<view>> all;
+    for (const tool::weak_handle<view>& one : parts_->framed) {
+        const tool::handle<view> v = one.lock();
+        const bool is_shown = v && !v->is_closing() && v->view_around() == this && view_in(*v->frame()) == v;
+        if (is_shown) all.push(v);
+    }
+    return all;
+}
+
+// It works with the steps of this one.
+void view::hold_framed(view& inner) {
+    parts_->framed.remove_if([&](const auto& one) { return !one.get() || one == &inner; });
+    parts_->framed.push(&inner);
+    inner.set_parent_view(this);
+    inner.set_native_handle(get_native_handle());
+    inner.posted().wake_through(&posted(), new tool::function_functor([] {}));
+    inner.wake();
+}
+
+// They are as large as their frames.
+void view::settle_framed() {
+    if (parts_->settles_framed) return;
+    const tool::auto_state settling(parts_->settles_framed, true);
+    for (const tool::handle<view>& inner : framed_views()) {
+        const element& frame = *inner->frame();
+        if (frame.has_box()) inner->on_size({frame.layout().width, frame.layout().height});
+        inner->flush_updates();
+    }
+}
+
+// ---- Coming and going
+
+view& open_view_in(element& frame) {
+    view& around = *frame.view();
+    const tool::handle<view> v = make_view_for(&around.application(), frame);
+    v->set_kind(window_kind::child);
+    v->set_debug(around.is_debug());
+    for (const auto& [name, value] : around.media_vars()) v->set_media_var(name, value);
+    v->mouse().drags.run_in_window = [inner = v.get()](drag_request& r) {
+        const view* outer = inner->view_around();
+        return outer && outer->mouse().drags.run_in_window && outer->mouse().drags.run_in_window(r);
+    };
+    put_view_into(frame, v);
+    return *v;
+}
+
+void put_view_into(element& frame, tool::handle<view> v) {
+    view& around = *frame.view();
+    frame.used_style(around);
+    frame.extras().resources.push(v);
+    frame.attach_behavior(around, make_framed_input());
+    around.hold_framed(*v);
+    if (around.focus_element() == &frame) v->focus().enter(focus_cause::mouse);
+    follow_frame(frame);
+    around.repaint_element(frame);
+}
+
+void follow_frame(const element& frame) {
+    view* const v = view_in(frame);
+    if (!v || !frame.has_style()) return;
+    tool::handle<style> look = style::make_private(&frame.used_style());
+    look->variables = nullptr;  // these are names of the page around
+    const bool is_same = look->inherits_alike(*v->root_style());
+    v->set_root_style(look);
+    if (document* page = v->root(); page && !is_same) page->restyle_all();
+}
+
+tool::handle<view> take_view_out(element& frame) {
+    const tool::handle<view> v = find_held(frame);
+    if (!v) return nullptr;
+    frame.extras().resources.remove_if([&](const tool::handle<tool::resource>& r) { return r == v.get(); });
+    if (ctl* input = frame.find_behavior(" framed-input")) frame.detach_behavior(frame.view(), *input);
+    if (frame.view()) frame.view()->repaint_element(frame);
+    return v;
+}
+
+// ---- What it asks
+
+namespace {
+
+bool is_focused(const view& inner) {
+    const view* around = inner.view_around();
+    return around && around->focus().coming() == inner.frame();
+}
+
+}  // namespace
+
+void around_frame::repaint(view& inner, gool::rect area) {
+    view* around = inner.view_around();
+    if (!around) return;
+    if (!inner.popups().shown().is_empty()) return around->invalidate(area);  // they may reach out of the frame
+    element& frame = *inner.frame();
+    if (!area.is_empty())
+        area = include_whole_areas(inner, area).translated(gool::point() - frame.position_in_view(*around));
+    around->repaint_element(frame, area);
+}
+
+// A press leads there by itself.
+void around_frame::come_to_frame(view& inner, int cause) {
+    view* around = inner.view_around();
+    if (!around || is_focused(inner) || around->mouse().pressed() == inner.frame() || !may_take_input(inner)) return;
+    around->set_focus(inner.frame(), cause == focus_cause::code ? int(focus_cause::mouse) : cause);
+}
+
+void around_frame::hold_mouse(view& inner) {
+    view* around = inner.view_around();
+    if (!around) return;
+    if (inner.capture_element())
+        around->set_capture(inner.frame());
+    else if (!around->mouse().is_pressed())
+        around->release_capture(*inner.frame());
+}
+
+void around_frame::show_cursor(view& inner) {
+    for (const tool::handle<popup>& p : inner.popups().shown()) {
+        if (p->window) p->window->show_cursor(inner.cursor().get());
+    }
+    view* around = inner.view_around();
+    if (around && around->hover_element() == inner.frame()) around->set_cursor(inner.cursor());
+}
+
+void around_frame::text_input_changed(view& inner) {
+    if (is_focused(inner)) inner.view_around()->focus().refresh_text_input();
+}
+
+void around_frame::use_input_method(view& inner, bool on) {
+    if (is_focused(inner)) inner.view_around()->use_input_method(on);
+}
+
+// ---- What it tells
+
+namespace {
+
+bool goes_to_frame(const event_behavior& e) {
+    switch (e.code()) {
+        case behavior_code::navigate:
+        case behavior_code::named:
+        case behavior_code::document_complete:
+        case behavior_code::document_created:
+        case behavior_code::document_close:
+        case behavior_code::document_ready:
+        case behavior_code::document_parsed:
+        case behavior_code::document_before_unload: return e.target && e.target->is_connected();
+        default: return false;
+    }
+}
+
+// Where a page lies may say who the user is: only programs hear of that. Nobody hears of a link that a script follows,
+// or only says that people have done so.
+tool::value data_for(const document& around, const event_behavior& e) {
+    const bool may_know =
+        is_trusted(&around) || e.code() == behavior_code::named || e.code() == behavior_code::navigate;
+    return may_know ? tool::plain_copy(e.data) : tool::value();
+}
+
+bool is_kept_from_scripts(const document& around, const event_behavior& e) {
+    const bool is_link = e.code() == behavior_code::navigate, is_named = e.code() == behavior_code::named;
+    if ((is_link || (e.is_made && !is_named)) && is_strangers_doing()) return true;
+    return !is_trusted(&around) && (is_link || (is_named && !may_see(around, *e.target->get_document())));
+}
+
+}  // namespace
+
+bool around_frame::tell(view& inner, event_behavior& e) {
+    const tool::handle<view> around = inner.view_around();
+    const tool::handle<element> frame = inner.frame();
+    if (!around || !goes_to_frame(e)) return false;
+    const document& page = *frame->get_document();
+    event_behavior told(e);
+    told.target = frame;
+    told.data = data_for(page, e);
+    told.skips_scripts |= is_kept_from_scripts(page, e);
+    const tool::value given = told.data;
+    event_way alone(*around, frame.get(), true, frame.get());
+    alone.sink(told);
+    alone.bubble(told);
+    if (!(told.data == given)) e.data = tool::plain_copy(told.data);
+    e.code_word |= told.code_word & (event::handled | event::default_prevented);
+    return told.is_handled();
+}
+
+}  // namespace html
