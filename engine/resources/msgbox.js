@@ -29,9 +29,17 @@ for (const one of buttons) {
 if (!bar.querySelector("[role=cancel-button], [accesskey='!Escape']"))
   document.on("keydown", event => event.code == "Escape" && (Window.this.close(), true));
 
-// The window is as large as what it shows, within the limits of the page's width.
-const state = document.querySelector("body").state;
-const [, height, widest] = state.box("intrinsics").map(pixels => Math.ceil(state.dipsIn(pixels)));
-const width = Math.min(Math.max(widest, state.pixelsIn("24em")), state.pixelsIn("48em"));
-document.setAttribute("window-width", width + "px");
-document.setAttribute("window-height", height + "px");
+// The window is as large as what it shows, within the limits of the page's width. Pictures may come later.
+function fit() {
+  const state = document.querySelector("body").state;
+  const [, height, widest] = state.box("intrinsics").map(pixels => Math.ceil(state.dipsIn(pixels)));
+  const width = Math.min(Math.max(widest, state.pixelsIn("24em")), state.pixelsIn("48em"));
+  document.setAttribute("window-width", width + "px");
+  document.setAttribute("window-height", height + "px");
+  if (Window.this.state != Window.WINDOW_SHOWN) return;
+  const [x, y, w, h] = Window.this.box("xywh", "client", "monitor");
+  Window.this.moveTo(Window.this.screen, x + (w - width) / 2, y + (h - height) / 2, width, height, true);
+}
+
+fit();
+for (const picture of message.querySelectorAll("img")) picture.on("load", fit);
