@@ -8,6 +8,9 @@
 
 #include <gtest/gtest.h>
 
+#include <optional>
+#include <random>
+
 namespace {
 
 using namespace gool;
@@ -123,6 +126,43 @@ TEST(BackEnds, WindowsKeepWhatIsNotDirty) {
     rect painted;
     device.render({0, 0, 1, 1}, [&](gool::graphics& g) { painted = g.clip_box; });
     EXPECT_EQ(painted, (rect{0, 0, 150, 150}));
+}
+
+// There, boxes wait until something else is drawn, and what the next one covers is never filled.
+TEST(BackEnds, WindowsShowBoxesThatCoverOthers) {
+    const auto draw = [](gool::graphics& g, unsigned seed) {
+        std::minstd_rand random(seed);
+        const auto up_to = [&](int most) { return int(random() % unsigned(most)); };
+        const auto some_box = [&] {
+            return rect::at({up_to(200) - 20, up_to(120) - 20}, {1 + up_to(180), 1 + up_to(100)});
+        };
+        for (int i = 0; i < 30; ++i) {
+            const rect box = some_box();
+            const argb color{0xFF000000 | uint32_t(random())};
+            const state_guard state(g);
+            std::optional<layer> faded;
+            switch (up_to(20)) {
+                case 0: g.clip_rect(some_box().to_rectf()); break;
+                case 1: g.rotate(0.1f); break;
+                case 2: faded.emplace(g, some_box().to_rectf(), 128); break;
+                case 3: g.fill_rounded_rect(color, box, {9, 9}); continue;
+                case 4: g.fill_rect(argb{uint32_t(color) & 0x80FFFFFF}, box); continue;
+                default: break;
+            }
+            g.fill_rect(color, box);
+        }
+    };
+    for (unsigned seed = 1; seed <= 100; ++seed) {
+        test_view view;
+        view.scale = seed % 2 ? 1 : 1.5f;
+        xskia::drawing_device device(view, xskia::backend_kind::software);
+        const size frame = device.context()->get_size();
+        device.render(rect::at({}, frame), [&](gool::graphics& g) { draw(g, seed); });
+        canvas expected(frame);
+        expected->scale(view.scale, view.scale);
+        draw(*expected.graphics, seed);
+        ASSERT_EQ(difference(*pixels_of(*device.context()), *expected.pixels), 0) << seed;
+    }
 }
 
 TEST(BackEnds, TheGpuShowsNearlyTheSame) {

@@ -13,8 +13,18 @@ gool::size pixels_of(const device_view& view) {
 
 class frame_graphics final : public tool::resource_x<frame_graphics, graphics> {
 public:
-    explicit frame_graphics(SkCanvas& canvas) : resource_x(canvas, true) {}
+    explicit frame_graphics(SkCanvas& canvas) : resource_x(canvas, true) {
+        waiting_ = std::make_unique<waiting_fills>(canvas);
+    }
     bool is_bitmap_graphics() const override { return true; }
+    void show_ground(gool::color color, const gool::rect& area) {
+        ground = color.to_argb();
+        if (!waiting_->add(ground, to_sk(area))) canvas().clear(to_sk(color));
+    }
+    void end_drawing() override {
+        resource_x::end_drawing();
+        waiting_->fill();
+    }
 };
 
 }  // namespace
@@ -58,11 +68,8 @@ void drawing_device::draw(gool::rect area, bool clear, const paint_function& pai
     SkAutoCanvasRestore restore(&canvas, true);
     canvas.clipRect(to_sk(area));
 
-    tool::handle<graphics> g = new frame_graphics(canvas);
-    if (clear) {
-        canvas.clear(to_sk(view_.background_color()));
-        g->ground = view_.background_color().to_argb();
-    }
+    tool::handle<frame_graphics> g = new frame_graphics(canvas);
+    if (clear) g->show_ground(view_.background_color(), area);
     g->scale(view_.device_scale(), view_.device_scale());
     g->clip_box = area;
     g->begin_drawing();

@@ -203,7 +203,7 @@ bool graphics::open_layer(const gool::path& area, int opacity, gool::filter_grap
     canvas_->save();
     clip_path(area);
     const int64_t pixels = make_room();
-    save_layer(*canvas_, sk_path(area).getBounds(), opacity, filter ? affordable(*filter) : nullptr, how);
+    save_layer(canvas(), sk_path(area).getBounds(), opacity, filter ? affordable(*filter) : nullptr, how);
     layers_.push_back({.pixels = pixels});
     return true;
 }
@@ -213,7 +213,7 @@ bool graphics::open_backdrop_layer(const gool::path& area, gool::filter_graph_bu
     clip_path(area);
     const sk_sp<SkImageFilter> backdrop = affordable(filter);
     if (!backdrop) return canvas_->restore(), false;
-    canvas_->saveLayer({&sk_path(area).getBounds(), nullptr, backdrop.get(), 0});
+    canvas().saveLayer({&sk_path(area).getBounds(), nullptr, backdrop.get(), 0});
     layers_.push_back({});
     return true;
 }
@@ -223,7 +223,7 @@ bool graphics::open_mask_layer(gool::image& mask, mask_mode mode, int opacity) {
     canvas_->save();
     canvas_->clipRect(bounds, true);
     const int64_t pixels = make_room();
-    save_layer(*canvas_, bounds, opacity, nullptr);
+    save_layer(canvas(), bounds, opacity, nullptr);
     layers_.push_back({&mask, mode, pixels});
     return true;
 }
@@ -231,7 +231,7 @@ bool graphics::open_mask_layer(gool::image& mask, mask_mode mode, int opacity) {
 void graphics::open_whole_layer() {
     SkPaint paint;
     paint.setBlendMode(blend_mode(state_.composite));
-    canvas_->saveLayer(nullptr, &paint);
+    canvas().saveLayer(nullptr, &paint);
 }
 
 bool graphics::close_layer() {
@@ -243,7 +243,7 @@ bool graphics::close_layer() {
     if (mask) {
         SkPaint paint;
         paint.setBlendMode(top.mode == mask_mode::keep_masked ? SkBlendMode::kDstIn : SkBlendMode::kDstOut);
-        canvas_->drawImage(image_of(*mask), 0, 0, sampling(), &paint);
+        canvas().drawImage(image_of(*mask), 0, 0, sampling(), &paint);
     }
     canvas_->restore();
     canvas_->restore();
@@ -252,7 +252,7 @@ bool graphics::close_layer() {
 
 void graphics::clear_rect(const gool::rect& r) {
     push_clip_rect(r);
-    canvas_->clear(SK_ColorTRANSPARENT);
+    canvas().clear(SK_ColorTRANSPARENT);
     pop_clip();
 }
 

@@ -4,12 +4,14 @@
 #include "graphics/drawing_interface.h"
 #include "graphics/filter_work.h"
 #include "graphics/skia/skia_brushes.h"
+#include "graphics/skia/waiting_fills.h"
 #include "style/computed_style.h"
 
 #include "include/core/SkCanvas.h"
 #include "include/core/SkPaint.h"
 #include "include/core/SkPathEffect.h"
 
+#include <memory>
 #include <vector>
 
 namespace xskia {
@@ -21,7 +23,11 @@ public:
     graphics(SkCanvas& canvas, bool transparent_target) : resource_x(transparent_target), canvas_(&canvas) {}
     ~graphics() override;
 
-    SkCanvas& canvas() const { return *canvas_; }
+    // To draw on: what waits comes before. Ask again when others may have drawn meanwhile.
+    SkCanvas& canvas() const {
+        if (waiting_) waiting_->fill();
+        return *canvas_;
+    }
     // Edges of what is turned or slanted lie between the pixels; all others are sharp. What is recorded may be turned
     // when it is played.
     bool is_turned() const { return is_recorded_ || !canvas_->getTotalMatrix().isScaleTranslate(); }
@@ -97,7 +103,7 @@ public:
     // Draws, blended as the state says. Within that, all are painted plainly where their surroundings change with them.
     template <class Draw>
     void blend(Draw&& draw) {
-        const SkAutoCanvasRestore end(canvas_, false);
+        const SkAutoCanvasRestore end(&canvas(), false);
         if (blends_all()) open_whole_layer();
         draw();
     }
@@ -113,6 +119,7 @@ protected:
     int& state_layers() override { return state_.layers; }
 
     bool is_recorded_ = false;
+    std::unique_ptr<waiting_fills> waiting_;
 
 private:
     SkRect cut_to_clip(const SkRect&) const;  // only what reaches far out

@@ -34,7 +34,7 @@ void graphics::blit_image(gool::bitmap& pixels, const gool::rectf& to, const goo
     const bool is_whole = from.size() == pixels.get_size();
     const SkSamplingOptions smoothing = shows_pixels(from, target) ? SkSamplingOptions() : sampling();
     blend([&] {
-        canvas_->drawImageRect(picture.get(), to_sk(from), target, smoothing, &paint,
+        canvas().drawImageRect(picture.get(), to_sk(from), target, smoothing, &paint,
                                is_whole ? SkCanvas::kFast_SrcRectConstraint : SkCanvas::kStrict_SrcRectConstraint);
     });
 }
@@ -69,7 +69,7 @@ void graphics::tile_image(gool::image& image, const gool::rect& to, const gool::
     SkPaint paint;
     paint.setShader(picture->makeShader(SkTileMode::kRepeat, SkTileMode::kRepeat, sampling(), &matrix));
     paint.setAntiAlias(is_turned());
-    canvas_->drawRect(to_sk(to), paint);
+    canvas().drawRect(to_sk(to), paint);
 }
 
 void graphics::fill_path(gool::image& image, const gool::path& p) {
@@ -81,7 +81,7 @@ void graphics::fill_path(gool::image& image, const gool::path& p) {
     SkPaint paint;
     paint.setAntiAlias(true);
     paint.setShader(picture->makeShader(SkTileMode::kRepeat, SkTileMode::kRepeat, sampling(), &matrix));
-    canvas_->drawPath(sk_path(p), paint);
+    canvas().drawPath(sk_path(p), paint);
 }
 
 }  // namespace xskia

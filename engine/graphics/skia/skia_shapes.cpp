@@ -62,13 +62,13 @@ void graphics::paint_shape(gool::paint_mode mode, Draw&& draw) {
 }
 
 void graphics::line(float x1, float y1, float x2, float y2) {
-    paint_shape(gool::paint_mode::stroke, [&](const SkPaint& p) { canvas_->drawLine(x1, y1, x2, y2, p); });
+    paint_shape(gool::paint_mode::stroke, [&](const SkPaint& p) { canvas().drawLine(x1, y1, x2, y2, p); });
 }
 void graphics::rectangle(const gool::rectf& r, gool::paint_mode mode) {
-    paint_shape(mode, [&, box = to_sk(r.to_rectf())](const SkPaint& p) { canvas_->drawRect(box, p); });
+    paint_shape(mode, [&, box = to_sk(r.to_rectf())](const SkPaint& p) { canvas().drawRect(box, p); });
 }
 void graphics::ellipse(float cx, float cy, float rx, float ry, gool::paint_mode mode) {
-    paint_shape(mode, [&](const SkPaint& p) { canvas_->drawOval({cx - rx, cy - ry, cx + rx, cy + ry}, p); });
+    paint_shape(mode, [&](const SkPaint& p) { canvas().drawOval({cx - rx, cy - ry, cx + rx, cy + ry}, p); });
 }
 void graphics::polygon(tool::slice<gool::pointf> points, gool::paint_mode mode) {
     if (points.is_empty()) return;
@@ -76,10 +76,10 @@ void graphics::polygon(tool::slice<gool::pointf> points, gool::paint_mode mode) 
     builder.moveTo(to_sk(points[0]));
     for (gool::pointf p : points.skip(1)) builder.lineTo(to_sk(p));
     SkPath shape = builder.close().detach();
-    paint_shape(mode, [&](const SkPaint& p) { canvas_->drawPath(shape, p); });
+    paint_shape(mode, [&](const SkPaint& p) { canvas().drawPath(shape, p); });
 }
 void graphics::draw_path(const gool::path& shape, gool::paint_mode mode) {
-    paint_shape(mode, [&](const SkPaint& p) { xskia::draw_path(*canvas_, sk_path(shape), p); });
+    paint_shape(mode, [&](const SkPaint& p) { xskia::draw_path(canvas(), sk_path(shape), p); });
 }
 
 // Skia fills what doesn't fit in 16 bits as a path, which takes much longer.
@@ -97,31 +97,32 @@ static bool may_vanish(const SkMatrix& m, const gool::rect& r) {
 
 void graphics::fill_rect(gool::argb color, const gool::rect& r) {
     const bool is_smooth = is_turned() || may_vanish(canvas_->getTotalMatrix(), r);
-    canvas_->drawRect(cut_to_clip(to_sk(r)), color_paint(color, is_smooth));
+    const SkRect box = cut_to_clip(to_sk(r));
+    if (is_smooth || !waiting_ || !waiting_->add(color, box)) canvas().drawRect(box, color_paint(color, is_smooth));
 }
 void graphics::fill_rect(const gool::brush& brush, const gool::rect& r) {
     SkPaint paint;
     paint.setAntiAlias(is_turned());
-    if (apply_brush(brush, *this, sampling(), 1, paint)) canvas_->drawRect(to_sk(r), paint);
+    if (apply_brush(brush, *this, sampling(), 1, paint)) canvas().drawRect(to_sk(r), paint);
 }
 void graphics::fill_rounded_rect(gool::argb color, const gool::rect& r, gool::size radii) {
-    canvas_->drawRRect(SkRRect::MakeRectXY(to_sk(r), float(radii.width), float(radii.height)),
+    canvas().drawRRect(SkRRect::MakeRectXY(to_sk(r), float(radii.width), float(radii.height)),
                        color_paint(color, false));
 }
 void graphics::fill_path(gool::argb color, const gool::path& p) {
-    canvas_->drawPath(sk_path(p), color_paint(color, true));
+    canvas().drawPath(sk_path(p), color_paint(color, true));
 }
 void graphics::fill_path(const gool::brush& brush, const gool::path& p) {
     SkPaint paint;
     paint.setAntiAlias(true);
-    if (apply_brush(brush, *this, sampling(), 1, paint)) canvas_->drawPath(sk_path(p), paint);
+    if (apply_brush(brush, *this, sampling(), 1, paint)) canvas().drawPath(sk_path(p), paint);
 }
 void graphics::stroke_path(gool::argb color, const gool::path& p, float width) {
-    canvas_->drawPath(sk_path(p), stroke_paint(color, width, true));
+    canvas().drawPath(sk_path(p), stroke_paint(color, width, true));
 }
 void graphics::line(gool::argb color, gool::pointf from, gool::pointf to, float width) {
     // As a hairline, a line of one pixel lies in the pixels of its coordinates and not between two rows.
-    canvas_->drawLine(to_sk(from), to_sk(to), stroke_paint(color, width > 1 ? width : 0, false));
+    canvas().drawLine(to_sk(from), to_sk(to), stroke_paint(color, width > 1 ? width : 0, false));
 }
 
 void graphics::draw_dashed_line(gool::argb color, SkPoint from, SkPoint to, int thickness, int dash, int period,
@@ -132,7 +133,7 @@ void graphics::draw_dashed_line(gool::argb color, SkPoint from, SkPoint to, int 
     paint.setStrokeCap(thickness == 1 ? SkPaint::kSquare_Cap : SkPaint::kRound_Cap);
     const float intervals[] = {float(std::max(0, dash - thickness)), float(period - dash + thickness)};
     paint.setPathEffect(SkDashPathEffect::Make(intervals, phase));
-    canvas_->drawLine(from, to, paint);
+    canvas().drawLine(from, to, paint);
 }
 // How far the first dash has come. Half a pixel more, and dots of one pixel would be a grey line.
 static float dash_phase(int length, int period, int offset) {

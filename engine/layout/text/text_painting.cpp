@@ -150,8 +150,7 @@ bool is_shown_in_line(const inline_object& o, const element& block) {
 
 void draw_text(view& v, element& block, gool::graphics& g, gool::point at) {
     text_flow* flow = ensure_lines(v, block);
-    SkCanvas* canvas = xskia::canvas_of(g);
-    if (!flow || !flow->paragraph || !canvas) return;
+    if (!flow || !flow->paragraph || !xskia::canvas_of(g)) return;
     const tool::array<inline_object>& objects = flow->paragraph->objects();
     const tool::array<placed_line>& lines = flow->paragraph->lines();
     const inline_object* o = objects.begin();
@@ -165,6 +164,7 @@ void draw_text(view& v, element& block, gool::graphics& g, gool::point at) {
         const placed_line* to = find_end_of_stretch(*flow->paragraph, o);
         const tool::slice<placed_line> stretch(from, size_t(to - from));
         if (flow->has_frames && !g.draws_only_letters) paint_inline_frames(v, block, *flow, stretch, g, at);
+        SkCanvas* canvas = xskia::canvas_of(g);
         paint_lines(v, *flow, stretch, *canvas, at, g.clip_box, g.draws_only_letters);
         paint_selection(v, block, *flow, stretch, *canvas, at, g.clip_box);
         for (; o != objects.end() && (to == lines.end() || o->position < to->start); ++o) {
