@@ -3,6 +3,7 @@
 #include "dom/document.h"
 #include "dom/element_extras.h"
 #include "dom/selector_match.h"
+#include "foundation/patience.h"
 #include "style/evaluation_context.h"
 #include "style/matched_rules.h"
 #include "style/rule_index.h"
@@ -93,7 +94,10 @@ static const element* above_in_set(const element& e) {
 
 int style_bag::collect_matching_rules(document& page, element& e, matched_rules& out, const element* scope,
                                       bool important_only) const {
-    if (rules_.is_empty()) return 0;
+    const bool is_built_in = this == &page.styles().master();
+    // A stranger's page that takes too long looks as if it had no more rules.
+    const bool is_too_late = !is_built_in && tool::patience::ask_page && tool::patience::ask_page();
+    if (rules_.is_empty() || is_too_late) return 0;
     if (!index_) make_index();
 
     // Kept for its memory; taken out, since a match may ask for another element's style.
@@ -103,7 +107,6 @@ int style_bag::collect_matching_rules(document& page, element& e, matched_rules&
     // Matching writes on elements what their styles depend on; a rule that is left out here has no say in that.
     bool is_generated = e.pseudo_kind();
     // What pages say of all buttons doesn't concern those that they haven't written.
-    const bool is_built_in = this == &page.styles().master();
     const bool is_of_page = !scope && !is_built_in, is_part = is_of_page && is_control_part(e);
     const bool is_of_built = is_of_page && is_in_built_part(e);
     index_->for_each_candidate(e, scope, [&](const style_def& rule) {

@@ -361,7 +361,21 @@ TEST(Strangers, FillNoEditorsEndlessly) {
               {"theirs.$('plaintext').plaintext.lines < 2e6", "true"}});
 }
 
-// For that, a letter needs no script.
+// For these, a letter needs no script.
+TEST(Strangers, HaveNoEndlessStyles) {
+    const tool::auto_state at_once(html::longest_work_of_strangers, 1);
+    tests::script_page p("<iframe sandbox></iframe>");
+    p.settle(10);
+    p.eval(
+        "document.$('iframe').frame.loadHtml(`<style>${'p:nth-child(n) { color: red }'.repeat(5000)}</style>` + "
+        "'<p>x</p>'.repeat(5000))");
+    p.settle(10);
+    p.expect(
+        {{"var all = document.$('iframe').frame.document.$$('p');"
+          "[0, 4999].map(i => getComputedStyle(all[i]).color == 'red').join()",
+          "true,false"}});
+}
+
 TEST(Strangers, MoveNothingThatTakesTooLong) {
     const tool::auto_state at_once(html::longest_work_of_strangers, 1);
     tests::script_page p("<iframe sandbox=allow-scripts></iframe>");
