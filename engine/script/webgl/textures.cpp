@@ -63,17 +63,19 @@ struct converted_picture {
     gool::size size;
     std::vector<uint8_t> pixels;
 };
-converted_picture convert(const webgl_context& w, JSValueConst source, int format, int type) {
+converted_picture convert(webgl_context& w, JSValueConst source, int format, int type) {
     const tool::handle<gool::bitmap> pixels = pixels_of(source);
     if (!pixels) throw om::type_error("texImage2D: Image source expected");
     converted_picture converted{pixels->get_size(), convert_picture(w, *pixels, GLenum(format), GLenum(type))};
     if (converted.pixels.empty()) refuse_operation();
+    w.enter();  // another canvas has its picture read by a context of its own
     return converted;
 }
 
 // The address that GL gets for numbers: of an array that is long enough, an offset into the buffer that is bound for
-// it, or none.
-const void* address_of(const webgl_context& w, JSValueConst data, const pixel_area& area, const char* refusal) {
+// it, or none. Called when all numbers are there: scripts that were asked for them may have drawn elsewhere.
+const void* address_of(webgl_context& w, JSValueConst data, const pixel_area& area, const char* refusal) {
+    w.enter();
     const bool has_buffer = parameter(w, GL_PIXEL_UNPACK_BUFFER_BINDING);
     const int64_t needed = bytes_needed(w, area);
     if (JS_IsNumber(data)) {
@@ -152,8 +154,9 @@ void tex_image_3d(webgl_context& w, int target, int level, int inner, int width,
 // Also {data}.
 void compressed_sub_image(webgl_context& w, const xcontext& c, int target, int level, int x, int y, int width,
                           int height, int format, JSValueConst source) {
-    if (parameter(w, GL_PIXEL_UNPACK_BUFFER_BINDING)) refuse_operation();
     const hvalue held = bytes_in(source) || !JS_IsObject(source) ? hvalue::hold(source) : c.get(source, name::data);
+    w.enter();
+    if (parameter(w, GL_PIXEL_UNPACK_BUFFER_BINDING)) refuse_operation();
     const gl_bytes bytes = bytes_in(held.get());
     w.gl().CompressedTexSubImage2D(GLenum(target), level, x, y, width, height, GLenum(format), GLsizei(bytes.length),
                                    bytes.data);

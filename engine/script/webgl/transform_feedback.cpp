@@ -21,12 +21,13 @@ void bind_feedback(webgl_context& w, int target, any<webgl_transform_feedback> f
 
 // A single text is no list.
 void set_varyings(webgl_context& w, const xcontext& c, any<webgl_program> p, JSValueConst names, int mode) {
-    const GLuint program = wanted(w, p, no_program).name;
     std::vector<tool::string> texts;
     for (int i = 0, count = JS_IsArray(c, names) > 0 ? length_of_array(c, names) : 0; i < count; ++i)
         texts.push_back(to_string(c, item_of_array(c, names, i).get()));
     std::vector<const GLchar*> pointers;
     for (const tool::string& text : texts) pointers.push_back(text.c_str());
+    w.enter();  // scripts that were asked for the names may have drawn elsewhere
+    const GLuint program = wanted(w, p, no_program).name;
     w.gl().TransformFeedbackVaryings(program, GLsizei(pointers.size()), pointers.data(), GLenum(mode));
 }
 JSValue varying(webgl_context& w, const xcontext& c, any<webgl_program> p, int index) {

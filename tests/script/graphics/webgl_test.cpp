@@ -137,6 +137,9 @@ TEST(WebGL, TakesPictures) {
          "1"},
         {"gl.pixelStorei(gl.UNPACK_PREMULTIPLY_ALPHA_WEBGL, 1); look().join()", "128,0,0,128"},
         {"gl.pixelStorei(gl.UNPACK_FLIP_Y_WEBGL, 1); look().join()", "0,0,255,255"},
+        {"picture = document.createElement('canvas'); const theirs = picture.getContext('webgl');"
+         "theirs.clearColor(0, 1, 0, 1); theirs.clear(theirs.COLOR_BUFFER_BIT); look().join()",
+         "0,255,0,255"},
     });
 }
 
