@@ -83,9 +83,11 @@ def program(chance):
 # ---- Building and running
 
 def build_page():
-    """A host that shows a page. Its library sees no harm by itself: what it frees is overwritten."""
+    """A host that shows a page. An ordinary library sees no harm by itself: what it frees is overwritten."""
     api, library = options.checkout / "engine/api", options.page.resolve()
-    subprocess.run(["cc", "-std=gnu11", "-O1", f"-I{api}", here / "page.c", f"-L{library}", f"-Wl,-rpath,{library}",
+    is_watched = b"__asan_init" in (library / "libfenlow.so").read_bytes()
+    compiler = ["clang-19", "-fsanitize=address"] if is_watched else ["cc"]
+    subprocess.run([*compiler, "-std=gnu11", "-O1", f"-I{api}", here / "page.c", f"-L{library}", f"-Wl,-rpath,{library}",
                     "-lfenlow", "-o", found / "engine"], check=True)
 
 

@@ -395,6 +395,13 @@ EDITS = {
         edit('    JSAtom prop;\n    int res;\n\n    if ((uint64_t)idx <= INT32_MAX) {\n', INSTEAD,
              '    JSAtom prop;\n    int res;\n\n    if (js_poll_interrupts(ctx)) {\n        JS_FreeValue(ctx, val);\n'
              '        return -1;\n    }\n    if ((uint64_t)idx <= INT32_MAX) {\n'),
+        edit('    for (i = 0; i < tab_atom_count; i++) {\n        if (pexcl) {\n', INSTEAD,
+             '    for (i = 0; i < tab_atom_count; i++) {\n        if (js_poll_interrupts(ctx))\n            goto exception;\n'
+             '        if (pexcl) {\n'),
+        edit('    for(j = i = 0; i < len; i++) {\n        JSAtom atom = atoms[i].atom;\n', AFTER,
+             '        if (js_poll_interrupts(ctx))\n            goto exception;\n'),
+        edit('        atomValue = JS_AtomToValue(ctx, props[i].atom);\n', BEFORE,
+             '        if (js_poll_interrupts(ctx))\n            goto exception;\n'),
         edit('    return JS_GetPropertyValue(ctx, this_obj, JS_NewUint32(ctx, idx));\n', BEFORE,
              '    if (js_poll_interrupts(ctx))\n        return JS_EXCEPTION;\n'),
         edit('    JSRuntime *rt = opaque;\n    return js_realloc_rt(rt, ptr, size);\n', INSTEAD,
