@@ -25,7 +25,7 @@ shown_picture picture_of(gool::image* image) {
 }
 
 shown_picture picture_of(element& e) {
-    view* v = e.view();
+    const tool::handle<view> v = e.view();
     if (v) e.ensure_layout(*v);  // it is only then what it is
     if (tool::handle<gool::bitmap> drawn = canvas_element::picture(e)) return {drawn, canvas_size(e), true};
     if (gl_element* canvas = gl_element::of(e)) return picture_of(canvas->picture().get());
@@ -40,7 +40,7 @@ shown_picture picture_of(element& e) {
     if (const auto* known = html::script_picture::of(e); known && known->source.is_set())
         return picture_of(known->source.image());
     // One that has left its page is still known there.
-    const view* asker = v ? v : view::current();
+    const view* asker = v ? v.get() : view::current();
     html::document* page = e.get_document() ? e.get_document() : asker ? asker->root() : nullptr;
     if (e.tag == html::tag::img && page && !e.get_attribute(html::attr::src).is_empty()) {
         const tool::string address = page->resolve_url(tool::utf8::from_wchars(e.get_attribute(html::attr::src)));

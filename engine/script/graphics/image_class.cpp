@@ -82,8 +82,10 @@ void check_size(gool::size s) {
 // On a picture that may be a reduced one. A unit is one pixel of the page where the script has named no other.
 void paint(const xcontext& c, bitmap& picture, JSValueConst painter, std::optional<gool::pointf> unit = {},
            float scale = 1) {
+    const tool::handle<html::view> v = c.view();
+    if (!v) return;  // whoever has painted the element may have closed the page
     const tool::handle<gool::graphics> g =
-        c.view()->application().create_graphics_for_image(picture, gool::application::keep_pixels);
+        v->application().create_graphics_for_image(picture, gool::application::keep_pixels);
     static_cast<xskia::graphics&>(*g).is_own_picture = true;
     const tool::handle<tool::blob> pixels = picture.get_store();  // the script may have them exchanged meanwhile
     g->scale(scale, scale);
@@ -98,7 +100,7 @@ tool::handle<image> make_image(call& c) {
     gool::size size{width.pixels, height.pixels};
     tool::handle<bitmap> made;
     float scale = 1;
-    if (html::view* v = plan.shown ? plan.shown->view() : nullptr) {
+    if (const tool::handle<html::view> v = plan.shown ? plan.shown->view() : nullptr) {
         if (plan.lengths[0].is_undefined_or_auto() || plan.lengths[1].is_undefined_or_auto())
             size = shown_size(*v, *plan.shown);
         const gool::size room{measure(context, plan.lengths[2], true).pixels,

@@ -118,13 +118,14 @@ tool::array<tool::string> read_names(call& c, JSValueConst names, bool are_neede
 }
 
 bool apply_mark(call& c, range& r, JSValueConst names) {
+    const tool::array<tool::string> which = read_names(c, names, true);
     html::view* v = c.context.view();
-    return v && html::add_marks(*v, r.start, r.end, read_names(c, names, true)) > 0;
+    return v && html::add_marks(*v, r.start, r.end, which) > 0;
 }
 bool clear_mark(call& c, range& r, JSValueConst names) {
+    const tool::array<tool::string> which = read_names(c, names, false);
     html::view* v = c.context.view();
     if (!v) return false;
-    const tool::array<tool::string> which = read_names(c, names, false);
     return (which.is_empty() ? html::replace_marks : html::remove_marks)(*v, r.start, r.end, which) > 0;
 }
 tool::array<tool::string> marks(range& r) { return html::mark_registry::names_of(html::get_marks(r.start, r.end)); }

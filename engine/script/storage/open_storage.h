@@ -108,9 +108,10 @@ private:
     void leave_out(JSAtom key, bool is_item) const;
     std::string class_name_of(JSValueConst object) const;
 
-    // Getters of objects that are saved may do anything but end this.
+    // Getters of objects that are saved may do anything but end this, also those of others that are saved when it
+    // closes.
     void check_idle() const {
-        if (is_in_use_) fail("The database is in use");
+        if (is_in_use_ || is_closing_) fail("The database is in use");
     }
     // Why it failed, if it did. What concerns the whole database is thrown.
     template <class Body>

@@ -97,9 +97,8 @@ uv_stdio_container_t own_stream(int number) {
 }
 
 // One of the program's streams. A pipe becomes a property of the process.
-uv_stdio_container_t stream_in(call& c, JSValueConst options, int number, JSValueConst process) {
+uv_stdio_container_t stream_for(call& c, const hvalue& wish, int number, JSValueConst process) {
     uv_stdio_container_t made = own_stream(number);
-    const hvalue wish(JS_IsObject(options) ? c.context.get(options, stream_names[number]) : hvalue(JS_UNDEFINED));
     const tool::string how = JS_IsString(wish.get()) ? to_string(c.context, wish.get()) : tool::string();
     if (how == "ignore") made.flags = UV_IGNORE;
     if (how != "pipe") return made;
@@ -116,7 +115,8 @@ hvalue spawn(call& c, JSValueConst command, JSValueConst given) {
     const auto wish = [&](const char* key) {
         return JS_IsObject(given) ? c.context.get(given, key) : hvalue(JS_UNDEFINED);
     };
-    const hvalue variables = wish("env"), folder = wish("cwd"), user = wish("uid"), group = wish("gid");
+    const hvalue variables = wish("env"), folder = wish("cwd"), user = wish("uid"), group = wish("gid"),
+                 streams[] = {wish(stream_names[0]), wish(stream_names[1]), wish(stream_names[2])};
     const std::vector<tool::string> environment =
         JS_IsObject(variables.get()) ? variables_in(c.context, variables.get()) : tool::all_variables();
     const tool::string folder_path = folder.is_defined() ? to_string(c.context, folder.get()) : tool::string();
@@ -134,8 +134,8 @@ hvalue spawn(call& c, JSValueConst command, JSValueConst given) {
     const tool::handle<child_process> made = new child_process(loop_for_handles(c.context));
     hvalue process(wrap(c.context, made));
     checked(made->start(arguments, environment,
-                        {stream_in(c, given, 0, process.get()), stream_in(c, given, 1, process.get()),
-                         stream_in(c, given, 2, process.get())},
+                        {stream_for(c, streams[0], 0, process.get()), stream_for(c, streams[1], 1, process.get()),
+                         stream_for(c, streams[2], 2, process.get())},
                         options));
     return process;
 }

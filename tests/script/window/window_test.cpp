@@ -105,6 +105,14 @@ TEST_F(ScriptWindow, OpensOthersAndClosesThem) {
     });
 }
 
+TEST_F(ScriptWindow, MayCloseWhileItsPictureIsTaken) {
+    expect(
+        {{"var w = new Window({html: '<p>a'}); w.document.body.paintContent = () => { w.close();"
+          "  Window.this.modal({html: '<script>Window.this.close()</' + 'script>'}) };"
+          "[new Graphics.Image(30, 30, w.document.body), w.isAlive].join()",
+          "[object Image],false"}});
+}
+
 // Those that were opened from it close with it, and may hold what nobody has saved.
 TEST_F(ScriptWindow, ClosesWhenAllThatCloseWithItAgree) {
     expect(
