@@ -39,6 +39,12 @@ value contrast(const document& page) {
     return page.get_media_variable(u"high-contrast", is_high) && is_high.to_bool() ? u"more" : u"no-preference";
 }
 
+value reduced_motion(const document& page) {
+    value moves;
+    const bool is_known = page.get_media_variable(u"menu-animation-supported", moves);
+    return is_known && !moves.to_bool() ? u"reduce" : u"no-preference";
+}
+
 template <int Number>
 value number(const document&) {
     return Number;
@@ -66,7 +72,7 @@ constexpr known_feature features[] = {
     {u"monochrome", number<0>},
     {u"prefers-color-scheme", color_scheme},
     {u"prefers-contrast", contrast},
-    {u"prefers-reduced-motion", nullptr, u"no-preference"},
+    {u"prefers-reduced-motion", reduced_motion},
     {u"forced-colors", nullptr, u"none"},
     {u"hover", nullptr, u"hover"},
     {u"any-hover", nullptr, u"hover"},

@@ -41,7 +41,8 @@ struct system_font {
 
 // What the user has chosen for the whole desktop. Known from a moment after the first window on. From any thread.
 struct desktop_look {
-    bool is_dark = false, has_high_contrast = false;
+    bool is_dark = false, has_high_contrast = false, has_screen_reader = false;
+    bool moves = true;  // menus, and whatever else shows its way
     std::optional<gool::color> accent;
     friend bool operator==(const desktop_look&, const desktop_look&) = default;
 };

@@ -37,6 +37,26 @@ TEST_F(Appearance, FollowsTheSettingsOfTheDesktop) {
     platform::set_desktop_look({});
 }
 
+// As the portals of GNOME 43 tell it.
+TEST_F(Appearance, SparesPeopleWhatTheyHaveTurnedOff) {
+    const tests::private_bus bus;
+    tests::fake_service portal("org.freedesktop.portal.Desktop", [](const std::string& method, GVariant*) {
+        return method == "ReadAll" ? g_variant_new_parsed(
+                                         "({'org.gnome.desktop.interface': {'enable-animations': <false>}, "
+                                         "'org.gnome.desktop.a11y.interface': {'high-contrast': <true>}},)")
+                                   : nullptr;
+    });
+    tests::fake_service status("org.a11y.Bus", [](const std::string& method, GVariant*) {
+        return method == "GetAll" ? g_variant_new_parsed("({'ScreenReaderEnabled': <true>},)") : nullptr;
+    });
+    const tool::handle<page_view> page = open(
+        "<style>@media (prefers-reduced-motion: reduce) and (prefers-contrast: more) and screen-reader { html { "
+        "background: lime } }</style><body>");
+    EXPECT_TRUE(run_until([&] { return color_at(200, 200) == 0x00FF00; })) << std::hex << color_at(200, 200);
+    page->host().close(true);
+    platform::set_desktop_look({});
+}
+
 TEST_F(Appearance, TakesIconsFromTheThemeOfTheDesktop) {
     const std::filesystem::path data = testing::TempDir() + "appearance_test";
     for (const char* color : {"lime", "blue"}) {

@@ -3,6 +3,7 @@
 #include "dom/document.h"
 #include "platform/accessibility/page_news.h"
 #include "platform/dbus/glib.h"
+#include "platform/system_services.h"
 #include "platform/wing/key_watcher.h"
 
 #include <errno.h>
@@ -126,19 +127,30 @@ void start() {
 
 }  // namespace
 
-reader_watch::reader_watch() : bus_(dbus::bus::open(dbus::bus::session)) {
+reader_watch::reader_watch(std::function<void()> changed)
+    : bus_(dbus::bus::open(dbus::bus::session)), changed_(std::move(changed)) {
     if (bus_->has_failed()) return;
     const dbus::address status{"org.a11y.Bus", "/org/a11y/bus", "org.freedesktop.DBus.Properties"};
-    bus_->listen(status, [](const tool::string& signal, dbus::message changed) {
-        if (signal != "PropertiesChanged") return;
-        for (size_t i = 0; i < changed[1].size(); ++i) {
-            if (changed[1][i][0].to_string() == "IsEnabled" && changed[1][i][1].to_bool()) start();
-        }
+    bus_->listen(status, [this](const tool::string& signal, dbus::message news) {
+        if (signal == "PropertiesChanged") take(news[1]);
     });
-    bus_->call(status, "Get", dbus::message(dbus::glib().g_variant_new("(ss)", "org.a11y.Status", "IsEnabled")),
-               [](dbus::message answer) {
-                   if (answer[0].to_bool()) start();
+    bus_->call(status, "GetAll", dbus::message(dbus::glib().g_variant_new("(s)", "org.a11y.Status")),
+               [this, alive = tool::weak_handle<dbus::bus>(bus_.get())](dbus::message answer) {
+                   if (alive.get()) take(answer[0]);
                });
+}
+
+void reader_watch::take(const dbus::message& properties) {
+    platform::desktop_look look = platform::get_desktop_look();
+    for (size_t i = 0; i < properties.size(); ++i) {
+        const tool::string name = properties[i][0].to_string();
+        const bool is_on = properties[i][1].to_bool();
+        if (name == "IsEnabled" && is_on) start();
+        if (name == "ScreenReaderEnabled") look.has_screen_reader = is_on;
+    }
+    if (look == platform::get_desktop_look()) return;
+    platform::set_desktop_look(look);
+    changed_();
 }
 
 }  // namespace atk

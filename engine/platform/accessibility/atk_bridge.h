@@ -3,15 +3,20 @@
 
 #include "platform/dbus/bus.h"
 
+#include <functional>
+
 namespace atk {
 
 // Waits until the desktop says that somebody assists; only then is anything loaded.
 class reader_watch {
 public:
-    reader_watch();
+    explicit reader_watch(std::function<void()> changed);  // platform::desktop_look, by whether a screen reader runs
 
 private:
-    tool::handle<dbus::bus> bus_;
+    void take(const dbus::message& properties);
+
+    const tool::handle<dbus::bus> bus_;
+    const std::function<void()> changed_;
 };
 
 }  // namespace atk

@@ -39,10 +39,11 @@ void application::window_opened(window_host& w) {
     all.open.push_back(&w);
     if (!all.depth) all.quits = false;  // hosts with a loop of their own open one main window after the other
     if (all.open.size() > 1 || wing::platform() != wing::platform_id::x11) return;
-    all.settings = std::make_unique<settings_portal>([this] {
+    const auto tell_windows = [this] {
         for (const tool::handle<window_host>& open : open_windows()) open->settings_changed();
-    });
-    all.readers = std::make_unique<atk::reader_watch>();
+    };
+    all.settings = std::make_unique<settings_portal>(tell_windows);
+    all.readers = std::make_unique<atk::reader_watch>(tell_windows);
 }
 
 void application::window_closed(window_host& w) {

@@ -10,7 +10,8 @@ namespace xwing {
 
 namespace {
 
-constexpr const char *appearance = "org.freedesktop.appearance", *icons = "org.gnome.desktop.interface";
+constexpr const char *appearance = "org.freedesktop.appearance", *interface = "org.gnome.desktop.interface",
+                     *assistance = "org.gnome.desktop.a11y.interface";
 
 std::optional<gool::color> read_color(const dbus::message& value) {
     uint8_t channels[3];
@@ -29,7 +30,10 @@ struct choices {
 
 void take(choices& all, const tool::string& group, const tool::string& key, const dbus::message& value) {
     constexpr int prefers_dark = 1, high = 1;
-    if (group == icons && key == "icon-theme" && !value.to_string().is_empty()) all.icon_theme = value.to_string();
+    if (group == interface && key == "icon-theme" && !value.to_string().is_empty()) all.icon_theme = value.to_string();
+    if (group == interface && key == "enable-animations") all.look.moves = value.to_bool();
+    // Older portals tell it only here.
+    if (group == assistance && key == "high-contrast") all.look.has_high_contrast = value.to_bool();
     if (group != appearance) return;
     if (key == "color-scheme") all.look.is_dark = value.to_int() == prefers_dark;
     if (key == "contrast") all.look.has_high_contrast = value.to_int() == high;
@@ -57,11 +61,11 @@ settings_portal::settings_portal(std::function<void()> changed)
         take(all, changed[0].to_string(), changed[1].to_string(), changed[2]);
         if (publish(all)) changed_();
     });
-    const char* const wanted[] = {appearance, icons, nullptr};
+    const char* const wanted[] = {appearance, interface, assistance, nullptr};
     bus_->call(portal, "ReadAll", dbus::message(dbus::glib().g_variant_new("(^as)", wanted)),
                [this, alive = tool::weak_handle<dbus::bus>(bus_.get())](dbus::message answer) {
                    if (!alive.get()) return;
-                   choices all;
+                   choices all{{.has_screen_reader = platform::get_desktop_look().has_screen_reader}};
                    const dbus::message groups = answer[0];
                    for (size_t i = 0; i < groups.size(); ++i) {
                        const dbus::message settings = groups[i][1];

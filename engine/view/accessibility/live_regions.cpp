@@ -3,6 +3,7 @@
 #include "dom/document.h"
 #include "view/accessibility/names.h"
 #include "view/accessibility/states.h"
+#include "view/view.h"
 
 namespace html::accessibility {
 
@@ -57,6 +58,8 @@ tool::ustring live_regions::take_news(view& v, element& changed) {
     document* page = changed.get_document();
     if (!page) return {};
     const bool is_new_page = !is_known(*page);
+    // Nobody comes to a window that only shows up in a corner.
+    const bool is_reminder = v.kind() == window_kind::popup;
     element* const around = region_around(changed);
     tool::ustring news = around ? read_new(v, *around) : tool::ustring();
     if (around && !is_new_page) return news;
@@ -67,7 +70,7 @@ tool::ustring live_regions::take_news(view& v, element& changed) {
          met.select_all(u"[aria-live], [role=log], [role=status], [role=alert]")) {
         if (is_known(*region)) continue;
         const tool::ustring text = read_new(v, *region);
-        if (is_new_page || live_setting_of(*region) != live::assertive) continue;
+        if ((is_new_page && !is_reminder) || live_setting_of(*region) != live::assertive) continue;
         if (!news.is_empty()) news += u" ";
         news += text;
     }

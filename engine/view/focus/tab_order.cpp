@@ -2,10 +2,12 @@
 #include "dom/document.h"
 #include "dom/edited_text.h"
 #include "dom/element_walker.h"
+#include "style/computed_style.h"
 #include "view/accessibility/roles.h"
 #include "view/events/behavior.h"
 #include "view/focus/focus.h"
 #include "view/page_rights.h"
+#include "view/scrolling/scroll_context.h"
 #include "view/view.h"
 
 #include <algorithm>
@@ -18,6 +20,7 @@ struct tab_stop {
     tool::handle<element> at;
     int index;
     size_t place;  // in the document
+    bool only_scrolls = false;
 };
 
 // Of a group, only one is a stop: the one with the focus, or else the one that is chosen, or the first.
@@ -62,6 +65,29 @@ bool has_own_keys(const element& e) {
     return e.role() == accessibility::control_kind::menu_bar && !e.has_attribute(attr::tabindex);
 }
 
+// Who has no mouse reads the rest of a text by the arrows.
+bool has_more_than_shows(view& v, element& e) {
+    if (!e.has_box() || e.is_document() || e.tag == tag::body || e.has_attribute(attr::tabindex)) return false;
+    const style& s = e.used_style(v);
+    if (!s.is_scrollable_x() && !s.is_scrollable_y()) return false;
+    const auto [content, page] = get_scroll_info(v, e);
+    return (s.is_scrollable_y() && content.height() > page.height) ||
+           (s.is_scrollable_x() && content.width() > page.width);
+}
+
+// Controls scroll by themselves, and whoever comes to one in a text has the text brought into view.
+void drop_needless_scrollers(std::vector<tab_stop>& stops) {
+    const std::vector<tab_stop> all = stops;
+    std::erase_if(stops, [&](const tab_stop& scroller) {
+        return scroller.only_scrolls && std::ranges::any_of(all, [&](const tab_stop& s) {
+                   const bool is_control = s.at->role() > ctl::no_role;
+                   return s.at != scroller.at && !s.only_scrolls &&
+                          (s.at->is_descendant_of(*scroller.at) ||
+                           (is_control && scroller.at->is_descendant_of(*s.at)));
+               });
+    });
+}
+
 // What a stranger shows has one place for his whole page, that of its frame: his numbers only count among themselves.
 // So do those in the text of an editor.
 std::vector<tab_stop> find_tab_stops(view& v, element& scope) {
@@ -78,11 +104,14 @@ std::vector<tab_stop> find_tab_stops(view& v, element& scope) {
         const int index = frame || has_own_keys(*e) ? gool::unset_int : e->tab_index();
         if (gool::is_set(index) && index >= 0 && e->is_focusable(v) && groups.add(*e, stops))
             stops.push_back({e, order_of(*e), ++place});
+        else if (!frame && !gool::is_set(index) && e->is_focusable(v) && has_more_than_shows(v, *e))
+            stops.push_back({e, order_of(*e), ++place, true});
         if (!frame && !is_editor(*e)) continue;
         for (tab_stop& inner : find_tab_stops(v, *e))
-            stops.push_back({inner.at, order_of(frame ? *frame : *e), ++place});
+            stops.push_back({inner.at, order_of(frame ? *frame : *e), ++place, inner.only_scrolls});
         walk.skip_content();
     }
+    drop_needless_scrollers(stops);
     std::sort(stops.begin(), stops.end(), [](const tab_stop& a, const tab_stop& b) {
         return a.index != b.index ? a.index < b.index : a.place < b.place;
     });
@@ -91,7 +120,9 @@ std::vector<tab_stop> find_tab_stops(view& v, element& scope) {
 
 // Nobody has named it: a stranger would get the keys that people mean for the program.
 element* find_first(const std::vector<tab_stop>& stops, element& scope) {
-    const auto is_own = [](const tab_stop& s) { return outside_of_strangers(s.at.get()) == s.at.get(); };
+    const auto is_own = [](const tab_stop& s) {
+        return !s.only_scrolls && outside_of_strangers(s.at.get()) == s.at.get();
+    };
     const auto found = std::ranges::find_if(stops, is_own);
     return found == stops.end() ? &scope : found->at.get();
 }

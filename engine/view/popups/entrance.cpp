@@ -2,6 +2,7 @@
 #include "foundation/scope.h"
 #include "graphics/drawing_interface.h"
 #include "layout/paint/paint_box.h"
+#include "platform/system_services.h"
 #include "style/animation/animation.h"
 #include "style/computed_style.h"
 #include "view/popups/popups.h"
@@ -112,6 +113,7 @@ void view_popups::start_entrance(const popup& p) {
                       *others = owner ? &owner->used_style().interaction->popup_animation : own;
     const entrance wanted = entrance_of(own->is_defined() ? *own : *others);
     if (wanted.type == entrance_type::none || wanted.duration_ms <= 0 || !view_.animations_enabled()) return;
+    if (!platform::get_desktop_look().moves) return;
     view_.start_animation(e, new entrance_animation(wanted));
 }
 
