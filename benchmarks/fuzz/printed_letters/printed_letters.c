@@ -1,12 +1,15 @@
-// printed_letters PAGE: shows the page, without a window, until it says "end".
+// printed_letters PAGE: shows the page, without a window, until it says "end". Meanwhile another thread calls it.
 #include "fenlow.h"
 
+#include <stdatomic.h>
 #include <stdio.h>
 #include <string.h>
+#include <threads.h>
 #include <time.h>
 #include <uchar.h>
 
-static int is_over;
+static const struct api_table* fenlow;
+static atomic_int is_over;
 
 static void print(void* unused, uint32_t subsystem, uint32_t severity, const char16_t* text, uint32_t length) {
     (void)unused, (void)subsystem, (void)severity;
@@ -16,13 +19,24 @@ static void print(void* unused, uint32_t subsystem, uint32_t severity, const cha
     is_over |= length >= 3 && text[0] == 'e' && text[1] == 'n' && text[2] == 'd';
 }
 
+static int call_page(void* view) {
+    while (!is_over) {
+        fenlow_value answer;
+        fenlow->ValueInit(&answer);
+        fenlow->FenlowCall(view, "showAnother", 0, NULL, &answer);
+        fenlow->ValueClear(&answer);
+        thrd_sleep(&(struct timespec){0, 5000000}, NULL);
+    }
+    return 0;
+}
+
 int main(int count, char** words) {
     enum { WIDTH = 800, HEIGHT = 600 };
     static uint32_t pixels[WIDTH * HEIGHT];
     static char16_t page[4096];
     if (count < 2) return fputs("printed_letters PAGE\n", stderr), 2;
     for (size_t i = 0; words[1][i] && i < 4095; ++i) page[i] = (unsigned char)words[1][i];
-    const struct api_table* fenlow = FenlowAPI();
+    fenlow = FenlowAPI();
     const struct fenlow_view_create create = {.code = FENLOW_VIEW_CREATE};
     const struct fenlow_view_size size = {FENLOW_VIEW_SIZE, WIDTH, HEIGHT, pixels, WIDTH * 4};
     const struct fenlow_view_heartbeat heartbeat = {FENLOW_VIEW_HEARTBEAT};
@@ -33,10 +47,12 @@ int main(int count, char** words) {
     fenlow->FenlowProcX(view, &create);
     fenlow->FenlowProcX(view, &size);
     if (!fenlow->FenlowLoadFile(view, page)) return 1;
+    thrd_t caller;
+    if (thrd_create(&caller, call_page, view) != thrd_success) return 1;
     while (!is_over) {
         fenlow->FenlowProcX(view, &heartbeat);
         fenlow->FenlowProcX(view, &render);
-        nanosleep(&(struct timespec){0, 1000000}, NULL);
+        thrd_sleep(&(struct timespec){0, 1000000}, NULL);
     }
     return 0;
 }
