@@ -14,6 +14,7 @@
 #include "script/script_files.h"
 #include "script/script_runtime.h"
 #include "view/page_rights.h"
+#include "view/posted_work.h"
 #include "view/request_rights.h"
 #include "view/strangers_work.h"
 #include "view/view.h"
@@ -168,15 +169,26 @@ void refuse_within_load(const xcontext& c) {
 
 bool is_settled(const xcontext& c, JSValueConst promise) { return JS_PromiseState(c, promise) != JS_PROMISE_PENDING; }
 
-// Lets everything else of the view go on meanwhile. Ends early when nothing is left that might settle the promise.
-// Programs may wait as long as they like: they have no user yet.
+// A page on paper: whoever loads it prints it at once, and others could show another one there meanwhile.
+void go_on_alone(const xcontext& c, html::view& v) {
+    constexpr int a_moment_ms = 5;
+    const tool::auto_state alone(v.posted().waiting_scripts, v.posted().waiting_scripts + 1);
+    c.request_pending_jobs();
+    if (v.update()) return;
+    v.dispatch().wait(a_moment_ms);
+    v.dispatch().pump();
+}
+
+// Lets everything else of the view go on meanwhile: anything may settle the promise. Ends early when nothing is left
+// that might. Programs may wait as long as they like: they have no user yet.
 void wait_until_settled(const xcontext& c, JSValueConst promise) {
     const html::patient_wait patience(!c.page().is_trusted());
     const int64_t deadline = c.page().is_bootstrap() ? INT64_MAX : patience.deadline();
     const tool::handle<html::view> v = c.view();
     const tool::auto_state awaited(c.runtime().awaited_promise, JS_VALUE_GET_PTR(promise));
+    const bool is_on_paper = v && v->is_print_view();
     while (!is_settled(c, promise)) {
-        if (c.runtime().has_jobs()) {
+        if (!is_on_paper && c.runtime().has_jobs()) {
             c.runtime().run_jobs();
             continue;
         }
@@ -184,6 +196,10 @@ void wait_until_settled(const xcontext& c, JSValueConst promise) {
         if (left <= 0 || (v && v->is_closing()) || !expects_anything(c)) return;
         if (!v) {
             xwing::application::instance().run_once(deadline);
+            continue;
+        }
+        if (is_on_paper) {
+            go_on_alone(c, *v);
             continue;
         }
         v->dispatch().wait(int(left));

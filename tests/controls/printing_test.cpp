@@ -136,6 +136,10 @@ TEST(Pager, SavesWhatWasAskedForLast) {
          "saved(() => p.loadHtml(`<head><script type=module>await 0; document.body.append('Lee')</script>"
          "  <script src=${server}fill.js></script></head><body>Ann`))",
          "AnnTeaLee"},
+        {"Promise.resolve().then(() => p.loadHtml('<body>Bob'));"
+         "saved(() => p.loadHtml(`<head><script>evalModule('await new Promise(done => setTimeout(done, 5))');"
+         "  document.body.append('Lee')</script></head><body>Ann`))",
+         "AnnLee"},
     });
     // Nor calls of other threads.
     std::thread caller([&] { page.view->dispatch().post([&] { page.eval("p.loadHtml('<body>Bob')"); }, true); });
