@@ -8,6 +8,7 @@
 //   ninja -C build/dev seen_selection && build/dev/bin/seen_selection SERIES [FOLDER]
 // SERIES may also be 500-999. The pictures of those that differ go into FOLDER.
 #include "benchmarks/fuzz/selected_letters.h"
+#include "controls/selection/blinking_caret.h"
 #include "dom/markup.h"
 #include "foundation/text_convert.h"
 #include "graphics/drawing_interface.h"
@@ -170,6 +171,7 @@ private:
             return tell("was " + was + "\n  now " + now);
         compare_pictures();
         if (is_right_) compare_letters();
+        if (is_right_) blink();
     }
 
     // A space that can't break looks the same.
@@ -212,6 +214,19 @@ private:
         return selection_->is_range() && place.is_valid() && selection_->is_position_selected(view_, place);
     }
 
+    // Below misspelt words it begins where the area does.
+    static bool is_wave(uint32_t p) {
+        constexpr int reddish = 60;
+        return int(p >> 16 & 255) - int(p & 255) > reddish;
+    }
+
+    void blink() {
+        any_behavior(field_.behaviors(),
+                     [&](ctl& c) { return c.on_timer(view_, field_, behavior::blinking_caret::timer); });
+        done_ += "*";
+        compare_pictures();
+    }
+
     void compare_pictures() {
         const picture part = paint_changes(view_, shown_);
         shown_ = fuzz::paint(view_, size);
@@ -219,10 +234,11 @@ private:
         gool::point first;
         for (int y = 0; y < size.height; ++y) {
             for (int x = 0; x < size.width; ++x) {
-                if (part->row(y)[x] != shown_->row(y)[x] && !differing++) first = {x, y};
+                const uint32_t a = part->row(y)[x], b = shown_->row(y)[x];
+                if (a != b && !is_wave(a) && !is_wave(b) && !differing++) first = {x, y};
             }
         }
-        constexpr int smoothing = 20;  // of letters and wavy lines that the area cuts
+        constexpr int smoothing = 20;  // of letters that the area cuts
         if (differing <= smoothing) return;
         tell(std::to_string(differing) + " pixels weren't painted again, as at " + std::to_string(first.x) + "," +
              std::to_string(first.y));
