@@ -195,7 +195,7 @@ void bus::call(const address& to, const char* method, message arguments, answer 
     }
     glib().g_dbus_connection_call(
         connection_, to.service, to.object.c_str(), to.interface, method, arguments.get(), nullptr,
-        G_DBUS_CALL_FLAGS_NONE, patience, nullptr,
+        to.may_start ? G_DBUS_CALL_FLAGS_NONE : G_DBUS_CALL_FLAGS_NO_AUTO_START, patience, nullptr,
         [](GObject* connection, GAsyncResult* result, void* a) {
             GError* problem = nullptr;
             message reply(

@@ -18,6 +18,7 @@ struct address {
     const char* service;
     tool::string object;
     const char* interface;
+    bool may_start = true;  // the bus starts it when it isn't running
 };
 
 // Lives on the thread of the windows. When the last handle goes, nothing is called any more.

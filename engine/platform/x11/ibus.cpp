@@ -42,11 +42,17 @@ class ibus final : public composer {
 public:
     ibus(input_method& m, const tool::string& address, bool is_doubted)
         : method_(m), bus_(dbus::bus::open(address)), is_silent_(is_doubted) {
-        bus_->call({service, "/org/freedesktop/IBus", service}, "CreateInputContext",
+        bus_->call({service, "/org/freedesktop/IBus", service, false}, "CreateInputContext",
                    dbus::message(dbus::glib().g_variant_new("(s)", "fenlow")),
                    [this, alive = tool::weak_handle<lifetime>(&lifetime_)](dbus::message answer) {
                        if (alive.get()) begin(answer[0].to_string());
                    });
+        // When it starts again, a bus that others use, too, stays.
+        bus_->listen({"org.freedesktop.DBus", "/org/freedesktop/DBus", "org.freedesktop.DBus"},
+                     [this](const tool::string& signal, dbus::message arguments) {
+                         has_ended_ |= signal == "NameOwnerChanged" && arguments[0].to_string() == service &&
+                                       !arguments[1].to_string().is_empty();
+                     });
     }
 
     void focus(bool on) override {
@@ -68,7 +74,11 @@ public:
     }
 
     void process(KeySym symbol, const key_stroke& k, std::function<void(bool)> taken) override {
-        is_silent_ ? taken(false) : ask(symbol, k, std::move(taken));
+        if (is_silent_) return taken(false);
+        if (context_.is_empty() && !has_ended())
+            early_.push_back([=, this] { ask(symbol, k, taken); });
+        else
+            ask(symbol, k, std::move(taken));
     }
 
 private:
@@ -97,7 +107,8 @@ private:
                    });
     }
 
-    dbus::address context() const { return {service, context_, context_interface}; }
+    // Others speak as ibus, too. While they start again, nobody is to start ibus in their place.
+    dbus::address context() const { return {service, context_, context_interface, false}; }
 
     void call(const char* method, GVariant* arguments = nullptr) {
         if (context_.is_empty()) return;
@@ -111,7 +122,7 @@ private:
 
     // Calls back when all has arrived that it has sent so far.
     void hear_rest(std::function<void()> then) {
-        bus_->call({service, "/org/freedesktop/IBus", "org.freedesktop.DBus.Peer"}, "Ping", {},
+        bus_->call({service, "/org/freedesktop/IBus", "org.freedesktop.DBus.Peer", false}, "Ping", {},
                    [then = std::move(then), alive = tool::weak_handle<lifetime>(&lifetime_)](dbus::message) {
                        if (alive.get()) then();
                    });
@@ -119,8 +130,12 @@ private:
 
     void begin(const tool::string& context_path) {
         context_ = context_path;
-        has_ended_ = context_.is_empty();
-        if (has_ended_) return;
+        has_ended_ = has_ended_ || context_.is_empty();
+        if (!has_ended_) introduce();
+        for (const auto& key : std::exchange(early_, {})) key();
+    }
+
+    void introduce() {
         bus_->listen(context(),
                      [this](const tool::string& signal, dbus::message arguments) { on_signal(signal, arguments); });
         constexpr unsigned composed_text = 1, focus = 8;
@@ -174,7 +189,8 @@ private:
     const tool::handle<dbus::bus> bus_;
     tool::string context_;
     bool focused_ = false, is_composing_ = false, has_ended_ = false, is_silent_;
-    std::function<void(bool)> refused_;  // of the key for which they may still say it
+    std::vector<std::function<void()>> early_;  // keys that were hit before it was there
+    std::function<void(bool)> refused_;         // of the key for which they may still say it
     int last_refused_ = 0;
     lifetime lifetime_;
 };

@@ -44,6 +44,9 @@ void input_method::deliver_answered() {
 }
 
 void input_method::go_on() {
+    if (composer_ && !has_composer()) {
+        for (waiting_key& k : waiting_) k.answered = true;
+    }
     deliver_answered();
     if (waiting_.empty()) flush();  // the user has chosen with the mouse
 }
