@@ -126,13 +126,17 @@ subprocess.run(["bash", "-c", f". setup/build {options.build} used_page"], cwd=p
 with tempfile.TemporaryDirectory() as folder:
     page = pathlib.Path(folder, "page.html")
     page.write_text(options.page.read_text().replace("<html", "<html window-state=maximized", 1) + MEDDLER % (options.seed + 1))
-    subprocess.run(["setxkbmap", "us,ara"], check=True)
     manager = shutil.which("openbox") and subprocess.Popen(["openbox"], stderr=subprocess.DEVNULL)
     output = pathlib.Path(folder, "output")
     environment = os.environ | {"ASAN_OPTIONS": "detect_leaks=0", "MALLOC_PERTURB_": "165"}
     program = project / "build" / options.build / "bin/used_page"
     rounds_of_a_page = 1000
     some, rounds, ends = random.Random(options.seed), 0, 0
+    # An X server that nobody uses forgets its keyboard. For letters that it hasn't when xdotool begins, that changes it each
+    # time, and openbox, which then takes all its keys anew, has no time left to give them to a window.
+    keeper = subprocess.Popen(["xdotool", "-"], stdin=subprocess.PIPE)
+    time.sleep(0.5)
+    subprocess.run(["setxkbmap", "us,ara"], check=True)
     hand = subprocess.Popen(["xdotool", "-"], stdin=subprocess.PIPE, text=True, stderr=subprocess.DEVNULL)
     hand.stdin.write("set_num_desktops 1\n")  # a wheel beside the window would show another one
     while rounds < options.rounds:
@@ -162,6 +166,7 @@ with tempfile.TemporaryDirectory() as folder:
         shown.kill()
         shown.wait()
     hand.stdin.close()
+    keeper.stdin.close()
     if manager:
         manager.terminate()
 print(f"{rounds} rounds, and the window was closed {ends} times")

@@ -238,7 +238,7 @@ private:
                 if (a != b && !is_wave(a) && !is_wave(b) && !differing++) first = {x, y};
             }
         }
-        constexpr int smoothing = 20;  // of letters that the area cuts
+        constexpr int smoothing = 30;  // of letters that the area cuts, and of waves on blue
         if (differing <= smoothing) return;
         tell(std::to_string(differing) + " pixels weren't painted again, as at " + std::to_string(first.x) + "," +
              std::to_string(first.y));

@@ -181,16 +181,18 @@ void refresh_between(view& v, const bookmark& a, const bookmark& b) {
         return v.refresh_element(*mark.box, mark.bars[0].unite(mark.bars[1]));
     if (!is_one_text) {
         if (element* both = node::common_ancestor(*a.node, *b.node)) v.refresh_element(*both);
+        if (!(a == b)) refresh_between(v, a, a), refresh_between(v, b, b);  // a caret may stand beside its box
         return;
     }
     gool::rect area = one.glyph_box;
     area.top = std::min({area.top, other.glyph_box.top, one.line_top, other.line_top});
     area.bottom = std::max({area.bottom, other.glyph_box.bottom, one.line_bottom, other.line_bottom});
     // Whole lines: where two directions meet, what lies between the places in the text may lie beside them on the
-    // screen.
+    // screen. A space at the end of a line may hang out of them.
     if (!(a == b)) {
         const gool::rect& text = block->layout().content_extent;
-        area.left = std::min(0, text.left), area.right = std::max(block->layout().width, text.right);
+        area.left = std::min({0, text.left, area.left, other.glyph_box.left});
+        area.right = std::max({block->layout().width, text.right, area.right, other.glyph_box.right});
     }
     constexpr int overhang = 2;  // of slanted letters
     v.refresh_element(*block, area.translated(gool::point() - block->layout().content_offset).inflated(overhang));
