@@ -131,6 +131,8 @@ EDITS = {
         edit('    /* XXX: allow custom operators */\n    op1 = sp[-1];\n    op1 = JS_ToNumericFree(ctx, op1);\n', INSTEAD,
              '    op1 = sp[-1];\n    if (!script_has_operators(op1))\n        op1 = JS_ToNumericFree(ctx, op1);\n'),
 
+        # ~x has one, too.
+        edit('    case OP_dec:\n        return JS_OVOP_DEC;\n', AFTER, '    case OP_not:\n        return JS_OVOP_NOT;\n'),
         # ++x, whose operator throws: its value isn't on the stack, where somebody would free it.
         edit('js_call_unary_op_fallback(ctx, &val, op1, op);\n        if (ret < 0)\n            return -1;\n', INSTEAD,
              'js_call_unary_op_fallback(ctx, &val, op1, op);\n        if (ret < 0) {\n            JS_FreeValue(ctx, op1);\n'
