@@ -140,6 +140,8 @@ void context::close() {
 
 // The tree is being changed. When a page goes with its frame, its elements hear of their end with the next update.
 void context::detach(void* v) {
+    // A script may close the page in the middle of what it has asked of the view.
+    if (v && runtime::runs_scripts()) runtime().end_later(tool::value::make_resource(static_cast<html::view*>(v)));
     const bool goes_with_frame = v && document() && document()->parent();
     if (goes_with_frame && runtime().nodes->has_moved())
         static_cast<html::view*>(v)->post([keep = tool::handle<context>(this)] { keep->close(); });

@@ -6,7 +6,7 @@ namespace qjs {
 
 namespace {
 
-enum held { resolve_function, reject_function };
+enum held { resolve_function, reject_function, kept_object };
 
 struct new_promise {
     hvalue promise, resolve, reject;
@@ -37,7 +37,7 @@ void pending_promise::settle(answer make, int function) {
     page.post([waiting = std::exchange(waiting_, nullptr), make = std::move(make), function] {
         if (!waiting->page()) return;
         const context& c = *waiting->page();
-        const hvalue tell = (*waiting)[function];
+        const hvalue tell = (*waiting)[function], object = (*waiting)[kept_object];  // which has the answer, perhaps
         waiting->let_go();
         reported(c, [&] { c.call(tell.get(), JS_UNDEFINED, {make ? make(c) : hvalue(JS_UNDEFINED)}); });
     });
