@@ -47,8 +47,7 @@ struct context::parts_of_page {
     script_translation translation;  // likewise
     qjs::console_listener console_listener;
     page_debugger debugger;
-    tool::ustring entity;      // the last one that was found
-    uint64_t given_hints = 0;  // script/dom/web_hints.cpp
+    tool::ustring entity;  // the last one that was found
     page_sounds sounds;
     page_storages storages;  // last, since they close first and may run scripts
 };

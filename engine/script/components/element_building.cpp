@@ -6,7 +6,6 @@
 #include "script/components/render_frame.h"
 #include "script/dom/content_element.h"
 #include "script/dom/new_nodes.h"
-#include "script/dom/web_hints.h"
 #include "script/dom/wrapper_cache.h"
 
 namespace qjs {
@@ -43,8 +42,6 @@ void build(const xcontext& c, JSValueConst content, html::element* container, no
         } else {
             const tool::handle<html::element> e = new_element(node.tag_name(c));
             fill(c, *e, node);
-            if (e->tag >= html::tag::built_in_count)
-                hint_at_component(c, node.tag_name(c), e->get_attribute(html::attr::class_));
             out.push(e);
         }
     } else if (JS_IsArray(c, content) > 0) {

@@ -10,7 +10,6 @@
 #include "script/dom/element_upgrade.h"
 #include "script/dom/new_nodes.h"
 #include "script/dom/node_classes.h"
-#include "script/dom/web_hints.h"
 #include "script/dom/wrapper_cache.h"
 #include "script/object_properties.h"
 #include "script/script_runtime.h"
@@ -80,10 +79,7 @@ int get_own_property(JSContext* c, JSPropertyDescriptor* out, JSValueConst objec
 
 int define_own_property(JSContext* context, JSValueConst object, JSAtom name, JSValueConst, JSValueConst, JSValueConst,
                         int) {
-    if (element* e = element_of(object)) {
-        note_hook(context, *e, name);
-        hint_at_attribute(context, object, name);
-    }
+    if (element* e = element_of(object)) note_hook(context, *e, name);
     return ordinary;
 }
 

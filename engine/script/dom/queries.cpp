@@ -4,7 +4,6 @@
 #include "dom/search_border.h"
 #include "dom/selector_match.h"
 #include "script/dom/element_members.h"
-#include "script/dom/web_hints.h"
 #include "script/dom/wrapper_cache.h"
 #include "view/view.h"
 
@@ -15,21 +14,9 @@ namespace {
 using html::element;
 using elements = tool::array<tool::handle<element>>;
 
-element* select_first(const xcontext& c, element& e, tool::wchars selectors) {
-    element* found = e.select_first(selectors);
-    if (!found) hint_at_selector(c, selectors);
-    return found;
-}
-elements select_all(const xcontext& c, element& e, tool::wchars selectors) {
-    elements found = e.select_all(selectors);
-    if (found.is_empty()) hint_at_selector(c, selectors);
-    return found;
-}
-bool matches(const xcontext& c, element& e, tool::wchars selectors) {
-    const bool it_does = html::matches_selectors(e, selectors);
-    if (!it_does) hint_at_selector(c, selectors);
-    return it_does;
-}
+element* select_first(element& e, tool::wchars selectors) { return e.select_first(selectors); }
+elements select_all(element& e, tool::wchars selectors) { return e.select_all(selectors); }
+bool matches(element& e, tool::wchars selectors) { return html::matches_selectors(e, selectors); }
 
 // Through its plain parents; the page itself is never tested.
 element* closest(element& e, tool::wchars selectors) {

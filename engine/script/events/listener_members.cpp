@@ -5,7 +5,6 @@
 #include "script/document_context.h"
 #include "script/dom/element_members.h"
 #include "script/dom/element_stay.h"
-#include "script/dom/web_hints.h"
 #include "script/dom/wrapper_cache.h"
 #include "script/events/event_class.h"
 #include "script/events/event_delivery.h"
@@ -32,7 +31,6 @@ same_object remove_listener(call& c, element& e, tool::wchars names, JSValueCons
 same_object add_listener(call& c, element& e, tool::ustring names, JSValueConst handler, JSValueConst options) {
     if (JS_IsNull(handler)) return remove_listener(c, e, names, handler, options);
     check_event_handler(c.context, handler, (tool::string(" for ") + tool::utf8::from_wchars(names)).to_slice());
-    hint_at_event(c.context, names);
     listeners_of(c.context, e)->add(names, {}, handler, read_listener_options(c, options));
     return {};
 }
@@ -43,7 +41,6 @@ same_object listen(call& c, element& e, bool once) {
     const JSValueConst handler = c.argument(c.count < 3 ? 1 : 2);
     const tool::ustring selector = c.count < 3 ? tool::ustring() : to_wstring(c.context, c.argument(1));
     check_event_handler(c.context, handler);
-    hint_at_event(c.context, names);
     listeners_of(c.context, e)->add(names, selector, handler, {.once = once});
     return {};
 }

@@ -5,7 +5,6 @@
 #include "foundation/text_convert.h"
 #include "script/binding/class_table.h"
 #include "script/document_context.h"
-#include "script/dom/web_hints.h"
 #include "script/scalar_conversion.h"
 #include "script/script_errors.h"
 
@@ -16,8 +15,6 @@ namespace {
 constexpr const char* members[] = {"addEventListener", "removeEventListener", "dispatchEvent"};
 
 hvalue call_document(call& c) {
-    // With three, it may be for the pictures of the page.
-    if (c.number == 0 && c.count == 2) hint_at_event(c.context, to_wstring(c.context, c.argument(0)), true);
     const hvalue self = c.context.page().document_object();
     const hvalue function(JS_GetPropertyStr(c.context, self.get(), members[c.number]));
     std::vector<hvalue> arguments;

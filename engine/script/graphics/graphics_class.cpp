@@ -1,7 +1,6 @@
 #include "script/graphics/graphics_class.h"
 
 #include "graphics/font_families.h"
-#include "script/dom/web_hints.h"
 #include "script/graphics/brush_class.h"
 #include "script/graphics/color_class.h"
 #include "script/graphics/geometry_classes.h"
@@ -21,19 +20,12 @@ constinit const auto gradient_functions = functions(method<make_linear_gradient>
                                                     method<make_radial_gradient>("createRadialGradient", 3));
 constinit const auto graphics_statics = functions(method<gool::font_families>("fontFamilies", 0));
 
-int define_own_property(JSContext* c, JSValueConst, JSAtom name, JSValueConst, JSValueConst, JSValueConst, int) {
-    hint_at_drawing(c, name);
-    return ordinary;
-}
-constinit const JSClassExoticMethods hooks{.define_own_property = define_own_property};
-
 constinit const script_class graphics_class{.name = "Graphics",
                                             .engine_name = "Graphics2D",
                                             .holds = holds<drawing_context>,
                                             .constructor = unbound,
                                             .members = graphics_members,
-                                            .statics = graphics_statics,
-                                            .exotic = &hooks};
+                                            .statics = graphics_statics};
 
 }  // namespace
 

@@ -2,7 +2,6 @@
 #include "script/components/element_patch.h"
 #include "script/document_context.h"
 #include "script/dom/element_members.h"
-#include "script/dom/web_hints.h"
 #include "script/dom/wrapper_cache.h"
 #include "script/object_proxy.h"
 #include "script/presentation/measured_view.h"
@@ -103,7 +102,7 @@ JSValue change_by_effect(call& c, element& e, JSValueConst change, JSValueConst 
 // ---- Members
 
 JSValue animate(call& c, element& e, JSValueConst function, JSValueConst options, JSValueConst on_end) {
-    if (!JS_IsFunction(c.context, function)) return hint_at_animation(c.context), JS_UNDEFINED;
+    if (!JS_IsFunction(c.context, function)) return JS_UNDEFINED;
     if (!JS_IsObject(options) || !option(c, options, "effect", tool::string()).is_empty())
         return change_by_effect(c, e, function, options, read_effect(c, options, u""), on_end);
     const int duration = option(c, options, "duration", -1);

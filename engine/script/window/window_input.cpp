@@ -2,7 +2,6 @@
 #include "controls/shared/control_codes.h"
 #include "foundation/text_convert.h"
 #include "script/context_parts.h"
-#include "script/dom/web_hints.h"
 #include "script/dom/wrapper_cache.h"
 #include "script/events/event_class.h"
 #include "script/web/clipboard_object.h"
@@ -25,7 +24,6 @@ using html::element, html::event_behavior, html::key_modifier;
 
 same_object add_listener(call& c, xview& v, tool::ustring names, JSValueConst handler, JSValueConst options) {
     check_event_handler(c.context, handler);
-    hint_at_event(c.context, names, true);
     v.window_listeners().add(names, {}, handler, read_listener_options(c, options));
     return {};
 }

@@ -281,25 +281,11 @@ TEST(ScriptCollections, LetALibraryBindData) {
     EXPECT_EQ(page.take_messages(), "");
 }
 
-// What browsers have as properties of elements is set by attributes only. Classes of a page may use the names as they
-// like.
-TEST(ScriptChanges, ThatDoNothingAreTold) {
-    script_page page("<body><input>");
-    page.eval(
-        "const field = document.$('input'); class Card extends Element {}; document.createElement('p');"
-        "field.placeholder = 'Name'; field.placeholder = 'Again'; field.mine = 5; new Card().title = 'x';"
-        "field.on('pointerdown', () => 0); field.addEventListener('pointerdown', () => 0);"
-        "document.$$('p:visible'); document.$$('p:visible'); document.$$('p');"
-        "const g = document.createElement('canvas').getContext('2d'); g.shadowBlur = 3; g.shadowColor = 'red';"
-        "Window.this.performDrag({text: 'Tea'}, 'copy')");
+TEST(ScriptDrags, TellWhatTheyLack) {
+    script_page page("<body>");
+    page.eval("Window.this.performDrag({text: 'Tea'}, 'copy')");
     EXPECT_EQ(
         page.take_messages(),
-        "\"placeholder\" is no property of elements: it changes nothing. setAttribute(\"placeholder\", value) "
-        "does.\n\"pointerdown\" never comes: listen to \"mousedown\".\n"
-        "\"p:visible\" is no selector that the engine knows: it finds nothing. "
-        "e.offsetWidth > 0 tells whether an element is seen.\n"
-        "\"shadowBlur\" is no property of Graphics: it changes nothing. g.pushLayer(x, y, width, height, 1, "
-        "\"drop-shadow(4px 4px 3px black)\") does.\n"
         "performDrag drags nothing without a picture: its third argument is an element of the page or an image.\n");
 }
 
