@@ -83,7 +83,6 @@ connection::connection(Display* d) : display(d), root(DefaultRootWindow(d)) {
     set_handlers();
     x().XSetIOErrorExitHandler(display, on_lost, this);
 
-    early = early_answers::begin(display);
 #define FENLOW_ATOM_NAME(name) #name,
 #define FENLOW_UNDERSCORED_NAME(name) "_" #name,
     static const char* const names[] = {FENLOW_ATOMS(FENLOW_ATOM_NAME)
@@ -92,10 +91,7 @@ connection::connection(Display* d) : display(d), root(DefaultRootWindow(d)) {
     x().XInternAtoms(display, const_cast<char**>(names), int(std::size(names)), false, reinterpret_cast<Atom*>(&atoms));
 
     int ignored;
-    if (early)
-        randr_events = early->randr_events();
-    else
-        x().XRRQueryExtension(display, &randr_events, &ignored);
+    x().XRRQueryExtension(display, &randr_events, &ignored);
     x().XkbQueryExtension(display, &ignored, &xkb_events, &ignored, nullptr, nullptr);
 }
 
@@ -137,14 +133,9 @@ void connection::watch_selection(Window told, Atom selection) {
                                        XFixesSelectionClientCloseNotifyMask);
 }
 
-Window connection::selection_owner(Atom selection) const {
-    const std::optional<Window> known = early ? early->selection_owner(selection) : std::nullopt;
-    return known ? *known : x().XGetSelectionOwner(display, selection);
-}
+Window connection::selection_owner(Atom selection) const { return x().XGetSelectionOwner(display, selection); }
 
 std::vector<unsigned long> connection::get_property(Window w, Atom name, Atom type) const {
-    const auto* known = early && w == root ? early->property_of_root(name, type) : nullptr;
-    if (known) return *known;
     Atom actual = none;
     int format = 0;
     unsigned long count = 0, left = 0;

@@ -3,7 +3,7 @@
 
 #include "foundation/array.h"
 #include "foundation/text.h"
-#include "platform/x11/early_answers.h"
+#include "platform/x11/libraries.h"
 
 #include <functional>
 #include <memory>
@@ -60,9 +60,6 @@ public:
     bool can_shape();                // windows other than as rectangles
     // By "ssh -X" a program may get none of them. What it sends to others is dropped then, also to the window manager.
     bool is_trusted() { return randr_events || xkb_events || can_shape(); }
-
-    // Of the start, until the first window opens; null where they were asked one by one.
-    std::unique_ptr<early_answers> early;
 
     Atom atom(const char* name) const { return x().XInternAtom(display, name, false); }
 

@@ -12,37 +12,28 @@ tool::array<tool::handle<wing::monitor>> monitor_list::read() {
     const gool::rect free_area = read_work_area();
     const float scale = read_scale();
     std::vector<tool::handle<monitor>> found;
-    for (const monitor_info& info : ask()) {
+    int count = 0;
+    XRRMonitorInfo* all = x().XRRGetMonitors(connection_.display, connection_.root, true, &count);
+    for (const XRRMonitorInfo& info : std::span(all, size_t(all ? count : 0))) {
         tool::handle<monitor> m;
         for (const tool::handle<monitor>& k : known_) {
             if (k->id == info.name) m = k;
         }
         if (!m) m = new monitor(connection_, info.name);
-        m->rectangle = info.place;
+        m->rectangle = gool::rect::at({info.x, info.y}, {info.width, info.height});
         m->work_area = m->rectangle.intersect(free_area);
         if (m->work_area.is_empty()) m->work_area = m->rectangle;
-        m->millimeters = info.millimeters;
+        m->millimeters = {info.mwidth, info.mheight};
         m->content_scale = {scale, scale};
-        m->output = info.output;
+        m->output = info.noutput ? info.outputs[0] : none;
         if (reads_modes_) m->read_modes();
-        found.insert(info.is_primary ? found.begin() : found.end(), m);
+        found.insert(info.primary ? found.begin() : found.end(), m);
     }
+    if (all) x().XRRFreeMonitors(all);
     known_ = found;
     tool::array<tool::handle<wing::monitor>> list;
     for (const tool::handle<monitor>& m : found) list.push(m);
     return list;
-}
-
-std::vector<monitor_info> monitor_list::ask() const {
-    if (connection_.early) return connection_.early->monitors();
-    int count = 0;
-    XRRMonitorInfo* all = x().XRRGetMonitors(connection_.display, connection_.root, true, &count);
-    std::vector<monitor_info> found;
-    for (const XRRMonitorInfo& m : std::span(all, size_t(all ? count : 0)))
-        found.push_back({m.name, bool(m.primary), gool::rect::at({m.x, m.y}, {m.width, m.height}),
-                         gool::size{m.mwidth, m.mheight}, m.noutput ? m.outputs[0] : none});
-    if (all) x().XRRFreeMonitors(all);
-    return found;
 }
 
 void monitor_list::read_modes() {

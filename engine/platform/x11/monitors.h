@@ -35,7 +35,6 @@ public:
     void resources_changed() { has_own_resources_ = true; }  // those of the X server, with the desktop's settings
 
 private:
-    std::vector<monitor_info> ask() const;
     tool::handle<wing::monitor> whole_screen();
     gool::rect read_work_area() const;  // of the whole desktop, without its panels
     float read_scale() const;

@@ -20,7 +20,6 @@ platform::platform(std::unique_ptr<connection> c)
       drags(*this),
       monitors_(*server) {
     x().XSelectInput(server->display, server->root, StructureNotifyMask | PropertyChangeMask);
-    if (server->early) server->early->ask(*server);
     look_for_compositor();
     look_for_manager();
 }
@@ -147,18 +146,13 @@ void platform::start_drag(wing::window& w, tool::handle<wing::drag> drag) {
 
 // ---- The desktop
 
-tool::array<tool::handle<wing::monitor>> platform::find_monitors() {
-    const auto all = monitors_.read();
-    server->early = nullptr;  // from now on, what it has answered may change
-    return all;
-}
+tool::array<tool::handle<wing::monitor>> platform::find_monitors() { return monitors_.read(); }
 
 void platform::look_for_manager() {
     const auto& a = server->atoms;
     auto check = server->get_property(server->root, a.NET_SUPPORTING_WM_CHECK, XA_WINDOW);
     // A dead one leaves its mark behind: only a living window names itself.
-    has_manager = !check.empty() && ((server->early && server->early->is_of_manager(check[0])) ||
-                                     server->get_property(check[0], a.NET_SUPPORTING_WM_CHECK, XA_WINDOW) == check);
+    has_manager = !check.empty() && server->get_property(check[0], a.NET_SUPPORTING_WM_CHECK, XA_WINDOW) == check;
     supported_ =
         has_manager ? server->get_property(server->root, a.NET_SUPPORTED, XA_ATOM) : std::vector<unsigned long>();
     if (std::exchange(manager_, has_manager ? check[0] : none) == (has_manager ? check[0] : none)) return;
