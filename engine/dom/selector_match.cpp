@@ -7,31 +7,15 @@
 #include "dom/field_states.h"
 #include "dom/made_elements.h"
 #include "dom/search_border.h"
-#include "dom/search_memory.h"
-#include "dom/standstill.h"
+#include "dom/selector_answers.h"
 #include "foundation/patience.h"
 #include "foundation/text_convert.h"
 #include "style/ancestor_names.h"
-#include "style/rule_index.h"
 #include "style/style_rule.h"
-
-#include <unordered_map>
-#include <utility>
 
 namespace html {
 
 namespace {
-
-// The element in which somebody searches, if any. Styles leave notes of what they depend on, plain searches don't.
-struct search {
-    const element* scope;
-    bool leaves_notes;
-    search_memory& memory;
-    bool is_built_in = false;  // a rule of the engine's own sheet, which also says how frames hold their pages
-    const element* unnamed = nullptr;  // no tag, id or attribute may speak of it
-
-    bool ends_at(const element& e) const { return !is_built_in && is_search_border(e); }
-};
 
 bool matches_text(tool::wchars value, char op, tool::wchars wanted) {
     const bool is_whole = !op || op == '=' || op == '#' || op == '|';
@@ -68,7 +52,7 @@ bool matches_position(nth_test test, int position) {
     return test.a ? distance % test.a == 0 && distance / test.a >= 0 : distance == 0;
 }
 
-bool matches_children(const element& e, const style_def& c, const search& s) {
+bool matches_children(const element& e, const style_def& c, const selector_search& s) {
     if (s.leaves_notes) e.note_content_dependency();
     int single = 0;
     bool any = !c.has_children_of_type;
@@ -95,13 +79,13 @@ bool matches_names(const element& e, const style_def& c) {
 }
 
 // The list that a drop-down makes has a class, "list", that pages give to lists of their own: "popup.list" means it.
-bool is_named_for_others(const element& e, const style_def& c, const search& s) {
+bool is_named_for_others(const element& e, const style_def& c, const selector_search& s) {
     return e.tag == tag::popup && c.tag <= 0 && !c.attribute_tests.is_empty() && !s.is_built_in &&
            e.stored_state().has(element_state::synthetic) && e.get_attribute(attr::role) == u"list";
 }
 
 // Among its siblings. The root has none, and is the first of all.
-bool matches_place(const element& e, const style_def& c, const search& s) {
+bool matches_place(const element& e, const style_def& c, const selector_search& s) {
     bool from_start = c.nth_child.is_set() || c.first_of_type;
     bool from_end = c.nth_last_child.is_set() || c.last_of_type || c.only_child || c.only_of_type;
     if (!from_start && !from_end) return true;
@@ -149,148 +133,15 @@ bool matches_theme(const tool::ustring& own, const tool::ustring& wanted) {
 // Why a chain doesn't match tells how far it is worth looking for another element to go on from.
 enum class outcome { match, mismatch, no_sibling_left, no_ancestor_left };
 
-outcome match_chain(const element& e, const style_def& compound, const search& s);
-bool is_lasting(const selector_test& test);
-bool is_lasting(const style_def& selector);
-
-// How long it holds what was found out about other elements: until names or the tree change, in a standstill, or only
-// for one question, when nothing changes at all.
-enum class lasting { long_, short_, question };
-
-template <class Answers>
-Answers& kept(lasting how_long, const search& s) {
-    struct memory {
-        Answers known;
-        std::pair<unsigned, unsigned> made_at;
-    };
-    static thread_local memory memories[3];
-    auto& [known, made_at] = memories[int(how_long)];
-    const std::pair now(ancestor_names::stamp(), how_long == lasting::long_    ? 0
-                                                 : how_long == lasting::short_ ? standstill::number()
-                                                                               : s.memory.question());
-    if (std::exchange(made_at, now) != now) known.clear();
-    return known;
-}
-
-// What was found out last for each selector.
-template <class Answer>
-using last_answers = std::unordered_map<const void*, Answer>;
-
-// Whose children were asked about, and how.
-struct asked_children {
-    const element* scope = nullptr;
-    int parent = 0;
-    bool leaves_notes = false;
-
-    asked_children() = default;
-    asked_children(const element& e, const search& s)
-        : scope(s.scope), parent(e.parent()->uid()), leaves_notes(s.leaves_notes) {}
-    bool operator==(const asked_children&) const = default;
-};
-
-// From then on, its style brings it no more states, and no control.
-bool is_settled(const element& e) { return e.has_style() && e.stored_state().has(element_state::ready); }
-
-// Of answers about the siblings up to that one, or about those that come later. The first style of an element may
-// change it silently; in a list, all that stand before it have asked by then.
-template <class Selector>
-lasting how_long(const Selector& asked, const element* last) {
-    if (is_lasting(asked)) return lasting::long_;
-    return standstill::number() && (!last || is_settled(*last)) ? lasting::short_ : lasting::question;
-}
-
-// For "h2:has(~ p)": the next "p" is the same for all that stand before it. Else each would search for it.
-template <class Matches>
-bool has_later_sibling(const element& e, const selector_test& test, const search& s, const Matches& matches) {
-    struct stretch {
-        asked_children whose;
-        int start = 0, end = 0;
-        bool is_found = false;
-    };
-    if (!e.parent()) return false;
-    const lasting answers = how_long(test, nullptr);
-    const asked_children whose(e, s);
-    const int at = e.index();
-    const stretch known = kept<last_answers<stretch>>(answers, s)[&test];
-    if (known.whose == whose && at >= known.start && at < known.end) return known.is_found;
-    const element* next = e.next_element();
-    while (next && !matches(*next)) next = next->next_element();
-    const int end = next ? next->index() : e.parent()->child_count();
-    kept<last_answers<stretch>>(answers, s)[&test] = {whose, at, end, next != nullptr};
-    return next;
-}
-
-// The place of an element that matches, among its siblings that do. It is counted from the one that was asked for last:
-// else each of a long list would count all before it.
-template <class Matches>
-int find_place(const element& e, const selector_test& test, const search& s, const Matches& matches) {
-    struct counted {
-        asked_children whose;
-        int end = 0, before = 0;  // how many match before that child
-        int all = 0;
-    };
-    const lasting answers = how_long(test, e.prev_element());
-    const asked_children whose(e, s);
-    counted known = kept<last_answers<counted>>(answers, s)[&test];
-    if (!(known.whose == whose)) known = {whose};
-    bool is_kept = true;
-    const auto counts = [&](int child) {
-        const element* other = e.parent()->children()[size_t(child)]->as_element();
-        is_kept &= !other || answers != lasting::short_ || is_settled(*other);
-        return other && matches(*other);
-    };
-    while (known.end < e.index()) known.before += counts(known.end++);
-    while (known.end > e.index()) known.before -= counts(--known.end);
-    const bool from_end = test.what == selector_test::kind::place_from_end;
-    if (from_end && !known.all) {
-        known.all = known.before + 1;
-        for (const element* other = e.next_element(); other; other = other->next_element())
-            known.all += matches(*other);
-    }
-    if (is_kept) kept<last_answers<counted>>(answers, s)[&test] = known;
-    return from_end ? known.all - known.before : known.before + 1;
-}
-
-struct content_names {
-    std::unordered_map<const element*, ancestor_names> below;
-    int questions = 0;
-    void clear() { *this = {}; }
-};
-
-// Whoever is looked at tells when it changes.
-const ancestor_names& names_below(const element& e, const search& s, content_names& known) {
-    if (const auto found = known.below.find(&e); found != known.below.end()) return found->second;
-    ancestor_names names;
-    for (const tool::handle<node>& child : e.children()) {
-        const element* below = child->as_element();
-        if (!below || s.ends_at(*below)) continue;
-        below->note_content_dependency();
-        names.add(ancestor_names::of_alone(*below));
-        if (below->has_children()) names.add(names_below(*below, s, known));
-    }
-    return known.below.emplace(&e, names).first->second;
-}
-
-// Of thousands of rules like "p:has(.note)", most ask for a name that nobody has there.
-bool may_hold_match(const element& e, const selector_test& test, const search& s) {
-    constexpr int few = 100;  // they are answered before all names are gathered
-    content_names& known = kept<content_names>(lasting::long_, s);
-    if (!s.leaves_notes || s.is_built_in || ++known.questions < few) return true;
-    const ancestor_names& below = names_below(e, s, known);
-    return std::ranges::any_of(test.selectors, [&](const tool::handle<style_def>& selector) {
-        const uint32_t name = selector->pseudo_element ? 0 : rule_index::name_of(*selector);
-        return !name || below.may_have(name);
-    });
-}
-
+outcome match_chain(const element& e, const style_def& compound, const selector_search& s);
 // Of a stranger's page that is laid out, or of his script. While that script waits, others get their styles, too.
-bool is_time_over(const search& s) {
+bool is_time_over(const selector_search& s) {
     using tool::patience;
     return patience::is_over() && (!s.leaves_notes || (patience::ask_page && patience::ask_page()));
 }
 
 template <class Matches>
-bool holds_match(const element& e, const selector_test& test, const search& s, const Matches& matches) {
+bool holds_match(const element& e, const selector_test& test, const selector_search& s, const Matches& matches) {
     if (s.leaves_notes) e.note_content_dependency();
     if (!e.first_element() || is_time_over(s)) return false;
     // Others rely on the notes that styles have left on the way.
@@ -309,7 +160,7 @@ bool holds_match(const element& e, const selector_test& test, const search& s, c
 }
 
 // Whether the element holds one that matches, or stands before it. Whoever is looked at tells when it changes.
-bool has_match(const element& e, const selector_test& test, const search& s) {
+bool has_match(const element& e, const selector_test& test, const selector_search& s) {
     auto matches = [&](const element& tested) {
         return std::any_of(test.selectors.begin(), test.selectors.end(), [&](const tool::handle<style_def>& selector) {
             return match_chain(tested, *selector, s) == outcome::match;
@@ -325,7 +176,7 @@ bool has_match(const element& e, const selector_test& test, const search& s) {
     return may_hold_match(e, test, s) && holds_match(e, test, s, matches);
 }
 
-bool matches_test(const element& e, const selector_test& test, const search& s) {
+bool matches_test(const element& e, const selector_test& test, const selector_search& s) {
     using kind = selector_test::kind;
     if (test.what == kind::has) return has_match(e, test, s);
     if (test.what == kind::state) {
@@ -345,7 +196,7 @@ bool matches_test(const element& e, const selector_test& test, const search& s) 
     return matches_position(test.place, find_place(e, test, s, matches));
 }
 
-bool matches_compound(const element& tested, const style_def& c, const search& s) {
+bool matches_compound(const element& tested, const style_def& c, const selector_search& s) {
     if (&tested == s.unnamed && (c.tag > 0 || !c.id.is_empty() || !c.attribute_tests.is_empty())) return false;
     const element* e = &tested;
     unsigned kind = e->pseudo_kind();
@@ -380,66 +231,22 @@ bool matches_compound(const element& tested, const style_def& c, const search& s
     return true;
 }
 
-// Whether the answer stays the same until names or the tree change.
-bool is_lasting(const style_def& selector) {
-    for (const style_def* c = &selector; c; c = c->next.get()) {
-        const bool tests_names =
-            std::all_of(c->attribute_tests.begin(), c->attribute_tests.end(),
-                        [](const auto& test) { return test.attribute_id == attr::class_ && test.op == '~'; });
-        if (!tests_names || c->state_masks[0] || c->state_masks[1] || !c->lang.is_empty() || !c->theme.is_empty() ||
-            (c->negations && !is_lasting(*c->negations)))
-            return false;
-        if (!std::ranges::all_of(c->selector_tests, [](const selector_test& test) { return is_lasting(test); }))
-            return false;
-    }
-    return true;
-}
-
-bool is_lasting(const selector_test& test) {
-    return test.what != selector_test::kind::state &&
-           std::ranges::all_of(test.selectors, [](const auto& one) { return is_lasting(*one); });
-}
-
-// For "h2 ~ p": how far the children have been searched for an "h2". Else each of thousands of paragraphs would search
-// all that stand before it.
-outcome search_from_start(const element& e, const style_def& left, const search& s, lasting answers) {
-    struct progress {
-        asked_children whose;
-        int searched = 0;
-        bool is_found = false;
-    };
-    const asked_children whose(e, s);
-    progress p = kept<last_answers<progress>>(answers, s)[&left];
-    if (!(p.whose == whose)) p = {whose};
-    const element& parent = *e.parent();
-    const int end = e.index();
-    bool is_kept = true;
-    for (; !p.is_found && p.searched < end; p.searched += !p.is_found) {
-        const element* sibling = parent.children()[size_t(p.searched)]->as_element();
-        if (!sibling) continue;
-        if (is_kept && answers == lasting::short_ && !is_settled(*sibling)) {
-            kept<last_answers<progress>>(answers, s)[&left] = p;
-            is_kept = false;
-        }
-        p.is_found = match_chain(*sibling, left, s) == outcome::match;
-    }
-    if (is_kept) kept<last_answers<progress>>(answers, s)[&left] = p;
-    return p.is_found && p.searched < end ? outcome::match : outcome::no_sibling_left;
-}
-
-outcome match_siblings(const element& e, const style_def& left, const search& s) {
+outcome match_siblings(const element& e, const style_def& left, const selector_search& s) {
     if (s.leaves_notes) e.note_position_dependency();
     int passed = 0;
     for (const element* sibling = e.prev_element(); sibling; sibling = sibling->prev_element()) {
         constexpr int many = 16;
-        if (++passed == many) return search_from_start(e, left, s, how_long(left, e.prev_element()));
+        if (++passed == many) {
+            const auto matches = [&](const element& other) { return match_chain(other, left, s) == outcome::match; };
+            return has_earlier_sibling(e, left, s, matches) ? outcome::match : outcome::no_sibling_left;
+        }
         outcome result = match_chain(*sibling, left, s);
         if (result != outcome::mismatch || left.before == style_def::sibling::adjacent) return result;
     }
     return outcome::no_sibling_left;
 }
 
-outcome match_ancestors(const element& e, const style_def& left, const search& s) {
+outcome match_ancestors(const element& e, const style_def& left, const selector_search& s) {
     const element* stop = s.scope ? s.scope->parent() : nullptr;
     const auto next = [&s](const element& e) { return s.ends_at(e) ? nullptr : e.parent_in_view(); };
     const element* first = next(e);
@@ -458,7 +265,7 @@ outcome match_ancestors(const element& e, const style_def& left, const search& s
 }
 
 // The compound and all to its left.
-outcome match_chain(const element& e, const style_def& compound, const search& s) {
+outcome match_chain(const element& e, const style_def& compound, const selector_search& s) {
     const style_def* left = compound.next.get();
     if (!left) return matches_compound(e, compound, s) ? outcome::match : outcome::mismatch;
     return s.memory.recall(e, &compound, [&] {
@@ -553,11 +360,6 @@ tool::array<tool::handle<element>> element::select_all(tool::wchars selectors) c
         return true;
     });
     return all;
-}
-
-bool makes_sense(tool::wchars selectors) {
-    while (!(selectors = selectors.trim_left()).is_empty() && selectors[0] == '<') selectors = selectors.skip(1);
-    return !parsed(selectors).is_empty();
 }
 
 bool matches_selectors(const element& e, tool::wchars selectors, const element* scope) {

@@ -11,7 +11,5 @@ bool matches_selectors(const element&, tool::wchars selectors, const element* sc
 bool speaks_of(const element&, tool::wchars selectors, const element& asking, const element* scope = nullptr);
 // For styles, which leave notes. The engine's own sheet also knows the frame around a page.
 bool matches_rule(const element&, const class style_def&, const element* scope, bool is_built_in);
-// Whether there is a selector to match: "p:visible" has none.
-bool makes_sense(tool::wchars selectors);
 
 }  // namespace html
