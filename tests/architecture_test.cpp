@@ -80,6 +80,19 @@ TEST(Architecture, RoomsIncludeOnlyWhatTheyMay) {
     }
 }
 
+// Data never goes back, but for these. Whoever takes some of them away lowers the number.
+TEST(Architecture, EarlyRoomsHardlyAskTheView) {
+    int count = 0;
+    for (const char* room : {"dom", "css", "style"}) {
+        for (const auto& entry :
+             std::filesystem::recursive_directory_iterator(SOURCE_FOLDER "/engine/" + std::string(room))) {
+            std::ifstream file(entry.path());
+            for (std::string line; std::getline(file, line);) count += line.starts_with("#include \"view/");
+        }
+    }
+    EXPECT_LE(count, 53);
+}
+
 // A host sets the language of the C library: then these read "1.5" as 1, and make "İ" of "i".
 TEST(Architecture, NumbersAndLettersFollowNoLanguage) {
     for (const auto& entry : std::filesystem::recursive_directory_iterator(SOURCE_FOLDER "/engine")) {

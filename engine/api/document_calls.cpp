@@ -2,6 +2,7 @@
 #include "api/host_addresses.h"
 #include "api/window_call.h"
 #include "css/css_parser.h"
+#include "dom/page_changes.h"
 #include "foundation/system_environment.h"
 #include "foundation/text_convert.h"
 #include "foundation/url.h"
@@ -45,7 +46,7 @@ fenlow_bool FenlowLoadHtmlImp(fenlow_window window, const void* markup, uint32_t
         if (auto* with_scripts = tool::as<qjs::xview>(&v); with_scripts && page->url.is_empty())
             page->url = with_scripts->home_url;
         if (const tool::handle<html::host_callback> host = html::host_of(v)) host->data_loaded(v, *page);
-        if (!v.laying_out() && !v.current_graphics()) return v.load_document(*page);
+        if (!html::is_in_use(v)) return v.load_document(*page);
         page->attach_to_view(v);
         page->succeeded();  // it comes with an update
         return true;

@@ -3,13 +3,14 @@
 #include "css/css_script_lexer.h"
 #include "dom/document.h"
 #include "dom/element_extras.h"
+#include "foundation/debug_output.h"
 #include "foundation/text_convert.h"
 #include "layout/layout_record.h"
 #include "style/evaluation_context.h"
 #include "style/length_resolution.h"
 #include "style/measured_lengths.h"
 #include "style/style_bag.h"
-#include "view/view.h"
+#include "view/events/behavior.h"
 
 namespace html {
 

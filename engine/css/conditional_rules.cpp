@@ -1,9 +1,9 @@
 // @media, whose rules come and go with the media; @if and @supports, which are decided while the sheet is read.
 #include "css/media_condition.h"
 #include "css/sheet_parser.h"
+#include "dom/document.h"
 #include "foundation/scope.h"
 #include "style/evaluation_context.h"
-#include "view/view.h"
 
 namespace html {
 

@@ -6,7 +6,6 @@
 #include "dom/document.h"
 #include "foundation/debug_output.h"
 #include "style/length_resolution.h"
-#include "view/view.h"
 
 #include <atomic>
 

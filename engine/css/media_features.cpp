@@ -2,7 +2,7 @@
 
 #include "dom/document.h"
 #include "foundation/text_convert.h"
-#include "view/view.h"
+#include "style/view_facts.h"
 
 namespace html {
 
@@ -26,7 +26,9 @@ value ratio(const document& page) {
     return height ? pixels_of(page, u"width") / height : 0;
 }
 
-value resolution(const document& page) { return page.view() ? page.view()->pixels_per_inch().width / 96.0 : 1.0; }
+value resolution(const document& page) {
+    return page.view() ? resolution_of(*page.view()).pixels_per_inch().width / 96.0 : 1.0;
+}
 
 value color_scheme(const document& page) {
     value ambience;

@@ -2,6 +2,7 @@
 
 #include "dom/document.h"
 #include "dom/given_markup.h"
+#include "dom/page_changes.h"
 #include "dom/standstill.h"
 #include "foundation/flag_text.h"
 #include "foundation/patience.h"
@@ -10,7 +11,6 @@
 #include "style/ancestor_names.h"
 #include "style/measured_lengths.h"
 #include "style/restyle_scope.h"
-#include "view/view.h"
 
 namespace html {
 
@@ -138,7 +138,7 @@ void renumber_list(element& e, int id, view& v) {
     const bool is_list = e.tag == tag::ol && (id == attr::start || id == reversed);
     element* list = is_list ? &e : e.tag == tag::li && id == attr::value ? e.parent() : nullptr;
     for (element* item = list ? list->first_element() : nullptr; item; item = item->next_element())
-        v.request_full_relayout(*item);
+        request_full_relayout(v, *item);
 }
 
 }  // namespace
@@ -146,12 +146,12 @@ void renumber_list(element& e, int id, view& v) {
 void element::attribute_changed(int id, tool::wchars before, html::view* v) {
     if (id == attr::id || id == attr::class_) ancestor_names::forget();
     if (!v) return;
-    if (moves_box(id)) v->request_relayout(*this);
-    if (has_flag(sized_by_others)) v->request_full_relayout(*this);
+    if (moves_box(id)) request_relayout(*v, *this);
+    if (has_flag(sized_by_others)) request_full_relayout(*v, *this);
     renumber_list(*this, id, *v);
     if (tag == tag::source && parent() && parent()->tag == tag::picture) parent()->text_changed(*v);
     static const int open = attr::id_of_name("open");
-    if (id == attr::fixedlayout || (id == open && tag == tag::details)) v->request_full_relayout(*this);
+    if (id == attr::fixedlayout || (id == open && tag == tag::details)) request_full_relayout(*v, *this);
     if ((tag == tag::style || tag == tag::link) && chooses_sheet(id)) {
         if (html::document* page = get_document()) page->style_element_changed(*this);
     }

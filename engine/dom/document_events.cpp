@@ -26,7 +26,7 @@ bool navigate(document& page, view& view, const event_behavior& e) {
     if (address.is_empty() || address == "#") return false;
     // A handler has shown another one in its frame, and it waits in a history: its links lead nowhere any more.
     if (!page.parent() && &page != view.root()) return false;
-    // A stranger leads nobody but his own frame, whose listeners are asked about all of his links.
+    // A stranger leads nobody but its own frame, whose listeners are asked about all of its links.
     const bool leads_out = leads_to_desktop(target);
     if ((leads_out || target == u"window") && frame_of_stranger(page)) return false;
     if (leads_out) return open_outside(page, e.source(), address);
@@ -59,8 +59,8 @@ bool follow_link(view& view, const event_behavior& click) {
 
 }  // namespace
 
-// People paste by keys. The menu of a stranger's field may look as if it did something else, by his sheets. Buttons in a
-// text that is edited are a part of it.
+// People paste by keys. The menu of a stranger's field may look as if it did something else, by its sheets. Buttons in
+// a text that is edited are a part of it.
 bool may_give_command(const element& item, const tool::ustring& command) {
     const bool pastes = command.to_slice().starts_with(u"edit:paste");
     return !is_in_editor(item) && (!pastes || is_trusted(item.get_document()));

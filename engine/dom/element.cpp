@@ -2,13 +2,13 @@
 
 #include "dom/document.h"
 #include "dom/element_extras.h"
+#include "dom/page_changes.h"
 #include "dom/replaced_parts.h"
 #include "foundation/text_convert.h"
 #include "layout/layout_flow.h"
 #include "platform/system_services.h"
 #include "style/animation/animation.h"
 #include "view/events/behavior.h"
-#include "view/view.h"
 
 #include <deque>
 
@@ -146,8 +146,8 @@ void element::unbind(html::view* v) {
     tool::handle<element> keep(this);
     node::unbind(v);
     if (v) {
-        v->forget_element(*this);
-        if (animations()) v->stop_animation(*this, nullptr);
+        element_leaving(*v, *this);
+        if (animations()) stop_animation(*v, *this, nullptr);
     }
     if (extras_ && !extras_->sheet_key.is_empty()) {
         if (html::document* page = get_document()) page->style_element_changed(*this);

@@ -6,6 +6,7 @@
 #include "dom/element_extras.h"
 #include "dom/fragment.h"
 #include "dom/given_markup.h"
+#include "dom/page_changes.h"
 #include "dom/script_links.h"
 #include "dom/selection_ctx.h"
 #include "dom/standstill.h"
@@ -14,7 +15,6 @@
 #include "style/ancestor_names.h"
 #include "style/restyle_scope.h"
 #include "style/text_direction.h"
-#include "view/view.h"
 
 namespace html {
 
@@ -36,14 +36,13 @@ void note_new_content(html::view& v, element& e) {
     follow_text_direction(v, e);
     html::document* page = e.tag == tag::style ? e.get_document() : nullptr;
     if (page) page->style_element_changed(e);
-    if (e.tag == tag::title) v.title_changed();
+    if (e.tag == tag::title) title_changed(v);
     // Another source may be the right one now.
     for (element* image = e.tag == tag::picture ? e.first_element() : nullptr; image; image = image->next_element())
-        v.request_full_relayout(*image);
+        request_full_relayout(v, *image);
 }
 
-// Layout and painting may have called a script, and go on with the boxes that they had.
-bool needs_boxes(html::view* v) { return v && (v->laying_out() || v->current_graphics()); }
+bool needs_boxes(html::view* v) { return v && is_in_use(*v); }
 
 // From where it stands, to put it somewhere else. The view that shows it there may be another one.
 void take_away(node& child, html::view* v) {
@@ -85,19 +84,19 @@ void element::note_end_position_dependency() const {
 void element::children_changed(html::view* v, content_change change, int from) {
     if (!v) {
         html::view* shown = has_box() ? view() : nullptr;
-        return needs_boxes(shown) ? shown->request_full_relayout(*this) : drop_layout();
+        return needs_boxes(shown) ? request_full_relayout(*shown, *this) : drop_layout();
     }
     restyle_scope::places_changed(*v, *this, from);
     if (selection_ctx* around = change == content_removed ? find_selection() : nullptr)
         around->content_removed(*this, from);
     note_new_content(*v, *this);
     layout::request_new_boxes(*v, *this, from);
-    v->mark_content_changed(*this, change);
+    mark_content_changed(*v, *this, change);
 }
 
 void element::text_changed(html::view& v) {
     note_new_content(v, *this);
-    v.request_full_relayout(*this);
+    request_full_relayout(v, *this);
 }
 
 // ---- Insertions
@@ -249,7 +248,7 @@ void element::remove_children(int from, int to, html::view* v) {
     // unbound from it as they end.
     for (const tool::handle<node>& child : removed) {
         if (element* e = child->as_element()) {
-            if (v) v->element_leaving(*e, false);
+            if (v) element_leaving(*v, *e);
             forget_owners(*e);
             e->reset_subtree_style();
             e->init_state_from_attributes();
@@ -275,7 +274,7 @@ bool element::remove(bool forget_document, html::view* v) {
             if (html::document* page = get_document()) page->note_detached(*this);
             unbind(v);
         } else {
-            v->element_leaving(*this, false);
+            element_leaving(*v, *this);
         }
     }
     if (!node::remove(forget_document, v)) return false;
@@ -330,8 +329,8 @@ void element::copy_children_from(html::view* v, const element& other) {
 void element::reindex(html::view* v, int update_kind, bool notify) {
     init_state_from_attributes();
     if (notify && v) {
-        v->request_full_relayout(*this);
-        v->mark_content_changed(*this, update_kind);
+        request_full_relayout(*v, *this);
+        mark_content_changed(*v, *this, update_kind);
     } else {
         drop_layout();
         invalidate_style(nullptr);

@@ -2,7 +2,7 @@
 #include "dom/element_extras.h"
 #include "layout/layout_flow.h"
 #include "style/style_codes.h"
-#include "view/view.h"
+#include "view/events/behavior.h"
 
 namespace html {
 

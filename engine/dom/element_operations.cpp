@@ -2,12 +2,12 @@
 #include "dom/document.h"
 #include "dom/edited_text.h"
 #include "dom/element_extras.h"
+#include "dom/page_changes.h"
 #include "foundation/text_convert.h"
 #include "style/ancestor_names.h"
 #include "style/computed_style.h"
 #include "style/counters.h"
 #include "style/restyle_scope.h"
-#include "view/view.h"
 
 namespace html {
 
@@ -22,8 +22,8 @@ void element::morph(int new_tag, html::view* v) {
         restyle_scope::neighbours_changed(*v, *above, 0, true);
     }
     reset_subtree_style();
-    v->request_restyle(*this);
-    v->request_full_relayout(*this);
+    request_restyle(*v, *this);
+    request_full_relayout(*v, *this);
 }
 
 bool element::resolve_resource_url(int attribute, tool::string& url) const {

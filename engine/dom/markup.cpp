@@ -3,17 +3,17 @@
 
 #include "dom/edited_text.h"
 #include "dom/markup_tokenizer.h"
+#include "dom/page_changes.h"
 #include "dom/tree_builder.h"
 #include "foundation/unicode_case.h"
 #include "net/request.h"
-#include "view/view.h"
 
 namespace html {
 
 void parse_markup(element& target, tool::bytes data, const markup_source& source, view* view,
                   marked_selection* selection) {
     tree_builder(target, data, source, view, selection).read();
-    if (view) view->request_full_relayout(target);
+    if (view) request_full_relayout(*view, target);
 }
 
 namespace {
@@ -86,7 +86,7 @@ tool::handle<element> insert_markup(element& where, markup_place place, tool::by
     bool replaces = place == markup_place::content || place == markup_place::replacement;
     if (receiver->stored_state().has(element_state::content_editable)) fill_empty_paragraphs(*receiver);
     receiver->children_changed(&view, element::content_added, index);
-    if (replaces) view.mark_content_changed(*receiver, element::content_removed);
+    if (replaces) mark_content_changed(view, *receiver, element::content_removed);
     return made;
 }
 

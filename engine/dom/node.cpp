@@ -4,7 +4,6 @@
 #include "foundation/outside_holds.h"
 #include "foundation/thread_calls.h"
 #include "layout/layout_flow.h"
-#include "view/view.h"
 
 #include <algorithm>
 #include <atomic>

@@ -1,9 +1,9 @@
 #include "dom/text_marks.h"
 
+#include "dom/page_changes.h"
 #include "dom/range_walker.h"
 #include "style/style_bag.h"
 #include "style/style_change.h"
-#include "view/view.h"
 
 #include <functional>
 
@@ -31,7 +31,7 @@ int rewrite_marks(view& v, const bookmark& a, const bookmark& b, const std::func
     auto finish_block = [&] {
         const need all = std::exchange(needed, need::nothing);
         if (!block || all == need::nothing) return;
-        moves_boxes(all) ? v.request_full_relayout(*block) : v.request_text_repaint(*block);
+        moves_boxes(all) ? request_full_relayout(v, *block) : request_text_repaint(v, *block);
     };
     each_text(a, b, [&](node& text, int from, int to) {
         if (element* own = text.text_block(); block != own) finish_block(), block = own;

@@ -1,6 +1,5 @@
 #include "dom/document.h"
 #include "dom/standstill.h"
-#include "view/view.h"
 
 #include <vector>
 

@@ -1,6 +1,7 @@
 #include "layout/changed_items.h"
 
 #include "dom/element_extras.h"
+#include "dom/page_changes.h"
 #include "layout/flow_factory.h"
 #include "layout/flows/column_sheets.h"
 #include "layout/flows/missing_table_parts.h"
@@ -45,8 +46,7 @@ bool set_items_aside(element& e, int from) {
 }  // namespace
 
 void request_new_boxes(view& v, element& e, int from) {
-    const bool is_in_use = v.laying_out() || v.current_graphics();
-    if (is_in_use || !set_items_aside(e, from)) return v.request_full_relayout(e);
+    if (is_in_use(v) || !set_items_aside(e, from)) return v.request_full_relayout(e);
     v.request_relayout(e);
     e.set_flag(element::layout_attached, false);
     drop_boxes_around(v, e);

@@ -2,11 +2,11 @@
 #include "dom/document.h"
 #include "dom/element_extras.h"
 #include "dom/given_values.h"
+#include "dom/page_changes.h"
 #include "foundation/flag_text.h"
 #include "style/ancestor_names.h"
 #include "view/accessibility/notices.h"
 #include "view/events/behavior.h"
-#include "view/view.h"
 
 namespace html {
 
@@ -62,7 +62,7 @@ void change_language(element& e, view* v) {
     e.reset_subtree_style();  // nobody who hears of it may rely on the old one
     if (v && e.has_layout()) {
         shape_again(e, *v);
-        v->request_full_relayout(e);
+        request_full_relayout(*v, e);
     }
     e.on_language_changed(v);
 }

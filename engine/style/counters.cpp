@@ -8,8 +8,6 @@
 #include "style/numerals.h"
 #include "style/rare_style.h"
 #include "style/style_codes.h"
-#include "view/popups/popups.h"
-#include "view/view.h"
 
 namespace html {
 
@@ -262,12 +260,12 @@ static bool is_left_out(view& v, element& popup) {
     return !top->is_document();
 }
 
-void fill_counted_content(view& v, document& page) {
+void fill_counted_content(view& v, document& page, tool::slice<tool::handle<element>> popups) {
     counting(v, counts_list_items(page)).visit(page);
     // What a popup counts is its own affair: the numbers of the page stay as they are while it shows.
-    for (const tool::handle<popup>& one : tool::array<tool::handle<popup>>(v.popups().shown())) {
-        const document* of = one->root->get_document();
-        if (of && is_left_out(v, *one->root)) counting(v, counts_list_items(*of)).visit(*one->root, true);
+    for (const tool::handle<element>& popup : popups) {
+        const document* of = popup->get_document();
+        if (of && is_left_out(v, *popup)) counting(v, counts_list_items(*of)).visit(*popup, true);
     }
 }
 

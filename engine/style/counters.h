@@ -22,6 +22,6 @@ int first_list_number(const element& list, int& step);
 void note_counted_content(document&);
 
 // Goes through the page in order, and gives all such content its text. For pages that have some.
-void fill_counted_content(view&, document&);
+void fill_counted_content(view&, document&, tool::slice<tool::handle<element>> popups);
 
 }  // namespace html

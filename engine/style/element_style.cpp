@@ -3,6 +3,7 @@
 #include "dom/document.h"
 #include "dom/element_extras.h"
 #include "dom/made_elements.h"
+#include "dom/page_changes.h"
 #include "dom/replaced_parts.h"
 #include "dom/writing_direction.h"
 #include "foundation/scope.h"
@@ -19,7 +20,6 @@
 #include "style/style_codes.h"
 #include "style/style_computation.h"
 #include "style/twin_styles.h"
-#include "view/view.h"
 
 namespace html {
 
@@ -83,7 +83,7 @@ tool::handle<const style> element::resolve_style(html::view& v, html::document& 
     tool::handle<element> keep(this);
     // What the new style asks for waits until all have theirs: to look for what is damaged would build boxes again, by
     // styles of which some are still the old ones.
-    tool::auto_state late(v.laying_out(), true);
+    tool::auto_state late(laying_out(v), true);
     // What has changed further up comes first, and takes away what depends on it. What it tells the view may ask for
     // this element already.
     for (element* top; (top = topmost_without_style(*this)) != nullptr;) {
@@ -160,7 +160,7 @@ tool::handle<const style> element::resolve_style(html::view& v, html::document& 
     }
     // Blocks that were given a style, as the missing rows of a table, are made anew with all that were made around
     // them.
-    if (has_made_parts) v.request_full_relayout(written(*this));
+    if (has_made_parts) request_full_relayout(v, written(*this));
     return computed_style_;
 }
 
@@ -195,7 +195,7 @@ void element::reset_subtree_style() {
 void element::invalidate_style(html::view* v) {
     if (!has_style()) return;
     if (v)
-        v->request_restyle(*this);
+        request_restyle(*v, *this);
     else
         reset_style();
 }

@@ -1,7 +1,6 @@
 #include "style/evaluation_context.h"
 
 #include "dom/document.h"
-#include "view/view.h"
 
 namespace html {
 

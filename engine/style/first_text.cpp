@@ -8,7 +8,6 @@
 #include "style/length_resolution.h"
 #include "style/matched_rules.h"
 #include "style/style_codes.h"
-#include "view/view.h"
 
 namespace html {
 

@@ -1,12 +1,12 @@
 // The elements that rules create around an element's content, and the text that "content" puts in its place.
 #include "dom/element_extras.h"
 #include "dom/made_elements.h"
+#include "dom/page_changes.h"
 #include "style/counters.h"
 #include "style/effects/shadow.h"
 #include "style/generated_text.h"
 #include "style/list_item_style.h"
 #include "style/style_rule.h"
-#include "view/view.h"
 
 namespace html {
 
@@ -54,7 +54,7 @@ void set_generated_text(view& v, element& e, const tool::ustring& text) {
     const_cast<css_content*>(made)->content = new html::text(text);
     made->content->set_owner(&e);
     e.drop_layout(&v);
-    v.request_full_relayout(written(e));
+    request_full_relayout(v, written(e));
 }
 
 namespace {
@@ -142,7 +142,7 @@ void element::update_generated_content(html::view& v, const style& now) {
     }
     if (!changed) return;
     // Who is in the middle of a layout finds the new content; others have to look again.
-    if (state_.has(element_state::ready)) v.request_full_relayout(written(*this));
+    if (state_.has(element_state::ready)) request_full_relayout(v, written(*this));
     drop_layout(&v);
 }
 

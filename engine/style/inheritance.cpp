@@ -6,7 +6,6 @@
 #include "style/field_operations.h"
 #include "style/length_resolution.h"
 #include "style/style_codes.h"
-#include "view/view.h"
 
 namespace html {
 

@@ -1,13 +1,13 @@
 #include "style/restyle_scope.h"
 
 #include "dom/field_states.h"
+#include "dom/page_changes.h"
 #include "dom/standstill.h"
 #include "style/ancestor_names.h"
 #include "style/presentational_attributes.h"
 #include "style/rule_index.h"
 #include "style/style_bag.h"
 #include "view/accessibility/notices.h"
-#include "view/view.h"
 
 #include <bit>
 
@@ -227,11 +227,11 @@ bool restyle_scope::drop_below(view& v, element& top, const reach& r) {
 
 void restyle_scope::drop(view& v, element& e, const reach& r) {
     document* page = r.above ? e.get_document() : nullptr;
-    if (page && page->has_flag(element::content_tested)) v.request_restyle(*page);
-    if (page && drop_below(v, *page, r)) v.request_restyle_below(*page);
+    if (page && page->has_flag(element::content_tested)) request_restyle(v, *page);
+    if (page && drop_below(v, *page, r)) request_restyle_below(v, *page);
     if (e.had_style()) {
-        if (r.self) v.request_restyle(e);
-        if (r.descendants && drop_below(v, e, r)) v.request_restyle_below(e);
+        if (r.self) request_restyle(v, e);
+        if (r.descendants && drop_below(v, e, r)) request_restyle_below(v, e);
     }
     bool any = false;
     element* next = r.siblings ? e.next_element() : nullptr;
@@ -239,13 +239,13 @@ void restyle_scope::drop(view& v, element& e, const reach& r) {
         any |= drop_in(v, *next, r, r.below_siblings);
     if (!any) return;
     e.parent()->set_flag(element::restyle_below, true);
-    v.request_restyle_below(*e.parent());
+    request_restyle_below(v, *e.parent());
 }
 
 // What comes down the tree, so that all that stands there may have another style.
 void restyle_scope::inherited_changed(view& v, element& e, int attribute) const {
     e.reset_subtree_style();
-    v.request_restyle(e);
+    request_restyle(v, e);
     reach beside = attribute == attr::lang    ? by_language_
                    : attribute == attr::theme ? by_theme_
                                               : of_states(element_state::ltr | element_state::rtl);
@@ -323,7 +323,7 @@ void restyle_scope::neighbours_changed(view& v, element& parent, int from, bool 
         if (before && scope->may_style_next(*before)) e->reset_style(), any = true;
         if (!of_all) break;
     }
-    if (any) v.request_restyle_below(parent);
+    if (any) request_restyle_below(v, parent);
 }
 
 void restyle_scope::places_changed(view& v, element& parent, int from) {
@@ -344,7 +344,7 @@ void restyle_scope::places_changed(view& v, element& parent, int from) {
     }
     if (!any) return;
     parent.set_flag(element::restyle_below, true);
-    v.request_restyle_below(parent);
+    request_restyle_below(v, parent);
 }
 
 void restyle_scope::rules_changed(view& v, document& page, tool::slice<tool::handle<style_def>> came_or_went) {

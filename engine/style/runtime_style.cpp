@@ -3,10 +3,10 @@
 #include "css/program_declarations.h"
 #include "dom/document.h"
 #include "dom/given_markup.h"
+#include "dom/page_changes.h"
 #include "dom/search_border.h"
 #include "style/evaluation_context.h"
 #include "view/events/behavior.h"
-#include "view/view.h"
 
 namespace html {
 
@@ -64,7 +64,7 @@ bool element::set_variable(html::view* v, int name, tool::value new_value) {
     if (!extras().variables.set(name, std::move(new_value))) return false;
     // Whatever refers to the variable may lie below.
     reset_subtree_style();
-    if (v) v->request_restyle(*this);
+    if (v) request_restyle(*v, *this);
     return true;
 }
 

@@ -10,7 +10,7 @@
 #include "style/style_bag.h"
 #include "style/style_codes.h"
 #include "style/tag_defaults.h"
-#include "view/view.h"
+#include "style/view_facts.h"
 
 namespace html {
 
@@ -145,7 +145,7 @@ tool::handle<const style_prop_list> collect_rules(document& page, element& e, co
 
 tool::handle<const style> style_above(view& v, const element& e) {
     element* above = e.style_parent();
-    return above ? (above->used_style(v), above->used_style_handle()) : v.root_style();
+    return above ? (above->used_style(v), above->used_style_handle()) : root_style(v);
 }
 
 }  // namespace

@@ -193,4 +193,11 @@ void view::finish_all_animations() {
     parts_->animations.sweep();
 }
 
+// ---- As animations ask for it
+
+int64_t frame_time(const view& v) { return v.frame_time(); }
+void start_animation(view& v, element& e, tool::handle<animation> a) { v.start_animation(e, std::move(a)); }
+void stop_animation(view& v, element& e, animation* which) { v.stop_animation(e, which); }
+void measure_transition(view& v, element& e) { v.measure_transition(e); }
+
 }  // namespace html

@@ -6,6 +6,7 @@
 #include "style/heirs.h"
 #include "style/measured_lengths.h"
 #include "style/style_bag.h"
+#include "style/view_facts.h"
 #include "view/view.h"
 #include "view/view_parts.h"
 
@@ -21,6 +22,9 @@ tool::handle<const style> view::root_style() {
     }
     return parts_->root_style;
 }
+
+tool::handle<const style> root_style(view& v) { return v.root_style(); }
+const gool::resolution_provider& resolution_of(const view& v) { return v; }
 
 void view::set_root_style(tool::handle<const style> s) { parts_->root_style = std::move(s); }
 

@@ -233,7 +233,11 @@ void view::mend_styles_and_boxes() {
         }
         const auto is_counted = [&page] { return page->extras_if_any() && page->extras_if_any()->has_counted_content; };
         const bool was_counted = is_counted();
-        if (was_counted) fill_counted_content(*this, *page);
+        if (was_counted) {
+            tool::array<tool::handle<element>> popups;
+            for (const tool::handle<popup>& one : parts_->popups.shown()) popups.push(one->root);
+            fill_counted_content(*this, *page, popups);
+        }
         lay_out(*page);
         if (root() == page) parts_->popups.lay_out();
         constexpr int rounds_for_bars = 3;

@@ -7,7 +7,7 @@
 #include "style/style_codes.h"
 #include "style/style_computation.h"
 #include "style/transition.h"
-#include "view/view.h"
+#include "style/view_facts.h"
 
 namespace html {
 
@@ -78,8 +78,8 @@ void set_initial(style& s, element_context& context, int property) {
             rule_of(int(one.property)).apply(s, {context, {&one.initial, 1}, value::space_list, nullptr});
     }
     if (view* v = context.view()) {
-        if (is_all || property == int(id::font_size)) s.font_size = v->root_style()->font_size;
-        if (is_all || property == int(id::font_family)) s.font_family = v->root_style()->font_family;
+        if (is_all || property == int(id::font_size)) s.font_size = root_style(*v)->font_size;
+        if (is_all || property == int(id::font_family)) s.font_family = root_style(*v)->font_family;
     }
     for (id part : longhands_of(property)) set_initial(s, context, int(part));
 }

@@ -1,9 +1,9 @@
 #include "style/animation/animation.h"
 
+#include "dom/page_changes.h"
 #include "dom/replaced_parts.h"
 #include "style/heirs.h"
 #include "style/style_change.h"
-#include "view/view.h"
 
 namespace html {
 
@@ -46,7 +46,7 @@ void element::update_animated_style(html::view& v) {
     set_used_style(v, style_with_animations(v, *this, computed_style_));
     // Backgrounds fade into each other when they are painted.
     for (const animation* a = animations().get(); a; a = a->next.get()) {
-        if (a->fading_background()) v.refresh_element(*this);
+        if (a->fading_background()) refresh_element(v, *this);
     }
 }
 

@@ -48,6 +48,12 @@ public:
     tool::handle<animation> next;
 };
 
+// By the view that shows the element; defined in view/animations.cpp.
+int64_t frame_time(const view&);
+void start_animation(view&, element&, tool::handle<animation>);  // with the style as it is
+void stop_animation(view&, element&, animation*);                // null stops all
+void measure_transition(view&, element&);                        // when the styles are committed
+
 // Events for scripts, and for hosts.
 void tell_of_animation(view&, element&, const animation&, bool starts);
 

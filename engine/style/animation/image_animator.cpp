@@ -1,9 +1,9 @@
 #include "style/animation/image_animator.h"
 
 #include "dom/element_extras.h"
+#include "dom/page_changes.h"
 #include "layout/layout_flow.h"
 #include "view/events/behavior.h"
-#include "view/view.h"
 
 namespace html {
 
@@ -45,7 +45,7 @@ int image_animator::step(view& v, element& e, int64_t) {
     if (!e.is_visible_up_to(v) || find_image(v, e, is_foreground_) != image_.get()) return 0;
     int next_frame = find_frame(e.used_style(v), is_foreground_) == plays ? image_->step(&e) : 0;
     keeps_frame_ = !next_frame;
-    v.refresh_element(e);
+    refresh_element(v, e);
     return next_frame;
 }
 
@@ -68,9 +68,9 @@ void play_image(view& v, element& e, gool::image& shown, bool is_foreground) {
     tool::type_id kind = is_foreground ? tool::type_of<fore_image_animator>() : tool::type_of<back_image_animator>();
     if (!image->is_animating(&e) || e.find_animator(kind)) return;
     if (is_foreground)
-        v.start_animation(e, new fore_image_animator);
+        start_animation(v, e, new fore_image_animator);
     else
-        v.start_animation(e, new back_image_animator);
+        start_animation(v, e, new back_image_animator);
 }
 
 }  // namespace html

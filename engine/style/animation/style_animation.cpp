@@ -5,7 +5,6 @@
 #include "layout/layout_record.h"
 #include "style/evaluation_context.h"
 #include "style/field_operations.h"
-#include "view/view.h"
 
 namespace html {
 
@@ -36,7 +35,7 @@ bool style_animation::ask_for_sizes(view& v, element& e) {
     waits_for_sizes_ = std::any_of(parts_.begin(), parts_.end(),
                                    [](const part& p) { return p.motion.needs_size(0) || p.motion.needs_size(1); });
     for (part& p : parts_) p.progress_before = p.progress;
-    if (waits_for_sizes_) v.measure_transition(e);
+    if (waits_for_sizes_) measure_transition(v, e);
     return waits_for_sizes_;
 }
 

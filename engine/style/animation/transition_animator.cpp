@@ -1,13 +1,12 @@
 #include "style/animation/transition_animator.h"
 
 #include "css/property_registry.h"
-#include "view/view.h"
 
 namespace html {
 
 int css_std_property_animator::start(view& v, element& e, const style&, const style&) {
     if (!to_->transitions) return 0;
-    last_step_ = v.frame_time();
+    last_step_ = frame_time(v);
     for (const auto& item : to_->transitions->items) {
         pace own{item.value.timing, item.value.delay, item.value.duration};
         property_motion motion(int(item.key), *from_, *to_);

@@ -1,0 +1,33 @@
+// What the tree and its styles tell the view that shows their page. They know no more of it.
+// view/page_changes.cpp defines all of this.
+#pragma once
+
+namespace html {
+
+class element;
+class view;
+
+// ---- What a change makes necessary. Nothing happens at once: the view's next update mends exactly that.
+
+void request_restyle(view&, element&);
+void request_restyle_below(view&, element&);  // of those that have lost their styles already
+void request_relayout(view&, element&);
+void request_full_relayout(view&, element&);
+void request_text_repaint(view&, element& block);  // whose letters keep their places
+void refresh_element(view&, element&);
+
+// ---- What becomes of the tree
+
+void mark_content_changed(view&, element&, int reason);  // an element::content_change
+void title_changed(view&);
+// The focus, the mouse and popups go on without it, and without all that it holds.
+void element_leaving(view&, element&);
+
+// ---- What goes on meanwhile
+
+// True while boxes are laid out. What their styles ask for then waits for the next round of an update.
+bool& laying_out(view&);
+// Layout or painting may have called whoever asks, and goes on with the boxes that there are.
+bool is_in_use(view&);
+
+}  // namespace html
