@@ -73,9 +73,9 @@ const std::map<std::string, use> uses{
     {"Divide the window into panes", {"$('nav').offsetWidth", "150"}},
     {"Go back to the last page of a frame",
      {"$('frame').history.length + $('frame').frame.document.textContent", "0Tea"}},
-    {"Write a letter", {"$('#table').click(), $('#letter').value.includes('<td>Tea')", "true"}},
-    {"Show a letter or a page of strangers",
-     {"$('#letter').frame.document.textContent.trim()", "Dear Ann, look at this."}},
+    {"Write a mail", {"$('#table').click(), $('#mail').value.includes('<td>Tea')", "true"}},
+    {"Show a mail or a page of strangers",
+     {"$('#mail').frame.document.textContent.trim()", "Dear Ann, look at this."}},
     {"Edit source text, in colours",
      {"(at => new Range(at, at).marks().join())([$('#code').firstElementChild.firstChild, 3])", "keyword"}},
     {"Show a terminal", {"$('#screen').terminal.columns > 40", "true"}},
@@ -111,8 +111,8 @@ const std::map<std::string, use> uses{
     {"Components",
      {"$('ul > li.done').textContent + $('ul > button').click() + $('ul > button').textContent", "Teatrue1"}},
     {"Editors, and sheets of paper",
-     {"letter.value", "<ul><li><b>Tea</b>Milk</li></ul>",
-      "<htmlarea id=letter><p>Milk</p></htmlarea><script>document.querySelector('#letter').focus()</script>"
+     {"mail.value", "<ul><li><b>Tea</b>Milk</li></ul>",
+      "<htmlarea id=mail><p>Milk</p></htmlarea><script>document.querySelector('#mail').focus()</script>"
       "<plaintext id=notes></plaintext><frame type=pager id=preview page-size=a4 src='data:text/html,Tea'></frame>"}},
     {"Drawing",
      {"1", "1",

@@ -258,8 +258,8 @@ const document* document::find_in_archives(tool::chars url, tool::bytes& data) c
     if (tables_->archives.find(url, data)) return this;
     const element* frame = frame_of(*this);
     const document* around = frame ? frame->get_document() : nullptr;
-    // A stranger's archives are none for the pages of others that he frames. What a program keeps at the address of a
-    // server isn't published there: letters ask the server itself.
+    // A stranger's archives are none for the pages of others that it frames. What a program keeps at the address of a
+    // server isn't published there: mails ask the server itself.
     const bool is_open = around && may_see(*around, *this) && !(is_in_sandbox(this) && tool::url(url).is_remote());
     return is_open ? around->find_in_archives(url, data) : nullptr;
 }

@@ -15,7 +15,7 @@ bool is_edited_markup(const element&);
 bool is_in_editor(const element&);
 
 // The part of an editor's text that holds the element, when somebody asks from further out. It may be anybody's text:
-// what he means by his names stands around it.
+// what the one who asks means by a name stands around it.
 const element* find_edited_part(const element&, const element& asking);
 
 // With empty texts: they keep the height of a line, and a caret can stand there.

@@ -1,4 +1,4 @@
-// Markup that is set as a text, by scripts and hosts, may be anybody's: that of a letter, or of a name. It brings no
+// Markup that is set as a text, by scripts and hosts, may be anybody's: that of a mail, or of a name. It brings no
 // scripts to its page, as the markup does that the page itself was read from.
 #pragma once
 
@@ -62,7 +62,7 @@ writer writer_of(const element&);
 void set_writer(element&, writer);
 
 // Pages that are saved say of such elements who wrote them, so that these get no more rights when the page is read
-// again. Whoever claims it of himself has less of them. It stands before all that it is about.
+// again. A text that claims it of itself has less of them. It stands before all that it is about.
 extern const int written_by;  // the attribute
 tool::wchars name_of_writer(writer);
 // The page itself for any other value, which is an attribute like others.

@@ -19,8 +19,8 @@ tool::ustring shown_text(const tool::value&);
 // Whether the control has that already, and stays as it is.
 bool has_given_value(view&, element&, const tool::value&);
 
-// For who describes an element again and again: whether he gives it another value than the last time, or none any more.
-// Lists and records count by what they hold. Undefined, when he gives none.
+// For those who describe an element again and again: whether they give it another value than the last time, or none any
+// more. Lists and records count by what they hold. Undefined, when they give none.
 bool is_given_anew(element&, tool::value);
 // The same for a state, as people change it themselves: they tick boxes and open folders.
 bool is_given_anew(element&, uint64_t state, bool is_on);

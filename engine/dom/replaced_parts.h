@@ -1,4 +1,4 @@
-// Whoever lays out, paints or measures a page holds its styles and boxes by reference, and what he asks for on the way
+// Those who lay out, paint or measure a page hold its styles and boxes by reference, and what they ask for on the way
 // may bring new ones.
 #pragma once
 

@@ -1,5 +1,5 @@
-// Searches by selectors and names stay on their side of a stranger's frame: he would read the program's page by them,
-// and put his own elements in the place of its. Variables stay there, too.
+// Searches by selectors and names stay on their side of a stranger's frame: its scripts would read the program's page
+// by them, and put elements in the place of those. Variables stay there, too.
 #pragma once
 
 #include "dom/document.h"

@@ -134,7 +134,7 @@ bool matches_theme(const tool::ustring& own, const tool::ustring& wanted) {
 enum class outcome { match, mismatch, no_sibling_left, no_ancestor_left };
 
 outcome match_chain(const element& e, const style_def& compound, const selector_search& s);
-// Of a stranger's page that is laid out, or of his script. While that script waits, others get their styles, too.
+// Of a stranger's page that is laid out, or of its script. While that script waits, others get their styles, too.
 bool is_time_over(const selector_search& s) {
     using tool::patience;
     return patience::is_over() && (!s.leaves_notes || (patience::ask_page && patience::ask_page()));
@@ -151,7 +151,7 @@ bool holds_match(const element& e, const selector_test& test, const selector_sea
         return std::any_of(e.children().begin(), e.children().end(), [&](const tool::handle<node>& child) {
             const element* below = child->as_element();
             if (!below || s.ends_at(*below)) return false;
-            // Nobody is known by a letter that stands in an editor within him.
+            // No element is known by a mail that stands in an editor within it.
             return matches(*below) || (!test.from && !is_editor(*below) && holds_match(*below, test, s, matches));
         });
     };
@@ -320,7 +320,7 @@ bool matches_any(const element& e, const selector_list& selectors, const element
     });
 }
 
-// The text in an HTMLAREA may be a letter that somebody answers: whoever asks around it means it only by naming that.
+// The text in an HTMLAREA may be a mail that somebody answers: whoever asks around it means it only by naming that.
 bool means_edited_text(const element& found, const selector_list& selectors, const element& asking,
                        const element* scope) {
     const element* part = find_edited_part(found, asking);

@@ -74,7 +74,7 @@ private:
     markup_tokenizer tokens_;
     const bool is_saved_letter_;    // of a stranger, that comes into another page
     const bool is_of_page_;         // else it brings no scripts
-    const element::made_by maker_;  // a page may move what stands in letters that it includes
+    const element::made_by maker_;  // a page may move what stands in mails that it includes
     writer writer_ = writer::page;  // of the tag that was read last
     int index_ = -1;
     bool in_prolog_;

@@ -62,7 +62,7 @@ void drop(resource& object) {
     {
         std::lock_guard guard(all().lock);
         const auto found = all().entries.find(&object);
-        if (found == all().entries.end()) return;  // somebody lets go of what he doesn't hold
+        if (found == all().entries.end()) return;  // somebody lets go of what they don't hold
         entry& e = found->second;
         const bool has_reference = e.holds == 1 && e.home;
         if (has_reference && e.home != async::thread_calls::own_number()) home = async::thread_calls::of_thread(e.home);

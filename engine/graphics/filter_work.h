@@ -9,7 +9,7 @@
 namespace gool {
 
 // Lives while a page is painted, and counts also what it paints into other pictures meanwhile, or while a stranger's
-// script asks for a filter. Elsewhere, whoever draws knows what he does.
+// script asks for a filter. Elsewhere, those who draw know what they do.
 class filter_work {
 public:
     filter_work();

@@ -12,9 +12,9 @@ namespace {
 
 thread_local unsigned calls_from_outside;
 
-// The engine asks each time that some thousand steps are done, be they a stranger's or anybody's. His work is also what
-// he has trusted scripts do, as listeners of his frame, and what he has a good part in: they may go through a list of
-// his that never ends.
+// The engine asks each time that some thousand steps are done, be they a stranger's or anybody's. Its work is also what
+// it has trusted scripts do, as listeners of its frame, and what it has a good part in: they may go through a list of
+// its that never ends.
 int is_endless(JSRuntime* engine, void*) {
     static thread_local struct {
         unsigned call;
@@ -38,7 +38,7 @@ int is_endless(JSRuntime* engine, void*) {
     if (last.worked < shortest_ms) return false;
     const int64_t more = last.worked < html::noticed_work ? 0 : last.worked - last.counted;
     last.counted += more;
-    // Whichever of his pages does it.
+    // Whichever of its pages does it.
     return page ? html::is_too_much_work(*page, more, last.began) : last.worked > html::longest_work_of_strangers;
 }
 

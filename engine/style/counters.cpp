@@ -69,7 +69,7 @@ public:
         const size_t outer = std::exchange(first_own_, counters_.size());
         if (made && made->marker) visit(*tool::handle<element>(made->marker));
         if (made && made->before) visit(*tool::handle<element>(made->before));
-        // What a letter counts is its own affair.
+        // What a mail counts is its own affair.
         std::optional<counting> apart;
         const element* first = e.first_element();
         if (first && is_search_border(*first))

@@ -208,7 +208,7 @@ void restyle_scope::add_attributes_read_by(const tool::value& v, reach readers) 
 
 tool::handle<const restyle_scope> restyle_scope::of(document& page) { return page.styles().restyles(); }
 
-// Both answer whether somebody has lost his style, which is then known to all above him up to the top.
+// Both answer whether an element has lost its style, which is then known to all above it up to the top.
 bool restyle_scope::drop_in(view& v, element& e, const reach& r, bool also_below) {
     if (!e.had_style() || e.is_document()) return false;  // nor has anybody below
     const bool loses_it = e.has_style() && (r.anything || has_one_of(e, r.names));

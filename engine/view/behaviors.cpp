@@ -54,7 +54,7 @@ tool::handle<ctl> view::create_behavior(element& e, tool::chars name) {
     if (tool::handle<ctl_factory> factory = find_ctl_factory(name)) {
         if (tool::handle<ctl> made = factory->create(e)) return made;
     }
-    // What the host has is for the application, and not for a letter that stands in its editor.
+    // What the host has is for the application, and not for a mail that stands in its editor.
     if (!is_trusted(e.get_document()) || is_edited_markup(e)) return nullptr;
     if (name.contains(':')) return make_library_behavior(e, name);
     if (const tool::handle<host_callback> host = host_of(*this)) {

@@ -289,7 +289,7 @@ bool view::unload_document(bool force) {
     return true;
 }
 
-// From the inside out. A stranger hears of it, too, but can't hold the pages around him.
+// From the inside out. A stranger hears of it, too, but can't hold the pages around it.
 bool view::may_close(document& page, int reason) {
     current_view_scope scope(*this);
     const tool::handle<document> keep(&page);

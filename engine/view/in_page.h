@@ -1,4 +1,4 @@
-// For whoever goes on with an element after he has called others.
+// For those who go on with an element after they have called others.
 #pragma once
 
 #include "view/view.h"

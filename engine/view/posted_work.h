@@ -60,7 +60,7 @@ public:
     int waiting_scripts = 0;
     bool is_awaited() const { return waiting_scripts; }
     std::function<void(const document*)> finish_page;  // whose files have come; null for all that wait for some
-    // A stranger's events may double each time: no more are taken from him while so many wait.
+    // A stranger's events may double each time: no more are taken from it while so many wait.
     static constexpr size_t most_for_strangers = 200;
     bool has_many_events() const;
     bool start_round();                                 // unless one runs; false when there is nothing to do

@@ -135,7 +135,7 @@ void view::load_resource(request& r) {
     const bool is_windows = find_in_archives(r.url, item);
     const document* owner = page && !is_windows ? page->find_in_archives(r.url, item) : nullptr;
     if (is_windows || owner) {
-        // A stranger chooses the address of his archive: no server has said what lies there.
+        // A stranger chooses the address of its archive: no server has said what lies there.
         r.is_markup_given |= owner && !is_trusted(owner);
         r.data = tool::array<tool::byte>(item);
         return item.is_empty() ? r.failed(404) : r.succeeded();

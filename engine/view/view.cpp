@@ -120,7 +120,7 @@ void view::close() {
     if (!std::exchange(parts_->closing, true) && !is_page_in_use()) tear_down();
 }
 
-// Whoever hears that his page ends may measure it once more.
+// Listeners that hear of the end of their page may measure it once more.
 void view::tear_down() {
     if (std::exchange(parts_->is_torn_down, true)) return;
     tool::handle<view> keep(this);

@@ -24,7 +24,7 @@ fenlow_result Fenlow_UnuseElementImp(fenlow_element* e) {
 
 namespace {
 
-// What a letter holds is the letter: a host might write a password into its field.
+// What a mail holds is the mail: a host might write a password into its field.
 element* seen_by_host(view& v, element* e) { return v.root() ? html::seen_from(*v.root(), e) : e; }
 
 fenlow_result find_in_window(fenlow_window window, fenlow_element** out, element* (*find)(view&)) {

@@ -151,7 +151,7 @@ bool ext_ctl::draw(view& v, element& e, gool::graphics& g, gool::point at, uint3
 
 // ---- Events
 
-// What happens in a letter happens to the frame or the editor that shows it.
+// What happens in a mail happens to the frame or the editor that shows it.
 fenlow_element* ext_ctl::seen_by(element& hearing, const tool::handle<element>& named) const {
     const bool is_of_element = html::any_behavior(hearing.behaviors(), [this](html::ctl& c) { return &c == this; });
     element* page = hearing.view() ? hearing.view()->root() : nullptr;

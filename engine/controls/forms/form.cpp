@@ -129,9 +129,9 @@ bool form_ctl::handle_key(view& v, element& form, event_key& k) {
     if (k.code_word != event_key::down || !(cancels || k.key_code == key::enter || k.key_code == key::keypad_enter))
         return false;
     const element* page = k.target->first_element();
-    // A letter's fields are its own, and Escape leaves the dialog that shows it.
-    const bool is_letters = !cancels && page && is_search_border(*page);
-    if (v.keyboard().is_shortcut(k) || is_letters) return false;
+    // A mail's fields are its own, and Escape leaves the dialog that shows it.
+    const bool is_in_mail = !cancels && page && is_search_border(*page);
+    if (v.keyboard().is_shortcut(k) || is_in_mail) return false;
     const char16_t* role = cancels ? u"cancel-button" : u"default-button";
     tool::handle<element> button =
         find_control(form, [&](const element& e) { return e.get_attribute(attr::role) == role && !e.is_disabled(); });

@@ -49,7 +49,7 @@ const char* find_limit(const element& frame) {
     return is_another && !is_trusted(frame.get_document()) ? "other pages have too many frames already" : nullptr;
 }
 
-// Of markup that somebody gives to the frame. A letter comes from no server, though the program around it may: it
+// Of markup that somebody gives to the frame. A mail comes from no server, though the program around it may: it
 // stands in a sandbox, or in a text of the program that may be anybody's.
 page_origin origin_of_given(const element& frame, bool is_sandboxed) {
     const document& around = *frame.get_document();

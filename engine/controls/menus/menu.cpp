@@ -29,8 +29,8 @@ struct menu_chain {
             at->set_timer(0, closing_timer);
         }
     }
-    // They may have closed by themselves, as when the command has asked a question. Whoever has opened them hears of it
-    // all the same: he has the focus, and gives it back.
+    // They may have closed by themselves, as when the command has asked a question. The element that has
+    // opened them hears of it all the same: it has the focus, and gives it back.
     void close(view& v, element& menu) const {
         if (outermost) v.popups().close(*outermost);
         if (opener) v.post_event(event_behavior(&menu, opener, control_code::menu_done));

@@ -65,7 +65,7 @@ tool::string page_template::await(int most_ms) {
     return shown ? shown->missing() : tool::string();
 }
 
-// Receipts and letters have neither title nor address: their sheets show nothing else than them.
+// Receipts and mails have neither title nor address: their sheets show nothing else than them.
 int page_template::cut() {
     static const int has_title = attr::id_of_name("has-title"), has_address = attr::id_of_name("has-address");
     document* page = content();

@@ -118,8 +118,8 @@ void text_input::take_over_markup(view& v) {
 
 bool text_input::set_value(view& v, element& e, const tool::value& value) { return set_text(v, e, shown_text(value)); }
 
-// Nobody is told: who sets a text knows of it. What people may not type, he may: a limit would cut what his program
-// keeps.
+// Nobody is told: the program that sets a text knows of it. It may set what people may not type: a limit would cut what
+// it keeps.
 bool text_input::set_text(view& v, element& e, tool::wchars characters) {
     const tool::ustring value = with_own_line_ends(characters, is_multiline());
     if (shows(value)) return true;

@@ -15,8 +15,8 @@ public:
     ~offscreen_gl();
     offscreen_gl(const offscreen_gl&) = delete;
 
-    // Makes it the thread's context, until `leave` or until another one is entered. Whoever needs a context of his own
-    // meanwhile gives this one back: asking each time who is current would take longer than most calls of GL.
+    // Makes it the thread's context, until `leave` or until another one is entered. Those who need another context
+    // meanwhile give this one back: asking each time who is current would take longer than most calls of GL.
     bool enter();
     // Gives the thread back the context that it had before the first of these was entered.
     static void leave();

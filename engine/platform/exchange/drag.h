@@ -13,7 +13,7 @@ namespace wing {
 struct drag final : tool::resource_x<drag> {
     tool::handle<exchange_data> data;
     int allowed = 0;
-    // What shows the user what would become of the data, if he let go now; null for the platform's own.
+    // What shows the user what would become of the data, if they let go now; null for the platform's own.
     std::function<tool::handle<cursor>(int effect)> find_cursor;
 
     std::optional<int> effect;  // at its end; 0 when nothing came of it

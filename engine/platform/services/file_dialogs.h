@@ -33,7 +33,7 @@ struct file_dialog {
     tool::array<file_type> file_types() const;
 };
 
-// Whole paths; none when the user has changed his mind. The owner takes no input meanwhile, and all else goes on.
+// Whole paths; none when the user has changed their mind. The owner takes no input meanwhile, and all else goes on.
 tool::array<tool::ustring> choose_files(window_host& owner, const file_dialog&);
 tool::array<tool::ustring> choose_files(window_host& owner, const html::file_question&);
 

@@ -117,7 +117,7 @@ void remove(node& n, bool keeps_state) {
 }
 void detach(node& n) { n.remove(false, n.view()); }
 
-// A stranger's copies are as much his as what he creates.
+// What a stranger copies belongs to it as much as what it creates.
 tool::handle<node> clone(node& n) {
     const tool::handle<node> copy = n.clone();
     if (html::element* e = copy->as_element(); e && html::is_strangers_doing()) {

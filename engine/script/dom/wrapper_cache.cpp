@@ -39,8 +39,8 @@ bool is_made_in(JSContext* page, JSValueConst object) {
     return JS_IsObject(at.get());
 }
 
-// Who holds an element that stands nowhere, as one that the program was about to put into his page, may have given it
-// something to run.
+// A stranger that holds an element which stands nowhere, as one that the program was about to put into its page, may
+// have given it something to run.
 void note_stranger(html::node& n) {
     html::element* e = n.as_element();
     if (e && e->maker == html::element::made_by::its_page && !e->get_document())
@@ -90,7 +90,7 @@ JSValue wrap_node(JSContext* context, html::node* n) {
     if (void* known = keeper.object_of(*n)) return hvalue::hold(lent(known)).release();
     hvalue object(new_object(context, class_for(*n), stored_form(keep)));
     keeper.add(*n, JS_VALUE_GET_PTR(object.get()));
-    // What stands in no page may be somebody's letter that is about to be cleaned: it loads when a script says so.
+    // What stands in no page may be somebody's mail that is about to be cleaned: it loads when a script says so.
     html::element* e = n->as_element();
     if (e && e->tag == html::tag::img && e->is_connected()) load_unseen_image(context, *e);
     return object.release();

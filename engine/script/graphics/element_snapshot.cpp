@@ -44,7 +44,7 @@ shown_picture picture_of(element& e) {
     html::document* page = e.get_document() ? e.get_document() : asker ? asker->root() : nullptr;
     if (e.tag == html::tag::img && page && !e.get_attribute(html::attr::src).is_empty()) {
         const tool::string address = page->resolve_url(tool::utf8::from_wchars(e.get_attribute(html::attr::src)));
-        // Whoever looks through a letter before he shows it tells nobody of it.
+        // A program that looks through a mail before it shows it tells nobody of that.
         const bool is_unseen = html::is_given_as_text(e) && !e.is_connected();
         return picture_of((is_unseen ? page->image_record(address) : page->get_image(address)).image());
     }

@@ -66,8 +66,8 @@ bool report_progress(const xcontext& c, request& r, hvalue function) {
 
 constexpr const char* disabled = "operation disabled";
 
-// Archives are mounted at the address of the request, for all pages of the window. What a stranger answers is his own,
-// whatever server he was asked for.
+// Archives are mounted at the address of the request, for all pages of the window. What a stranger answers is its own,
+// whatever server it was asked for.
 same_object fulfill(const xcontext& c, request& r, tool::string data, tool::string mime_type,
                     std::optional<int> status) {
     if (!c.page().is_trusted() && (!r.is_offered || tool::is_zip(tool::bytes_of(data)))) throw om::type_error(disabled);

@@ -59,7 +59,7 @@ bool update(const xcontext& c, xview& v) {
     return true;
 }
 
-// A stranger gets a copy, if the window was opened for his page: nothing in it leads back to the page that has done it,
+// A stranger gets a copy, if the window was opened for its page: nothing in it leads back to the page that has done it,
 // unless that is one of its own.
 hvalue parameters(const xcontext& c, xview& v) {
     if (!v.parameters.is_defined()) return hvalue(JS_NULL);

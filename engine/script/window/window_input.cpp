@@ -64,7 +64,7 @@ bool dispatch_event(xview& v, html::event_proxy& what, bool later) {
     return !is_handled;
 }
 
-// A letter in a window of its own doesn't hear what the others tell each other.
+// A mail in a window of its own doesn't hear what the others tell each other.
 std::vector<tool::handle<xview>> windows_that_hear(const xcontext& c) {
     std::vector<tool::handle<xview>> all = windows_in_reach(c);
     std::erase_if(all, [&](const tool::handle<xview>& v) {
@@ -105,7 +105,7 @@ tool::value call_behavior(xview& v, tool::ustring name, rest<tool::value> argume
 
 // ---- The keyboard
 
-// A letter has the focus within its frame.
+// A mail has the focus within its frame.
 element* in_page_of(const xcontext& c, element* e) { return c.document() ? html::seen_from(*c.document(), e) : e; }
 
 element* focus(const xcontext& c, xview& v) { return in_page_of(c, v.focus_element()); }

@@ -21,7 +21,7 @@ namespace html {
 namespace {
 
 // Labels name the field that they are for by a selector or its id; "at" says how far around them it is looked for. A
-// letter in an editor means no button of the program: the next key would press it.
+// mail in an editor means no button of the program: the next key would press it.
 element* follow_for(element& e) {
     if (!e.has_attribute(attr::for_) || is_in_editor(e)) return &e;
     const tool::ustring &wanted = e.get_attribute(attr::for_), &at = e.get_attribute(attr::at);
@@ -120,7 +120,7 @@ void view_focus::set(element* wanted, int cause, bool forced) {
     if (!in_page(view_, get())) now_.reset();
     const tool::handle<element> before = now_.lock();
     const in_page from(view_, before.get());
-    // People are typing in a stranger's page: when he gives up the focus, the next key is still meant for it.
+    // People are typing in a stranger's page: when that gives up the focus, the next key is still meant for it.
     if (!asked && from && is_strangers_doing()) asked = from->get_document();
 
     if (asked && !ask(asked, from, cause, forced)) return;

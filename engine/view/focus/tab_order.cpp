@@ -88,7 +88,7 @@ void drop_needless_scrollers(std::vector<tab_stop>& stops) {
     });
 }
 
-// What a stranger shows has one place for his whole page, that of its frame: his numbers only count among themselves.
+// What a stranger shows has one place, that of its frame: its numbers only count among themselves.
 // So do those in the text of an editor.
 std::vector<tab_stop> find_tab_stops(view& v, element& scope) {
     std::vector<tab_stop> stops;

@@ -45,7 +45,7 @@ tool::handle<element> find_to_press(view& v, bool leads_out, Test&& test) {
     auto can_press = [&](element& e) { return test(e) && is_within_reach(v, e) && !is_in_editor(e); };
     const element* focus = v.focus_element();
     document* page = focus ? focus->get_document() : nullptr;
-    if (!leads_out && focus && find_stranger_in(*focus)) return nullptr;  // his page doesn't want the focus
+    if (!leads_out && focus && find_stranger_in(*focus)) return nullptr;  // its page doesn't want the focus
     for (element* host = page; page && is_inside_in_view(*page, *top); page = host ? host->get_document() : nullptr) {
         if (element* found = find_below(*page, can_press)) return found;
         if (!leads_out && is_search_border(*page)) return nullptr;

@@ -76,7 +76,7 @@ public:
     operator element*() const { return get(); }
     element* operator->() const { return get(); }
 
-    // Who is taken out of the page before anybody has answered leaves that to those around him who haven't heard of it.
+    // Who is taken out of the page before anybody has answered leaves that to those around it who haven't heard of it.
     bool ask(view& v, event_behavior& request) const {
         const tool::handle<element> first = request.target = get();
         const bool is_answered = v.dispatch_event(request) || request.is_default_prevented();

@@ -170,7 +170,8 @@ void leave_out_moved(std::vector<place>& places) {
     if (places.size() * 2 < all) places.clear();
 }
 
-// By how much the first thing has moved that is still there. Who writes stays with his field, wherever that goes.
+// By how much the first thing has moved that is still there. People who write stay with their field, wherever that
+// goes.
 int way_of_seen(view& v, element& list) {
     const scroll_ctx::seen_thing& written_in = list.layout().scroll->written_in;
     const tool::handle<element> field = written_in.what.lock();
