@@ -3,6 +3,7 @@
 #include "controls/editor/core/range_deletion.h"
 #include "controls/editor/core/text_actions.h"
 #include "controls/editor/core/tree_actions.h"
+#include "controls/shared/corrections.h"
 #include "dom/given_values.h"
 #include "foundation/patience.h"
 #include "foundation/text_convert.h"
@@ -196,7 +197,7 @@ tool::handle<clipboard::data> plaintext_ctl::selected_data(view&) {
     return data;
 }
 
-bool plaintext_ctl::is_spell_checked() const { return root() && root()->attributes().get_bool(attr::spellcheck); }
+bool plaintext_ctl::is_spell_checked() const { return root() && wants_spelling(*root(), false); }
 
 // ---- Whole lines, as one step
 

@@ -4,17 +4,12 @@
 #include "controls/editor/commands/table_editing.h"
 #include "controls/editor/rich_text_editor.h"
 #include "controls/shared/corrections.h"
-#include "foundation/flag_text.h"
 #include "foundation/spell_check.h"
 #include "view/view.h"
 
 namespace html::behavior {
 
-bool htmlarea_ctl::is_spell_checked() const {
-    tool::ustring wanted;
-    const bool says = root_element()->resolve_attribute(attr::spellcheck, wanted);
-    return is_editable() && (!says || tool::says_yes(wanted));
-}
+bool htmlarea_ctl::is_spell_checked() const { return is_editable() && wants_spelling(*root_element(), true); }
 
 void htmlarea_ctl::check_spelling_soon() {
     constexpr int pause_ms = 400;

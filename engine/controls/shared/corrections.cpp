@@ -2,6 +2,7 @@
 
 #include "controls/shared/control_codes.h"
 #include "dom/text_marks.h"
+#include "foundation/flag_text.h"
 #include "foundation/spell_check.h"
 #include "foundation/system_environment.h"
 #include "layout/text/caret_geometry.h"
@@ -9,6 +10,11 @@
 #include "view/view.h"
 
 namespace html::behavior {
+
+bool wants_spelling(const element& e, bool otherwise) {
+    tool::ustring wanted;
+    return e.resolve_attribute(attr::spellcheck, wanted) ? tool::says_yes(wanted) && wanted != u"disable" : otherwise;
+}
 
 tool::handle<tool::spell_checker> find_spell_checker(view& v, const element& e) {
     const tool::ustring language = e.lang();

@@ -9,6 +9,8 @@ class spell_checker;
 
 namespace html::behavior {
 
+// As its "spellcheck" says, where it says anything.
+bool wants_spelling(const element&, bool otherwise);
 // Of the element's language, or else the user's. Null without a dictionary for it.
 tool::handle<tool::spell_checker> find_spell_checker(view&, const element&);
 

@@ -2,7 +2,6 @@
 #include "controls/shared/corrections.h"
 #include "controls/text_input/text_input.h"
 #include "dom/text_marks.h"
-#include "foundation/flag_text.h"
 #include "foundation/spell_check.h"
 #include "layout/text/text_editing.h"
 #include "style/style_bag.h"
@@ -12,12 +11,7 @@
 
 namespace html::behavior {
 
-bool text_input::is_spell_checked() const {
-    tool::ustring wanted;
-    const bool says = element_->resolve_attribute(attr::spellcheck, wanted);
-    if (!is_multiline()) return says && tool::says_yes(wanted);
-    return !says || (wanted != u"disable" && tool::says_yes(wanted));
-}
+bool text_input::is_spell_checked() const { return wants_spelling(*element_, is_multiline()); }
 
 void text_input::check_spelling_soon() {
     constexpr int pause_ms = 400;
