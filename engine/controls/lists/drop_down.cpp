@@ -145,7 +145,6 @@ bool dd_select_ctl::intrinsic_width(view& v, element& e, int& width) {
 }
 
 bool dd_select_ctl::a11y_children(view&, element&, tool::array<tool::handle<node>>& all) {
-    if (is_typed_in()) all.push(caption_);
     if (element* popup = popup_list_.get()) all.push(popup);
     return true;
 }

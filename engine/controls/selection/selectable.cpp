@@ -91,6 +91,11 @@ bool html_selection_ctl::set_selection_range(view& v, element& e, int start, int
     return from.is_valid() && to.is_valid() && select(v, to, from);
 }
 
+bool html_selection_ctl::a11y_focus_item(view&, element& e, tool::handle<element>& item) {
+    if (caret.is_valid()) item = caret.node->text_block();
+    return item && item != &e && item->is_descendant_of(e);
+}
+
 // ---- What an editor's changes see
 
 element* html_selection_ctl::block_of_node(view& v, node& n) {

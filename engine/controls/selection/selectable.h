@@ -38,6 +38,8 @@ public:
     bool is_caret_before_selection(view&, element&) override { return !(ordered_range().end == caret); }
     bool set_selection_range(view&, element&, int start, int end) override;
 
+    bool a11y_focus_item(view&, element&, tool::handle<element>& item) override;  // the paragraph with the caret
+
     void content_removed(element&, int from) override;
 
     // editing_ctx

@@ -20,12 +20,16 @@ place place_of(void* object) { return page_object::of(object).now(); }
 
 // ---- Places
 
+}  // namespace
+
 gool::point origin_of(const place& at, AtkCoordType from) {
     if (from == ATK_XY_SCREEN) return at.view->application().position_on_screen(*at.view);
     if (from != ATK_XY_PARENT) return {};
     const html::element* above = parent_of(*at.view, *at.node);
     return above ? gool::point{} - above->view_box(*at.view).origin() : gool::point();
 }
+
+namespace {
 
 void get_extents(AtkComponent* o, int* x, int* y, int* width, int* height, AtkCoordType from) {
     const place at = place_of(o);

@@ -178,12 +178,13 @@ void page_news::tell_focus() {
 void page_news::tell_texts(const changes& all) {
     for (const auto& [changed, what] : all) {
         element* const own = listed_at(*changed->view(), changed.get());
-        page_object* const o = own ? page_object::find(*own) : nullptr;
-        if (!o) continue;
-        if (what & bits(notice::value)) o->tell_value();
-        element* const part = what & bits(notice::value) ? focused_in(*changed->view(), *own) : nullptr;
-        if (page_object* inner = part && part != own ? page_object::find(*part) : nullptr) inner->tell_value();
-        if (what & bits(notice::text_selection)) o->tell_selection();
+        if (!own || !(what & bits(notice::value, notice::text_selection))) continue;
+        // Of a date, and of a letter, also the part where people are.
+        for (element* e : {own, focused_in(*changed->view(), *own)}) {
+            page_object* const o = page_object::find(*e);
+            if (o && what & bits(notice::value)) o->tell_value();
+            if (o && what & bits(notice::text_selection)) o->tell_selection();
+        }
     }
 }
 

@@ -58,6 +58,7 @@ AtkRole atk_role(role r) {
         case role::tab_list: return ATK_ROLE_PAGE_TAB_LIST;
         case role::picture: return ATK_ROLE_IMAGE;
         case role::static_text: return ATK_ROLE_STATIC;
+        case role::paragraph: return ATK_ROLE_PARAGRAPH;
         case role::text: return ATK_ROLE_ENTRY;
         case role::password: return ATK_ROLE_PASSWORD_TEXT;
         case role::button: return ATK_ROLE_PUSH_BUTTON;
@@ -173,16 +174,15 @@ AtkAttributeSet* get_attributes(AtkObject* o) {
     const auto at = place_of(o);
     AtkAttributeSet* all = nullptr;
     if (!at || !at.e) return all;
+    if (at.e->tag >= html::tag::h1 && at.e->tag <= html::tag::h6)
+        add_attribute(all, "level", std::to_string(at.e->tag - html::tag::h1 + 1));
     constexpr struct {
         int attribute;
         const char* name;
     } rows[] = {{html::attr::id, "id"}, {html::attr::class_, "class"}, {html::attr::role, "xml-roles"}};
     for (const auto& row : rows) {
         const tool::ustring& value = at.e->get_attribute(row.attribute);
-        if (value.is_empty()) continue;
-        auto* one = static_cast<AtkAttribute*>(functions().g_malloc0(sizeof(AtkAttribute)));
-        one->name = functions().g_strdup(row.name), one->value = functions().g_strdup(to_utf8(value).c_str());
-        all = functions().g_slist_append(all, one);
+        if (!value.is_empty()) add_attribute(all, row.name, to_utf8(value));
     }
     return all;
 }
@@ -242,7 +242,7 @@ GType type_for(html::node& n) {
         case role::progress:
         case role::scroll_bar: return number;
         case role::spin_button: return typed_number;
-        default: return plain;
+        default: return letter_around(*e) ? field : plain;
     }
 }
 
@@ -252,6 +252,12 @@ AtkStateSet* atk_states(const page_object::place& at, const state_set& s) {
         if (row.holds(at, s)) functions().atk_state_set_add_state(all, row.state);
     }
     return all;
+}
+
+void add_attribute(AtkAttributeSet*& all, const char* name, const std::string& value) {
+    auto* one = static_cast<AtkAttribute*>(functions().g_malloc0(sizeof(AtkAttribute)));
+    one->name = functions().g_strdup(name), one->value = functions().g_strdup(value.c_str());
+    all = functions().g_slist_append(all, one);
 }
 
 std::string to_utf8(tool::wchars text) { return std::string(tool::utf8::from_wchars(text).view()); }

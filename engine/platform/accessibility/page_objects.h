@@ -90,8 +90,12 @@ void add_text_questions(GType), add_value_questions(GType), add_place_questions(
 // What a reader hears of a slider, a progress bar or a number.
 double number_of(const page_object::place&);
 
+// What has to be added to places in the view.
+gool::point origin_of(const page_object::place&, AtkCoordType);
+
 AtkStateSet* atk_states(const page_object::place&, const html::accessibility::state_set&);
 
+void add_attribute(AtkAttributeSet*&, const char* name, const std::string& value);
 std::string to_utf8(tool::wchars);
 
 }  // namespace atk

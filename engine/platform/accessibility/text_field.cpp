@@ -1,6 +1,8 @@
 #include "platform/accessibility/text_field.h"
 
+#include "controls/selection/selection_model.h"
 #include "foundation/text_convert.h"
+#include "style/computed_style.h"
 #include "view/accessibility/names.h"
 #include "view/accessibility/navigation.h"
 #include "view/accessibility/roles.h"
@@ -16,7 +18,7 @@ namespace atk {
 namespace {
 
 using html::element;
-using html::accessibility::control_kind;
+using namespace html::accessibility;
 using place = page_object::place;
 
 std::u32string to_characters(tool::wchars text) {
@@ -33,43 +35,60 @@ int units_in(const std::u32string& text, int characters) {
     return int(std::accumulate(text.begin(), end, 0, [](int sum, char32_t c) { return sum + (c > 0xFFFF ? 2 : 1); }));
 }
 
+// Numbers and drop-downs have a part that people write in.
+element& typed_part(element& e) {
+    const int kind = e.role();
+    element* part = kind == control_kind::number || kind == control_kind::drop_down ? e.first_element() : nullptr;
+    while (part && (part->tag != html::tag::caption || part->role() != control_kind::edit)) part = part->next_element();
+    return part ? *part : e;
+}
+bool is_typed_in(const place& at) { return at.e->role() == control_kind::drop_down && &typed_part(*at.e) != at.e; }
+
+// Who has the caret: the letter around a paragraph, or the field.
+element& writer_of(const place& at) {
+    element* letter = letter_around(*at.e);
+    return letter ? *letter : is_typed_in(at) ? typed_part(*at.e) : *at.e;
+}
+
 // That makes the element the field that it is.
-html::ctl* behavior_of(const place& at) {
+html::ctl* behavior_of(const element& e) {
     html::ctl* found = nullptr;
-    if (at.e) {
-        const int kind = at.e->role();
-        html::any_behavior(at.e->behaviors(), [&](html::ctl& c) { return c.control_type() == kind && (found = &c); });
-    }
+    html::any_behavior(e.behaviors(), [&](html::ctl& c) { return c.control_type() == e.role() && (found = &c); });
     return found;
+}
+
+bool is_letter(const element& e) {
+    return e.role() == control_kind::rich_text || e.role() == control_kind::html_selection;
 }
 
 }  // namespace
 
 bool text_field::is_one(const place& at) {
-    using html::accessibility::role;
     if (!at.e) return false;
-    const role is = html::accessibility::role_of(*at.view, *at.e);
+    const role is = role_of(*at.view, *at.e);
     return is == role::text || is == role::password || is == role::drop_down || is == role::date ||
-           is == role::spin_button;
+           is == role::spin_button || letter_around(*at.e);
 }
 
 bool text_field::has_caret(const place& at) {
-    using html::accessibility::role;
-    const role is = at.e ? html::accessibility::role_of(*at.view, *at.e) : role::group;
-    return is == role::text || is == role::password || (is == role::spin_button && at.e->role() > html::ctl::no_role);
+    if (!at.e || !is_one(at)) return false;
+    const role is = role_of(*at.view, *at.e);
+    if (is == role::spin_button) return at.e->role() > html::ctl::no_role;
+    if (is == role::date || (is == role::drop_down && !is_typed_in(at))) return false;
+    return !is_letter(*at.e) || at.e->is_text_block();
 }
 
 bool text_field::has_lines(const place& at) {
-    constexpr int kinds[] = {control_kind::text_area, control_kind::html_selection, control_kind::rich_text,
-                             control_kind::plain_text};
-    return at.e && std::ranges::find(kinds, at.e->role()) != std::end(kinds);
+    return at.e && (is_letter(*at.e) || at.e->role() == control_kind::text_area ||
+                    at.e->role() == control_kind::plain_text || letter_around(*at.e));
 }
 
 bool text_field::can_be_written(const place& at) {
-    if (!is_one(at) || at.e->is_disabled() || at.e->is_read_only()) return false;
-    const int kind = at.e->role();
-    return kind > html::ctl::no_role && kind != control_kind::password && kind != control_kind::drop_down &&
-           kind != control_kind::html_selection;
+    if (!is_one(at)) return false;
+    const element& e = writer_of(at);
+    const int kind = e.role();
+    return !e.is_disabled() && !e.is_read_only() && kind > html::ctl::no_role && kind != control_kind::password &&
+           kind != control_kind::drop_down && kind != control_kind::html_selection;
 }
 
 std::string text_field::to_utf8(std::u32string_view text) {
@@ -78,15 +97,25 @@ std::string text_field::to_utf8(std::u32string_view text) {
     return {reinterpret_cast<const char*>(bytes.data()), size_t(bytes.size())};
 }
 
-text_field::text_field(const place& at) {
+text_field::text_field(const place& at) : at_(at), holder_(&(letter_around(*at.e) ? *at.e : typed_part(*at.e))) {
     constexpr int most = 1 << 28;  // units
-    if (html::ctl* own = behavior_of(at)) {
-        text = to_characters(own->text_before_caret(*at.view, *at.e, most));
+    const tool::handle<element> writer(&writer_of(at));
+    html::ctl* const own = behavior_of(*writer);
+    if (is_letter(*writer)) {
+        const readable_text all = shown();
+        text = all.characters();
+        const html::selection_ctx* selected = own ? own->as_selection() : nullptr;
+        if (!selected || !selected->caret.is_valid()) return;
+        caret = all.place_of(selected->caret);
+        const size_t other = selected->anchor.is_valid() ? all.place_of(selected->anchor) : caret;
+        selection = {std::min(caret, other), std::max(caret, other)};
+    } else if (own) {
+        text = to_characters(own->text_before_caret(*at.view, *writer, most));
         selection.start = text.size();
-        text += to_characters(own->selected_text(*at.view, *at.e));
+        text += to_characters(own->selected_text(*at.view, *writer));
         selection.end = text.size();
-        caret = own->is_caret_before_selection(*at.view, *at.e) ? selection.start : selection.end;
-        text += to_characters(own->text_after_caret(*at.view, *at.e, most));
+        caret = own->is_caret_before_selection(*at.view, *writer) ? selection.start : selection.end;
+        text += to_characters(own->text_after_caret(*at.view, *writer, most));
     }
     // Others only show a value.
     if (text.empty()) text = to_characters(html::accessibility::value_of(*at.view, *at.e));
@@ -95,12 +124,27 @@ text_field::text_field(const place& at) {
 text_field::range text_field::part_at(size_t offset, AtkTextGranularity unit) const {
     offset = std::min(offset, text.size());
     if (unit == ATK_TEXT_GRANULARITY_CHAR) return {offset, std::min(offset + 1, text.size())};
+    if (unit == ATK_TEXT_GRANULARITY_LINE && has_lines(at_)) {
+        const range line = shown().line_at(offset);
+        return {std::min(line.start, text.size()), std::min(line.end, text.size())};
+    }
     const std::u32string_view ends = unit == ATK_TEXT_GRANULARITY_WORD       ? U" \t\n"
                                      : unit == ATK_TEXT_GRANULARITY_SENTENCE ? U".!?\n"
                                                                              : U"\n";
     const size_t before = offset ? text.find_last_of(ends, offset - 1) : text.npos,
                  after = text.find_first_of(ends, offset);
     return {before == text.npos ? 0 : before + 1, after == text.npos ? text.size() : after + 1};
+}
+
+bool text_field::select(size_t start, size_t end) const {
+    const tool::handle<element> writer(&writer_of(at_));
+    html::ctl* const own = behavior_of(*writer);
+    if (!own) return false;
+    if (!is_letter(*writer))
+        return own->set_selection_range(*at_.view, *writer, units_in(text, int(start)), units_in(text, int(end)));
+    auto* selected = dynamic_cast<html::selection_model*>(own);
+    const readable_text all = shown();
+    return selected && selected->select(*at_.view, all.position_of(end), all.position_of(start));
 }
 
 // ---- What ATK asks of fields
@@ -170,16 +214,64 @@ char* get_selection(AtkText* o, int, int* start, int* end) {
 
 int select(AtkText* o, int start, int end) {
     const place at = place_of(o);
-    html::ctl* writing = behavior_of(at);
-    if (!writing) return false;
-    const std::u32string text = text_field(at).text;
-    return writing->set_selection_range(*at.view, *at.e, units_in(text, start), units_in(text, end));
+    if (!at) return false;
+    const text_field field(at);
+    auto within = [&](int place) { return size_t(std::clamp(place, 0, int(field.text.size()))); };
+    return field.select(within(start), within(end));
 }
 int set_selection(AtkText* o, int, int start, int end) { return select(o, start, end); }
 int set_caret(AtkText* o, int offset) { return select(o, offset, offset); }
 
-// One run: readers leave out a text that has none.
-AtkAttributeSet* get_run(AtkText* o, int, int* start, int* end) { return *start = 0, *end = get_count(o), nullptr; }
+// ---- Looks and places
+
+// What tells a text from the others around it.
+AtkAttributeSet* looks_of(html::view& v, element& e) {
+    AtkAttributeSet* all = nullptr;
+    const html::style& s = e.used_style(v);
+    const int weight = s.font_weight.or_default(), line = s.text_decoration_line.or_default();
+    if (weight > 400) add_attribute(all, "weight", std::to_string(weight));
+    if (s.font_style.or_default()) add_attribute(all, "style", "italic");
+    if (line & 1) add_attribute(all, "underline", "single");
+    for (const element* at = &e; at && !is_letter(*at); at = at->parent()) {
+        if (at->tag >= html::tag::h1 && at->tag <= html::tag::h6)
+            add_attribute(all, "paragraph-style", "heading " + std::to_string(at->tag - html::tag::h1 + 1));
+        if (at->has_attribute(html::attr::href))
+            add_attribute(all, "link", to_utf8(at->get_attribute(html::attr::href)));
+    }
+    return all;
+}
+
+// In letters, the longest run that looks the same. Elsewhere one: readers leave out a text that has none.
+AtkAttributeSet* get_run(AtkText* o, int offset, int* start, int* end) {
+    const place at = place_of(o);
+    *start = 0, *end = get_count(o);
+    if (!at || !is_letter(writer_of(at))) return nullptr;
+    const readable_text all = text_field(at).shown();
+    const auto run = all.style_run_at(size_t(std::max(0, offset)));
+    *start = int(run.start), *end = int(run.end);
+    element* const e = all.element_at(run.start);
+    return e ? looks_of(*at.view, *e) : nullptr;
+}
+
+gool::rect box_of(AtkText* o, int start, int end, AtkCoordType from) {
+    const place at = place_of(o);
+    if (!at) return {};
+    const readable_text all = text_field(at).shown();
+    const size_t last = std::min(size_t(std::max(start, end)), all.size());
+    return all.box_of({std::min(size_t(std::max(0, start)), last), last}).translated(origin_of(at, from));
+}
+
+void get_letter_place(AtkText* o, int offset, int* x, int* y, int* width, int* height, AtkCoordType from) {
+    const gool::rect box = box_of(o, offset, offset + 1, from);
+    *x = box.left, *y = box.top, *width = box.width(), *height = box.height();
+}
+
+void get_range_place(AtkText* o, int start, int end, AtkCoordType from, AtkTextRectangle* out) {
+    const gool::rect box = box_of(o, start, end, from);
+    *out = {box.left, box.top, box.width(), box.height()};
+}
+
+// ---- Writing
 
 std::u32string decoded(const char* text) {
     return to_characters(tool::utf8::to_wide_string(tool::chars(text, strlen(text))));
@@ -196,21 +288,22 @@ bool type_into(html::view& v, element& field, const std::u32string& text) {
 void write(AtkEditableText* o, int start, int end, const std::u32string& text) {
     const place at = place_of(o);
     if (!at || !text_field::can_be_written(at)) return;
-    std::u32string all = text_field(at).text;
+    const text_field before(at);
+    std::u32string all = before.text;
     start = std::clamp(start, 0, int(all.size())),
     end = end < 0 ? int(all.size()) : std::clamp(end, start, int(all.size()));
     html::view& v = *at.view;
-    const html::in_page field(v, at.e);
-    html::ctl* own = behavior_of(at);
-    const int from = units_in(all, start), to = units_in(all, end);
-    if (!own || !own->set_selection_range(v, *field, from, from)) {
+    const html::in_page field(v, &writer_of(at));
+    if (!before.select(size_t(start), size_t(start))) {
         all.replace(size_t(start), size_t(end - start), text);
         if (type_into(v, *field, all) || !field) return;
         const std::string bytes = text_field::to_utf8(all);
         return html::accessibility::fill_in(v, *field,
                                             tool::utf8::to_wide_string(tool::chars(bytes.data(), bytes.size())));
     }
-    if (to > from) own->delete_around_caret(v, *field, 0, to - from);
+    const int removed = units_in(all, end) - units_in(all, start);
+    html::ctl* const own = field ? behavior_of(*field) : nullptr;
+    if (own && removed > 0) own->delete_around_caret(v, *field, 0, removed);
     if (!text.empty() && field) type_into(v, *field, text);
 }
 
@@ -231,6 +324,8 @@ void add_text_questions(GType type) {
         auto& i = *static_cast<AtkTextIface*>(made);
         i.get_text = get_text, i.get_text_at_offset = get_text_at, i.get_string_at_offset = answer_part;
         i.get_character_at_offset = get_character, i.get_character_count = get_count;
+        i.get_run_attributes = get_run, i.get_character_extents = get_letter_place,
+        i.get_range_extents = get_range_place;
         i.get_caret_offset = get_caret, i.set_caret_offset = set_caret;
         i.get_n_selections = get_n_selections, i.get_selection = get_selection, i.set_selection = set_selection;
         i.add_selection = select, i.get_run_attributes = get_run;

@@ -136,12 +136,6 @@ tool::ustring caption_of(view& v, const element& e) {
     return child ? label_in(v, *child) : tool::ustring();
 }
 
-// People type into a part of the control that the page has named.
-element* field_around(const element& e) {
-    element* above = e.tag == tag::caption ? e.parent() : nullptr;
-    return above && above->role() == control_kind::drop_down ? above : nullptr;
-}
-
 // In a calendar there stands only the number of a day.
 tool::ustring day_of(const element& e) {
     if (e.tag != tag::td || !e.has_class(u"calendar-day")) return {};
@@ -156,7 +150,6 @@ tool::ustring own_name(view& v, element& e) {
         const tool::ustring own = tool::locale(e.lang()).unit_name(*unit), field = name_of(v, *e.parent()->parent());
         return field.is_empty() ? own : own + u" " + field;
     }
-    if (element* field = field_around(e)) return name_of(v, *field);
     if (e.is_document()) {
         const element* title = e.find_by_tag(tag::title);
         return title ? label_in(v, *title) : attribute_of(e, attr::aria_label);
@@ -194,6 +187,7 @@ bool is_static_text(view& v, element& e) {
 }
 
 bool is_named_by_content(view& v, element& e) {
+    if (letter_around(e) && !e.has_attribute(attr::href)) return false;
     switch (role_of(v, e)) {
         case role::button:
         case role::menu_button:

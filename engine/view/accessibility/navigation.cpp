@@ -43,6 +43,7 @@ parts parts_of(view& v, element& e) {
         case k::drop_down: return parts::only_used;
         default: break;
     }
+    if (letter_around(e)) return parts::only_used;
     if (is_static_text(v, e) || unit_of(e)) return parts::none;
     return is_named_by_content(v, e) ? parts::only_used : parts::all;
 }
@@ -51,7 +52,7 @@ parts parts_of(view& v, element& e) {
 bool is_used_in(view& v, const element& e, const element& container) {
     using k = control_kind;
     switch (container.role()) {
-        case k::drop_down: return e.role() == k::edit || e.role() == k::list || e.role() == k::multiple_list;
+        case k::drop_down: return e.role() == k::list || e.role() == k::multiple_list;
         case k::date:
         case k::time: return unit_of(e).has_value();
         default: return has_own_use(v, e) || is_option(e) || unit_of(e);
@@ -61,6 +62,8 @@ bool is_used_in(view& v, const element& e, const element& container) {
 // Has a place or a meaning of its own, also in a list that is closed. Of others, such as emphasized words, the content
 // counts.
 bool is_listed(view& v, element& e) {
+    const element* above = e.tag == tag::body ? e.parent() : nullptr;
+    if (above && above->is_view_root() && role_of(v, e) == role::dialog) return false;  // the window is it
     return e.has_box() || has_own_use(v, e) || e.has_attribute(attr::role) || is_option(e) || e.tag == tag::optgroup ||
            unit_of(e);
 }

@@ -1,6 +1,7 @@
 #include "view/accessibility/roles.h"
 
 #include "view/accessibility/names.h"
+#include "view/events/behavior.h"
 #include "view/view.h"
 
 namespace html::accessibility {
@@ -124,6 +125,11 @@ role role_of_option(const element& option) {
     return role::list_item;
 }
 
+bool is_dialog(const element& page) {
+    const element* body = page.find_by_tag(tag::body);
+    return body && role_by_attribute(body->get_attribute(attr::role)) == role::dialog;
+}
+
 std::optional<role> role_of_tag(const element& e) {
     const element* above = e.parent();
     switch (e.tag) {
@@ -142,7 +148,7 @@ std::optional<role> role_of_tag(const element& e) {
         case tag::dd:
         case tag::dt: return role::list_item;
         case tag::img: return role::picture;
-        case tag::html: return above ? role::pane : role::client;
+        case tag::html: return above ? role::pane : is_dialog(e) ? role::dialog : role::client;
         case tag::body:
         case tag::table:
         case tag::fieldset:
@@ -175,7 +181,20 @@ role role_of(view& v, element& e) {
     if (content && content->find_behavior("calendar")) return role::pane;
     if (e.stored_state().has(element_state::popup)) return role::menu;
     if (const auto is = role_of_tag(e)) return *is;
+    if (letter_around(e)) return role::paragraph;
     return is_static_text(v, e) ? role::static_text : role::group;
+}
+
+element* letter_around(const element& text) {
+    using k = control_kind;
+    if (!text.is_text_block() || text.role() > ctl::no_role) return nullptr;
+    for (element* around = text.parent(); around; around = around->parent()) {
+        const int kind = around->role();
+        if (kind == k::rich_text || kind == k::html_selection) return around;
+        const bool is_control = kind > ctl::no_role && kind != k::form && kind != k::label && kind != k::virtual_list;
+        if (is_control) return nullptr;  // which has a text of its own
+    }
+    return nullptr;
 }
 
 std::optional<tool::locale::unit> unit_of(const element& e) {

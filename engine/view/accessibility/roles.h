@@ -32,6 +32,7 @@ struct control_kind {
         date = 22,
         time = 23,
         hyperlink = 26,
+        form = 27,
         menu_bar = 28,
         menu = 29,
         popup_menu = 30,
@@ -72,6 +73,7 @@ enum class role {
     tab_list,
     picture,
     static_text,
+    paragraph,  // of a letter, as others
     text,
     password,
     button,
@@ -92,6 +94,9 @@ enum class role {
 };
 
 role role_of(view&, element&);
+
+// In a letter that people write or select in, each text is read by itself, with its caret; null for other texts.
+element* letter_around(const element& text);
 
 // What the element counts, as one of the parts of a date or a time field; none for others.
 std::optional<tool::locale::unit> unit_of(const element&);

@@ -5,6 +5,7 @@
 #include "view/accessibility/names.h"
 #include "view/accessibility/navigation.h"
 #include "view/accessibility/notices.h"
+#include "view/accessibility/readable_text.h"
 #include "view/accessibility/roles.h"
 #include "view/accessibility/states.h"
 
@@ -92,6 +93,32 @@ TEST(Accessibility, NamesStayShortHoweverOftenThePageRepeatsThem) {
     EXPECT_EQ(name_of(u"#b"), u"two One two");
     EXPECT_EQ(name_of(u"#c").length(), 4999) << "and ends with a whole character";
     EXPECT_EQ(name_of(u"#long").length(), 9000) << "paragraphs are read whole";
+}
+
+// As lines are broken on the screen, and with the places of letters in the page.
+TEST(Accessibility, ReadsTextsByTheirLines) {
+    control_page page(
+        "<htmlarea style='width:200px;font:16px monospace'><h1>Dear</h1><p id=p>one two   three <b>f\xC3\xBCnf</b> six"
+        " seven eight nine<br>\xF0\x9F\x99\x82 end</p><ul><li>Tea</li></ul></htmlarea>");
+    view& v = *page.view;
+    element& letter = *page.find(u"htmlarea");
+    const accessibility::readable_text all(v, letter), text(v, *page.find(u"#p"));
+    EXPECT_EQ(all.characters(), U"Dear\none two three f\u00FCnf six seven eight nine\n\U0001F642 end\nTea");
+    std::u32string lines;
+    for (size_t at = 0; at < text.size();) {
+        const auto line = text.line_at(at);
+        ASSERT_GT(line.end, at);
+        lines += text.characters().substr(line.start, line.end - line.start) + U"|";
+        at = line.end;
+    }
+    EXPECT_EQ(lines, U"one two three f\u00FCnf |six seven eight |nine\n|\U0001F642 end|");
+    for (size_t at = 0; at <= text.size(); ++at) EXPECT_EQ(text.place_of(text.position_of(at)), at);
+    const gool::rect one = text.box_of({0, 1}), next = text.box_of({4, 5});
+    EXPECT_GT(next.left, one.right);
+    EXPECT_EQ(next.top, one.top);
+    EXPECT_EQ(accessibility::role_of(v, *page.find(u"#p")), accessibility::role::paragraph);
+    const auto bold = text.style_run_at(16);
+    EXPECT_EQ(text.characters().substr(bold.start, bold.end - bold.start), U"f\u00FCnf");
 }
 
 TEST(Accessibility, PressesWhatPeopleClick) {
