@@ -102,6 +102,7 @@ TEST_F(ScriptWindow, OpensOthersAndClosesThem) {
          "<b>3</b>"},
         // Its files lie beside this page, wherever the program was started.
         {"w = new Window({html: '<p>'}); w.document.url('a.js') == document.url('a.js')", "true"},
+        {"Window.this.icon = new Graphics.Image(8, 8, 'red', () => {}); new Window({html: '<p>'}).icon.width", "8"},
     });
 }
 
