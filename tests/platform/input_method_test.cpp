@@ -72,6 +72,15 @@ TEST(InputMethod, ComposesHangul) {
     composer->pending[2](true);
     EXPECT_EQ(log->take(), "key 71 press 0x0\ncharacter g\n");
 
+    // The mouse is pressed, and nobody has answered. Whatever the composer still says of it is late.
+    method.offer(*window, {.scan_code = g, .down = true});
+    method.catch_up();
+    EXPECT_EQ(log->take(), "composition commits \"ㄱ\" -1\nkey 71 repeat 0x0\ncharacter g\n");
+    method.commit(u"ㄱ");
+    composer->has_forgotten();
+    method.flush();
+    EXPECT_EQ(log->take(), "");
+
     method.forward({.scan_code = g, .down = false});
     method.flush();
     EXPECT_EQ(log->take(), "key 71 release 0x0\n");

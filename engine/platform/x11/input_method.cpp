@@ -52,9 +52,14 @@ void input_method::go_on() {
 }
 
 void input_method::catch_up() {
-    constexpr int most_ms = 200;
+    constexpr int most_ms = 1000;
     const auto has_answered = [this] { return waiting_.empty() || waiting_.front().answered; };
     if (composer_ && !has_answered()) composer_->wait(has_answered, most_ms);
+    if (!has_answered()) {
+        is_composing_ ? complete() : forget_word();  // what it still makes of them would come elsewhere
+        for (waiting_key& k : waiting_) k.answered = true;
+        deliver_answered();
+    }
     if (waiting_.empty()) flush();
 }
 

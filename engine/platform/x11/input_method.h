@@ -47,7 +47,8 @@ public:
 
     // Keys that nobody is asked about any more, and what people have chosen with the mouse.
     void go_on();
-    // Keys have been hit before the mouse was pressed: what they write comes first, wherever that leads.
+    // Keys have been hit before the mouse was pressed: what they write comes first, wherever that leads. Where nobody
+    // says in time what that is, it's their letters.
     void catch_up();
     int64_t answer_due() const { return !waiting_.empty() && waiting_.front().answered; }
 
