@@ -34,7 +34,8 @@ void follow(view& v, element& e, int reason) {
 // Whoever has the mouse for itself hears of it wherever it is.
 bool is_over(view& v, const element& e, const event_mouse& m) {
     v.flush_updates();
-    const element* hit = v.root() ? v.root()->element_at_point(v, m.in_view) : nullptr;
+    document* const page = v.root();
+    const element* hit = page ? page->element_at_point(v, page->view_to_local(v, m.in_view)) : nullptr;
     return hit && is_inside_in_view(*hit, e);
 }
 
