@@ -90,7 +90,24 @@ TEST(Architecture, EarlyRoomsHardlyAskTheView) {
             for (std::string line; std::getline(file, line);) count += line.starts_with("#include \"view/");
         }
     }
-    EXPECT_LE(count, 53);
+    EXPECT_LE(count, 46);
+}
+
+// Newcomers follow them.
+TEST(Architecture, CommentsNameFilesThatExist) {
+    const std::regex name(
+        R"(\b(?:foundation|graphics|dom|css|style|layout|view|controls|platform|net|storage|script|api)/[\w/]+\.(?:h|cpp)\b)");
+    for (const auto& entry : std::filesystem::recursive_directory_iterator(SOURCE_FOLDER "/engine")) {
+        if (entry.path().extension() != ".cpp" && entry.path().extension() != ".h") continue;
+        std::ifstream file(entry.path());
+        for (std::string line; std::getline(file, line);) {
+            const size_t comment = line.find("//");
+            if (comment == line.npos) continue;
+            for (std::sregex_iterator m(line.begin() + long(comment), line.end(), name), end; m != end; ++m)
+                EXPECT_TRUE(std::filesystem::exists(SOURCE_FOLDER "/engine/" + m->str()))
+                    << entry.path() << ": " << m->str();
+        }
+    }
 }
 
 // A host sets the language of the C library: then these read "1.5" as 1, and make "İ" of "i".

@@ -75,7 +75,7 @@ public:
     bool begin_evaluation(const element&);
     void end_evaluation(const element&);
 
-    // ---- dom/document_sheets.cpp
+    // ---- view/document_sheets.cpp
     doc_style_bag& styles() const;  // made when the first sheet or style needs it
     style_bag* find_style_set(const tool::string& name) const;
     // A STYLE or LINK has come, changed or gone, and the page looks accordingly.
@@ -93,7 +93,7 @@ public:
     void request_script(element&);
     html::early_files& early();
 
-    // ---- dom/document_resources.cpp
+    // ---- view/document_resources.cpp
     gool::image_ref image_record(tool::chars url);  // as it is; styles request it when it is to be seen
     gool::image_ref get_image(tool::chars url, element* shown_by = nullptr);
     void request_image(image_rec&, element* shown_by);  // who is told when it is there
@@ -111,7 +111,7 @@ public:
     bool is_loading() const;
     void report_load_if_complete();
 
-    // ---- dom/document_events.cpp
+    // ---- view/document_events.cpp
     bool handle_event(html::view&, event&) override;
     // The element of that id, or a popup made of the text, of the markup, or of what the owner shows as text.
     enum class tooltip { of_id, of_text, of_markup, of_owner };

@@ -163,7 +163,7 @@ public:
     element* closest(tool::wchars selectors, const element* stop = nullptr) const;
     tool::array<tool::handle<element>> select_all(tool::wchars selectors) const;
 
-    // ---- dom/attributes.cpp, dom/element_values.cpp
+    // ---- dom/attributes.cpp
     const attribute_bag& attributes() const { return attributes_; }
     bool has_attribute(int id) const { return attributes_.has(id); }
     const tool::ustring& get_attribute(int id) const { return attributes_.get(id); }
@@ -294,7 +294,7 @@ public:
     // After a step: writes the used style anew, and asks for what its changes make necessary.
     void update_animated_style(html::view&);
     void set_used_style(html::view&, tool::handle<const style>);
-    bool scroll_by_velocity(html::view&, float x, float y, int input_kind);  // view/scroll_animator.cpp
+    bool scroll_by_velocity(html::view&, float x, float y, int input_kind);  // view/scrolling/scroll_animator.cpp
     // view/effect_animator.cpp: makes a change that comes to sight by an effect, or by that of the style. Without one,
     // at once, and the answer is null.
     tool::handle<animation> start_effect_transition(html::view&, std::function<bool(html::view&, element&)> change,
@@ -353,7 +353,7 @@ public:
     void draw(html::view&, gool::graphics&, gool::point origin);
     void refresh_layer_cache();
 
-    // ---- layout/text: caret_boxes.cpp, position_search.cpp, caret_moves.cpp; dom/bookmark.cpp, dom/caret_stops.cpp
+    // ---- layout/text: caret_boxes.cpp, position_search.cpp, caret_moves.cpp, caret_stops.cpp; dom/bookmark.cpp
     bool get_caret_info(html::view&, const bookmark&, caret_info& out);
     bookmark position_at(html::view&, gool::point local);
     // False, with the position as it was, where there is no way inside the element. Lines and pages are passed along

@@ -100,7 +100,7 @@ public:
     virtual gool::rect view_box(html::view&) const;
     tool::handle<const style> parent_style(html::view&) const;
 
-    // Positions; dom/caret_moves.cpp, dom/bookmark.cpp. A step always succeeds; it tells the character it passed.
+    // Positions; dom/bookmark.cpp. A step always succeeds; it tells the character it passed.
     virtual bookmark start_position() const = 0;
     virtual bookmark end_position() const = 0;
     virtual void next_char(bookmark&, char16_t& passed) const = 0;

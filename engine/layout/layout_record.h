@@ -78,7 +78,7 @@ public:
     short first_page = 0, last_page = 0;
 
     tool::owned_ptr<floats_ctx> floats;             // layout/floats.h
-    tool::owned_ptr<kept_results> kept;             // layout/kept_results.h
+    tool::owned_ptr<kept_results> kept;             // layout/width_pass.h
     tool::owned_ptr<out_of_flow_list> out_of_flow;  // layout/out_of_flow_list.h
     tool::owned_ptr<scroll_ctx> scroll;             // view/scrolling/scroll_context.h
     tool::owned_ptr<text_flow> text;                // layout/text/text_block.h

@@ -106,7 +106,7 @@ gool::size get_container_size(view&, const element&);
 bool is_layout_boundary(const element&);
 // The box inside the scroll bars.
 gool::rect get_client_box(view&, element&);
-// view/scroll_context.cpp
+// view/scrolling/scroll_context.cpp
 void update_scrollbars(view&, element&);
 int get_horizontal_bar_height(view&, element&);  // that the content needs at its present width
 int get_lasting_bar_width(view&, element&);      // of one that stands there whatever the content

@@ -70,10 +70,9 @@ public:
     // Whether children that inherit nothing but text and paragraph properties get the same from both.
     bool inherits_alike(const style&) const;
 
-    // css/values/property_readback.cpp; undefined for what isn't set.
+    // css/values/property_dispatch.cpp. Undefined for what isn't set.
     tool::value get_property_value(int property) const;
     void for_each_property(const std::function<void(const tool::string& name, const tool::value&)>&) const;
-    // css/values/property_dispatch.cpp
     bool apply_property(element_context&, int property, tool::slice<tool::value> values, uint32_t list_kind,
                         const style_bag* constants);
 

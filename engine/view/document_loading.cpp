@@ -1,5 +1,4 @@
 // A view takes a document, and lets go of it.
-#include "dom/document_events.h"
 #include "dom/early_files.h"
 #include "dom/element_walker.h"
 #include "dom/markup.h"
@@ -9,6 +8,7 @@
 #include "foundation/text_convert.h"
 #include "layout/svg/svg_root.h"
 #include "net/request.h"
+#include "view/document_events.h"
 #include "view/events/event_way.h"
 #include "view/focus/focus.h"
 #include "view/page_rights.h"

@@ -1,9 +1,9 @@
 // Menus open and close with the mouse and the keys, and tell what was chosen.
 #include "controls/menus/menu_items.h"
-#include "dom/document_events.h"
 #include "style/computed_style.h"
 #include "style/style_codes.h"
 #include "tests/controls/list_page.h"
+#include "view/document_events.h"
 #include "view/input/mouse.h"
 #include "view/popups/context_menu.h"
 #include "view/popups/popups.h"

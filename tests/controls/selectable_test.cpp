@@ -1,11 +1,11 @@
 // People select in articles, and copy what they have selected.
 #include "controls/selection/selectable.h"
-#include "dom/document_events.h"
 #include "layout/text/caret_geometry.h"
 #include "platform/exchange/clipboard_items.h"
 #include "platform/exchange/system_clipboard.h"
 #include "tests/controls/control_page.h"
 #include "tests/dom/framed_pages.h"
+#include "view/document_events.h"
 #include "view/input/mouse.h"
 #include "view/scrolling/scroll_context.h"
 

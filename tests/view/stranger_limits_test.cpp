@@ -1,9 +1,9 @@
 // What a stranger's page does beyond its frame.
-#include "dom/document_events.h"
 #include "graphics/cursor.h"
 #include "platform/exchange/system_clipboard.h"
 #include "tests/dom/framed_pages.h"
 #include "tests/view/input/input_page.h"
+#include "view/document_events.h"
 #include "view/input/key_codes.h"
 #include "view/input/mouse.h"
 #include "view/popups/context_menu.h"

@@ -6,9 +6,9 @@
 #include "controls/editor/commands/preformatted_text.h"
 #include "controls/editor/commands/table_editing.h"
 #include "controls/editor/formatting.h"
-#include "dom/document_events.h"
 #include "foundation/encodings.h"
 #include "foundation/text_format.h"
+#include "view/document_events.h"
 #include "view/view.h"
 
 namespace html::behavior {

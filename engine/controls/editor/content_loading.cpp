@@ -1,9 +1,9 @@
 // An editor can hold a page of its own, with an address and styles.
 #include "controls/editor/commands/document_structure.h"
 #include "controls/editor/rich_text_editor.h"
-#include "dom/document_events.h"
 #include "dom/edited_text.h"
 #include "dom/given_markup.h"
+#include "view/document_events.h"
 #include "view/events/event_way.h"
 #include "view/input/keyboard.h"
 #include "view/page_rights.h"

@@ -1,12 +1,12 @@
 // What scripts find at an editor: `e.htmlarea.save("letter.html")`.
 #include "controls/editor/script_transactions.h"
 #include "controls/editor/source_text.h"
-#include "dom/document_events.h"
 #include "dom/markup.h"
 #include "foundation/encodings.h"
 #include "foundation/file_names.h"
 #include "foundation/file_writing.h"
 #include "foundation/text_convert.h"
+#include "view/document_events.h"
 #include "view/events/script_members.h"
 #include "view/page_rights.h"
 #include "view/saved_pages.h"

@@ -6,8 +6,8 @@
 #include "controls/editor/core/range_deletion.h"
 #include "controls/editor/core/text_actions.h"
 #include "controls/editor/core/tree_actions.h"
-#include "dom/document_events.h"
 #include "foundation/error.h"
+#include "view/document_events.h"
 #include "view/view.h"
 
 namespace html::behavior {

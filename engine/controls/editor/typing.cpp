@@ -7,7 +7,7 @@
 #include "controls/editor/core/tree_actions.h"
 #include "controls/editor/rich_text_editor.h"
 #include "controls/shared/keys.h"
-#include "dom/document_events.h"
+#include "view/document_events.h"
 #include "view/focus/focus.h"
 #include "view/input/key_codes.h"
 #include "view/input/keyboard.h"

@@ -1,6 +1,5 @@
 #include "controls/forms/form_submission.h"
 
-#include "dom/document_events.h"
 #include "dom/edited_text.h"
 #include "dom/element_walker.h"
 #include "dom/given_markup.h"
@@ -11,6 +10,7 @@
 #include "foundation/text_convert.h"
 #include "foundation/typed_text.h"
 #include "net/multipart_writer.h"
+#include "view/document_events.h"
 #include "view/page_rights.h"
 #include "view/view.h"
 

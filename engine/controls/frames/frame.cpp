@@ -1,12 +1,12 @@
 #include "controls/frames/frame.h"
 
-#include "dom/document_events.h"
 #include "dom/edited_text.h"
 #include "dom/given_markup.h"
 #include "foundation/text_convert.h"
 #include "net/request.h"
 #include "style/animation/animation.h"
 #include "view/awaited_files.h"
+#include "view/document_events.h"
 #include "view/events/event_way.h"
 #include "view/focus/focus.h"
 #include "view/framed_view.h"

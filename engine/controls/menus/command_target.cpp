@@ -1,6 +1,6 @@
 #include "controls/menus/command_target.h"
 
-#include "dom/document_events.h"
+#include "view/document_events.h"
 #include "view/events/event_way.h"
 #include "view/view.h"
 

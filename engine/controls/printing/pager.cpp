@@ -1,13 +1,13 @@
 #include "controls/printing/pager.h"
 
 #include "controls/shared/control_codes.h"
-#include "dom/document_events.h"
 #include "dom/edited_text.h"
 #include "dom/given_markup.h"
 #include "foundation/debug_output.h"
 #include "foundation/scope.h"
 #include "foundation/text_convert.h"
 #include "view/awaited_files.h"
+#include "view/document_events.h"
 #include "view/page_rights.h"
 #include "view/view.h"
 

@@ -1,7 +1,6 @@
 #include "controls/selection/selectable.h"
 
 #include "controls/selection/navigation_commands.h"
-#include "dom/document_events.h"
 #include "dom/markup_writer.h"
 #include "dom/range_writer.h"
 #include "foundation/scope.h"
@@ -14,6 +13,7 @@
 #include "platform/exchange/own_copies.h"
 #include "platform/exchange/system_clipboard.h"
 #include "style/computed_style.h"
+#include "view/document_events.h"
 #include "view/events/event_way.h"
 #include "view/input/mouse.h"
 #include "view/input/mouse_buttons.h"

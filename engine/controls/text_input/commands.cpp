@@ -1,7 +1,7 @@
 // The commands of menus and keys, and the calls of scripts, that a field carries out.
 #include "controls/text_input/text_input.h"
-#include "dom/document_events.h"
 #include "platform/exchange/system_clipboard.h"
+#include "view/document_events.h"
 #include "view/view.h"
 
 namespace html::behavior {

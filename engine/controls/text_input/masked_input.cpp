@@ -2,12 +2,12 @@
 
 #include "controls/shared/control_codes.h"
 #include "controls/shared/keys.h"
-#include "dom/document_events.h"
 #include "foundation/text_convert.h"
 #include "foundation/typed_text.h"
 #include "platform/exchange/system_clipboard.h"
 #include "platform/system_services.h"
 #include "view/accessibility/notices.h"
+#include "view/document_events.h"
 #include "view/focus/focus.h"
 #include "view/input/key_codes.h"
 #include "view/input/mouse_buttons.h"

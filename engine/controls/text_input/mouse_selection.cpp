@@ -1,7 +1,7 @@
 // Selecting in a field with the mouse.
 #include "controls/text_input/text_input.h"
-#include "dom/document_events.h"
 #include "platform/exchange/system_clipboard.h"
+#include "view/document_events.h"
 #include "view/input/mouse.h"
 #include "view/input/mouse_buttons.h"
 #include "view/view.h"

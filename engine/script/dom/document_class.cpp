@@ -1,5 +1,4 @@
 // The class of documents. A document is the root element of its page, and has the members of one.
-#include "dom/bound_images.h"
 #include "dom/edited_text.h"
 #include "platform/desktop/window_host.h"
 #include "script/collections/node_iterator.h"
@@ -11,6 +10,7 @@
 #include "script/foreign_page.h"
 #include "script/object_properties.h"
 #include "script/selection/range_class.h"
+#include "view/bound_images.h"
 #include "view/page_rights.h"
 
 namespace qjs {

@@ -100,12 +100,12 @@ public:
     bool is_known(const html::node& n) const override {
         return object_of(n) || std::ranges::any_of(strangers_, [&](const auto& s) { return s.second->is_known(n); });
     }
-    void picture_arrived(html::element&) override;  // graphics/unseen_images.cpp
+    void picture_arrived(html::element&) override;  // script/graphics/unseen_images.cpp
     // element_hooks.cpp
     bool get_value(html::element&, tool::value&) override;
     bool set_value(html::element&, const tool::value&) override;
     bool holds_point(html::element&, gool::pointf) override;
-    bool paint(html::element&, html::painted_layer, gool::graphics&, gool::point) override;  // graphics/paint_layers
+    bool paint(html::element&, html::painted_layer, gool::graphics&, gool::point) override;
     std::optional<const html::document*> calling_stranger() override;
 
 private:

@@ -1,6 +1,5 @@
 // Members of elements that act on them as a user would, and that reach what their behaviors offer.
 #include "controls/shared/control_codes.h"
-#include "dom/document_events.h"
 #include "foundation/text_convert.h"
 #include "script/binding/class_table.h"
 #include "script/context_parts.h"
@@ -11,6 +10,7 @@
 #include "script/graphics/canvas_element.h"
 #include "script/script_view.h"
 #include "script/window/window_members.h"
+#include "view/document_events.h"
 #include "view/events/script_answers.h"
 
 namespace qjs {

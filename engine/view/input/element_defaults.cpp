@@ -1,9 +1,9 @@
 #include "view/input/element_defaults.h"
 
-#include "dom/document_events.h"
 #include "layout/layout_record.h"
 #include "style/computed_style.h"
 #include "style/length_resolution.h"
+#include "view/document_events.h"
 #include "view/events/behavior.h"
 #include "view/events/delivery.h"
 #include "view/focus/focus.h"

@@ -1,11 +1,11 @@
 #include "view/popups/context_menu.h"
 
 #include "dom/document.h"
-#include "dom/document_events.h"
 #include "dom/early_files.h"
 #include "dom/edited_text.h"
 #include "foundation/text_convert.h"
 #include "style/computed_style.h"
+#include "view/document_events.h"
 #include "view/events/event_way.h"
 #include "view/in_page.h"
 #include "view/input/keyboard.h"

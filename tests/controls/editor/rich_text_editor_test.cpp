@@ -2,7 +2,6 @@
 #include "controls/editor/rich_text_editor.h"
 #include "controls/editor/core/positions.h"
 #include "controls/shared/control_codes.h"
-#include "dom/document_events.h"
 #include "dom/markup.h"
 #include "dom/text_marks.h"
 #include "foundation/dispatch.h"
@@ -11,6 +10,7 @@
 #include "platform/exchange/own_copies.h"
 #include "tests/controls/control_page.h"
 #include "tests/controls/editor/editor_page.h"
+#include "view/document_events.h"
 #include "view/input/mouse.h"
 
 #include <gtest/gtest.h>

@@ -1,4 +1,4 @@
-#include "dom/bound_images.h"
+#include "view/bound_images.h"
 
 #include "dom/element_extras.h"
 #include "dom/element_walker.h"

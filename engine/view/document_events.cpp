@@ -1,5 +1,5 @@
 // What a page does with events that no element of it has handled: links, commands, scrolling by keys.
-#include "dom/document_events.h"
+#include "view/document_events.h"
 
 #include "dom/document_tables.h"
 #include "dom/edited_text.h"
