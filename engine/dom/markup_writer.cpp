@@ -169,10 +169,10 @@ const document* page_to_save_with(const element& frame) {
 void write_attributes_to_save(ostream& out, const element& e) {
     const document* shown = page_to_save_with(e);
     const bool is_in_sandbox = e.has_attribute(attr::sandbox) && e.get_attribute(attr::sandbox).is_empty();
-    const bool shows_letter = shown && !is_in_sandbox && frame_of_stranger(*shown);
+    const bool shows_mail = shown && !is_in_sandbox && frame_of_stranger(*shown);
     // The text of an editor stays as it is. Elsewhere, styles leave out what they may not name.
     const bool keeps_style = out.is_edited_text && e.has_attribute(attr::style);
-    const writer who = std::max(writer_of(e), out.is_edited_text || shows_letter ? writer::anybody : writer::page);
+    const writer who = std::max(writer_of(e), out.is_edited_text || shows_mail ? writer::anybody : writer::page);
     const bool is_leading = may_lead_on(e) || shown || e.has_attribute(attr::href);
     const bool is_marked = who != writer::page && (is_leading || keeps_style);
     if (is_marked) write_attribute(out, written_by, name_of_writer(who));

@@ -75,9 +75,9 @@ tree_builder::tree_builder(element& target, tool::bytes data, const markup_sourc
       selection_(selection),
       in_(data, source),
       tokens_(in_, document_),
-      is_saved_letter_(!target.is_document() && is_saved_from_stranger(data)),
-      is_of_page_(source.is_of_page && !is_saved_letter_),
-      maker_(is_saved_letter_                       ? element::made_by::partly_strangers
+      is_saved_mail_(!target.is_document() && is_saved_from_stranger(data)),
+      is_of_page_(source.is_of_page && !is_saved_mail_),
+      maker_(is_saved_mail_                         ? element::made_by::partly_strangers
              : !is_of_page_ && is_strangers_doing() ? element::made_by::strangers
                                                     : element::made_by::its_page),
       in_prolog_(target.is_document()),
@@ -546,7 +546,7 @@ bool tree_builder::include(const attribute_bag& attributes, bool is_empty) {
     if (!media.is_empty() && !media_matches(*document_, media, in_.url(), in_.line())) return is_empty;
 
     tool::string url = tool::url::combine(in_.url(), tool::utf8::from_wchars(address));
-    if (is_saved_letter_ || (!is_of_page_ && !lies_beside(*document_, url))) return is_empty;
+    if (is_saved_mail_ || (!is_of_page_ && !lies_beside(*document_, url))) return is_empty;
     tool::handle<request> load = document_->early().find(url, request::data_type::data);
     if (!load) {
         load = new request(url, request::data_type::data);
@@ -555,13 +555,13 @@ bool tree_builder::include(const attribute_bag& attributes, bool is_empty) {
     }
     if (load->get_progress() != request::progress::succeeded) return is_empty;
     if (!is_empty) skip_include();
-    if (is_saved_from_stranger(load->data_bytes())) return include_letter(*load), true;
+    if (is_saved_from_stranger(load->data_bytes())) return include_mail(*load), true;
     in_.push_include(url, tool::array<tool::byte>(load->data));  // it may be wanted again
     return true;
 }
 
 // It gets an element of its own: nothing that it says or leaves open is meant for the rest of the page.
-void tree_builder::include_letter(const request& file) {
+void tree_builder::include_mail(const request& file) {
     leave_head();
     in_prolog_ = false;
     const markup_source source{.url = file.get_final_url(), .encoding = file.encoding};

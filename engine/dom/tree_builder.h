@@ -63,7 +63,7 @@ private:
     bool apply_meta(const attribute_bag&);
     void apply_base(const attribute_bag&);
     bool include(const attribute_bag&, bool is_empty);
-    void include_letter(const request&);
+    void include_mail(const request&);
     void skip_include();
 
     element& target_;
@@ -72,7 +72,7 @@ private:
     marked_selection* selection_;
     istream in_;
     markup_tokenizer tokens_;
-    const bool is_saved_letter_;    // of a stranger, that comes into another page
+    const bool is_saved_mail_;      // of a stranger, that comes into another page
     const bool is_of_page_;         // else it brings no scripts
     const element::made_by maker_;  // a page may move what stands in mails that it includes
     writer writer_ = writer::page;  // of the tag that was read last

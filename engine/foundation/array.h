@@ -140,7 +140,7 @@ public:
         }
         while (this->size() > size) items()[--block_->size].~T();
     }
-    // For whoever writes all new items himself: they have any value.
+    // For those who write all new items themselves: these have any value.
     void resize_unset(int size) {
         static_assert(std::is_trivially_copyable_v<T>);
         if (size > capacity()) grow(size);

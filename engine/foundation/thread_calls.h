@@ -52,7 +52,7 @@ public:
     void set_waker(std::function<void()>);
 
     // As long as somebody works on this thread, its loop goes on. When the last one has left, whoever calls the thread
-    // itself fails at once: nobody may ever serve him.
+    // itself fails at once: nobody may ever serve it.
     void join();
     void leave();
 

@@ -23,7 +23,7 @@ namespace {
 
 using tool::ustring;
 
-// ---- The machine and its user. Strangers learn neither who he is nor where his files lie.
+// ---- The machine and its user. Strangers learn neither who that is nor where the files lie.
 
 bool may_know_user(const xcontext& c) { return c.page().is_trusted(); }
 void require_trust_in_page(const xcontext& c) {

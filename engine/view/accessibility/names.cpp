@@ -220,7 +220,7 @@ tool::ustring name_of(view& v, element& e) {
 }
 
 tool::ustring description_of(view& v, element& e) {
-    // Who comes to a date hears all of it, and then where he is in it.
+    // People who come to a date hear all of it, and then where they are in it.
     if (element* date = unit_of(e) && !e.prev_element() ? e.parent()->parent() : nullptr)
         return date->is_empty() ? tool::ustring() : value_of(v, *date);
     tool::ustring text = attribute_of(e, attr::aria_description);
