@@ -5,7 +5,15 @@ var print = x => console.log(x);
 var pack = x => new BJSON().pack(x), unpack = (b, x) => (new BJSON().unpack(b, y => { x = y }), x);
 var stored = () => ({a: "text"}), store = x => x;
 var showMarkupBy = f => { JSX = f }, translateBy = f => { JSX_translateText = f };
-var openPage = () => (document.body.insertAdjacentHTML("beforeend", "<iframe srcdoc='<p>a'>"), globalThis);
+// Each second one is a stranger's. Its functions go on when it has closed.
+var opened = 0;
+var openPage = () => {
+  const e = document.createElement("iframe");
+  if (opened++ % 2) e.setAttribute("sandbox", "allow-scripts");
+  document.body.append(e);
+  e.frame.loadHtml("<body><p>a</p><canvas></canvas><input><script>1</" + "script>");
+  return e.frame.document.globalThis;
+};
 var closePages = () => document.querySelectorAll("iframe").forEach(e => e.remove());
 // An element that asks for all that the engine wants to know of it.
 var asked = f => class extends Element {
