@@ -246,6 +246,10 @@ EDITS = {
         edit('    int i, pos, op;\n\n    update_label(s, label, -1);\n', INSTEAD,
              '    int i, pos, op, wanted = label;\n\n    update_label(s, label, -1);\n'),
         edit('    /* cycle detected, could issue a warning */\n', INSTEAD, '    label = wanted;\n'),
+        # Nor does it go where nobody else goes: that may have been left out.
+        edit('    *pop = op;\n    update_label(s, label, +1);\n', INSTEAD,
+             '    *pop = op;\n    if (s->label_slots[label].ref_count == 0 && s->label_slots[label].addr == -1)\n'
+             '        label = wanted;\n    update_label(s, label, +1);\n'),
 
         # ---- What a generator returns is nothing for loops and lists
         edit('    if (done != 2) {\n        *pdone = done;\n', AFTER,

@@ -22,6 +22,8 @@ TEST(ScriptEngine, HoldsAgainstHostileScripts) {
          "bytes.constructor = {[Symbol.species]: function () { return new Uint8Array(bytes.buffer, 1); }};"
          "bytes.slice(0, 3).join()",
          "1,2,3"},
+        // Code that nobody reaches jumps to a place that was left out.
+        {"String(() => { for (;;) { x: break x; x: break x; x: break x; return; while (1) {} } }).length > 9", "true"},
         {"~new (Operators({'~': () => 7}))", "7"},
         // An element that only its heir holds is asked for a name, and asks a script.
         {"const heir = Object.create(document.createElement('p'));"
