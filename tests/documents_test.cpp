@@ -47,6 +47,8 @@ const std::map<std::string, use> uses{
      {"$('[name=what]').value = 'Tea', $('button').click(), [...document.querySelectorAll('small')].map(e => "
       "e.textContent).join('|')",
       "|How much?"}},
+    {"So that people can hear it",
+     {"$('#add').click(), $('#wrong').textContent + $('#what').getAttribute('aria-invalid')", "What is to be done?true"}},
     {"Open a menu by the right mouse button",
      {"$('option:nth-child(2)').dispatchEvent(new Event('contextmenu', {bubbles: true})), $('#contacts').value",
       "Bob"}},

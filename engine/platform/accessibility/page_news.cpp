@@ -23,11 +23,16 @@ constexpr unsigned bits(Notice... all) {
     return (0u | ... | (1u << unsigned(all)));
 }
 
+// Pages in frames may have views of their own.
+html::view& window_of(html::view& v) { return v.view_around() ? window_of(*v.view_around()) : v; }
+
 std::vector<object_hold> window_objects() {
     std::vector<object_hold> all;
     for (const tool::handle<html::view>& v : windows()) all.emplace_back(page_object::of(*v->root()));
     return all;
 }
+
+element* around(const element& e) { return e.is_view_root() ? e.view()->frame() : e.parent_in_view(); }
 
 // Readers have no other way for a text that stands nowhere: they read out what a passing message is called.
 void read_out(AtkObject* window, const std::string& text) {
@@ -64,7 +69,7 @@ std::vector<tool::handle<html::view>> windows() {
 
 void page_news::on_notice(html::view& v, element& e, notice what) {
     // Nobody sees the page, or it lives on another thread than ATK's objects.
-    if (!v.get_native_handle() || tool::async::thread_calls::own_number() != thread_) return;
+    if (!window_of(v).get_native_handle() || tool::async::thread_calls::own_number() != thread_) return;
     if (bits(what) & bits(notice::content, notice::shown, notice::state)) page_object::content_changed();
     change& here = changes_[e.uid()];
     here.where = &e;
@@ -136,7 +141,7 @@ void page_news::tell_tree(const changes& all) {
     for (const auto& [changed, what] : all) {
         if (!(what & changes_tree)) continue;
         // Up to the nearest one that lists what is there now.
-        for (element* e = changed.get(); e; e = e->parent_in_view()) {
+        for (element* e = changed.get(); e; e = around(*e)) {
             page_object* o = page_object::find(*e);
             if (!o || !told.insert(o).second) continue;
             o->tell_children();
@@ -163,12 +168,14 @@ void page_news::tell_states(const changes& all) {
 
 // A list or a menu has an item in mind, also a drop-down that is closed.
 void page_news::tell_focus() {
-    const tool::handle<html::view> v = active_.lock();
-    element* const focus = v ? v->focus_element() : nullptr;
-    if (!focus || focus->is_view_root()) return void(page_object::tell_focus(nullptr));
+    html::view* v = active_.get();
+    element* focus = v ? v->focus_element() : nullptr;
+    for (html::view* inner; focus && (inner = html::view_in(*focus)) && inner->focus_element();)
+        v = inner, focus = inner->focus_element();
+    if (!focus || (focus->is_view_root() && !v->view_around())) return void(page_object::tell_focus(nullptr));
     element* const item = focused_in(*v, *focus);
-    const bool is_seen = item->is_visible_up_to(*v);
-    const bool has_come = page_object::tell_focus(listed_at(*v, is_seen ? item : focus));
+    const bool is_seen = item->is_visible_up_to(*item->view());
+    const bool has_come = page_object::tell_focus(is_seen ? listed_at(*item->view(), item) : listed_at(*v, focus));
     const tool::weak_handle<element> before =
         std::exchange(told_item_, tool::weak_handle<element>(is_seen ? nullptr : item));
     if (!is_seen && !has_come && before.get() != item)
@@ -193,7 +200,7 @@ void page_news::read_out_news(const changes& all) {
         if (!(what & bits(notice::content, notice::shown, notice::window))) continue;
         html::view& v = *changed->view();
         const tool::ustring news = regions_.take_news(v, *changed);
-        if (!news.is_empty()) read_out(page_object::of(*v.root()), to_utf8(news));
+        if (!news.is_empty()) read_out(page_object::of(*window_of(v).root()), to_utf8(news));
     }
     regions_.forget_gone();
 }

@@ -226,6 +226,7 @@ GType type_for(html::node& n) {
     static const GType text = make_type("FenlowText", {lies}), plain = make_type("FenlowElement", {lies, acts}),
                        page = make_type("FenlowPage", {lies, acts, make_window}),
                        field = make_type("FenlowField", {lies, acts, add_text_questions}),
+                       paragraph = make_type("FenlowParagraph", {lies, acts, add_text_questions, add_link_questions}),
                        number = make_type("FenlowNumber", {lies, acts, add_value_questions}),
                        typed_number =
                            make_type("FenlowTypedNumber", {lies, acts, add_value_questions, add_text_questions});
@@ -242,7 +243,7 @@ GType type_for(html::node& n) {
         case role::progress:
         case role::scroll_bar: return number;
         case role::spin_button: return typed_number;
-        default: return letter_around(*e) ? field : plain;
+        default: return letter_around(*e) ? paragraph : plain;
     }
 }
 

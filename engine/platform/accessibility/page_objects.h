@@ -66,6 +66,7 @@ public:
     AtkObject* const self;
     std::string description, shortcut;  // ATK borrows them
     std::optional<std::string> name;    // none while nobody has asked
+    std::vector<object_hold> links;     // lent likewise
 
 private:
     tool::weak_handle<html::element> element_;
@@ -85,7 +86,8 @@ private:
 
 // The kind of object for a node, with what can be asked of it: registered with the type system on first use.
 GType type_for(html::node&);
-void add_text_questions(GType), add_value_questions(GType), add_place_questions(GType), add_action_questions(GType);
+void add_text_questions(GType), add_link_questions(GType), add_value_questions(GType), add_place_questions(GType),
+    add_action_questions(GType);
 
 // What a reader hears of a slider, a progress bar or a number.
 double number_of(const page_object::place&);

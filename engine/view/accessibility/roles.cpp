@@ -174,6 +174,7 @@ role role_of(view& v, element& e) {
     if (named && (own == role::button || own == role::link)) return *named;
     if (own) return *own;
     if (unit_of(e)) return role::spin_button;
+    if (e.find_behavior("virtual-list")) return role::list;
     if (e.has_attribute(attr::href)) return role::link;
     if (e.tag == tag::li && e.parent() && e.parent()->role() == control_kind::menu) return role::menu_item;
     if (named) return *named;
