@@ -245,7 +245,7 @@ void tell_once(const std::vector<tool::weak_handle<element>>& waiting, view& v, 
     for (const auto& one : waiting) {
         tool::handle<element> e = one.lock();
         if (!e || std::exchange(e->visit_mark, round) == round) continue;
-        if (e->has_style() || script_picture::of(*e)) e->image_changed(v, image);
+        if (e->had_style() || script_picture::of(*e)) e->image_changed(v, image);
     }
 }
 

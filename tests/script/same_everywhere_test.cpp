@@ -37,6 +37,15 @@ TEST(SameEverywhere, PicturesOfElementsHaveWhatStandsAboveThem) {
                  {"String(new Graphics.Image(document.querySelector('.plain'), 40, 40).colorAt(2, 2))", "#FF0000"}});
 }
 
+// The page around the frame is still being read, and changes its style once more.
+TEST(SameEverywhere, PicturesOfPagesThatAScriptLoadsHaveTheirSize) {
+    tests::script_page page(R"(<body><iframe></iframe><script>
+        document.querySelector('iframe').frame.loadHtml('<img src="../../../examples/notes/notes.svg">', location.href)
+        </script>)");
+    page.settle();
+    page.expect({{"document.querySelector('iframe').frame.document.querySelector('img').offsetWidth > 16", "true"}});
+}
+
 TEST(SameEverywhere, SlidersFollowTheDirectionOfTheText) {
     tests::script_page page("<html dir=rtl><body><input type=range value=20 style='width: 200px'>");
     page.settle();
