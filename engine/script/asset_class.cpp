@@ -278,7 +278,7 @@ void declare_asset_class(JSContext* c) {
     if (!tables.iterator) {
         const hvalue symbols = xcontext(c).get(hvalue(JS_GetGlobalObject(c)).get(), "Symbol");
         auto atom_of = [&](const char* name) {
-            return hatom(JS_ValueToAtom(c, xcontext(c).get(symbols.get(), name).get()));
+            return hatom(c, JS_ValueToAtom(c, xcontext(c).get(symbols.get(), name).get()));
         };
         tables.iterator = atom_of("iterator"), tables.to_primitive = atom_of("toPrimitive");
     }

@@ -27,7 +27,7 @@ std::vector<const member_rows*> all_exports(const builtin_module& m) {
 }
 
 int fill(JSContext* c, JSModuleDef* made) {
-    const hatom name(JS_GetModuleName(c, made));
+    const hatom name(c, JS_GetModuleName(c, made));
     const char* text = JS_AtomToCString(c, name);
     std::unique_lock guard(known().lock);
     const builtin_module& m = *known().by_name.at(text);

@@ -9,6 +9,7 @@
 #include "script/document_context.h"
 #include "script/dom/style_bound_scripts.h"
 #include "script/events/posted_functions.h"
+#include "script/foreign_page.h"
 #include "script/frame_animator.h"
 #include "script/graphics/drawing_memory.h"
 #include "script/language/script_translation.h"
@@ -41,6 +42,7 @@ struct context::parts_of_page {
     std::unordered_map<const html::element*, hvalue> loading_images;  // script/graphics/unseen_images.cpp
     std::unordered_map<const fom_method_t*, hvalue> direct_methods;   // script/asset_class.cpp
     values_of_page::list held_values;
+    promises_outside promised;
     std::vector<hvalue> held_objects;  // script/dom/kept_values.cpp
     reactive_state reactive;
     hvalue module_url_resolver;      // of a page that may not set that of the thread

@@ -30,10 +30,10 @@ context* context::existing(const html::document& page) {
 context* context::of(html::document& page) {
     if (context* c = existing(page)) return c;
     if (!html::runs_scripts(page) || page.load_state == html::document::progress::unloaded) return nullptr;
+    if (!html::is_trusted(&page) && !runtime::has_room_for_stranger()) return nullptr;
     const tool::handle<context> made = new context(&page);
     page.extras().resources.push(made);
     made->populate();
-    if (made->is_stranger_) script_distrust(made->engine());
     start_debugger(*made);
     run_init_script(*made);
     return existing(page);
@@ -46,7 +46,7 @@ tool::handle<context> context::make_bootstrap() {
 }
 
 context::context(html::document* page)
-    : xcontext(JS_NewContext(runtime::current().engine())),
+    : xcontext(JS_NewContext((html::is_trusted(page) ? runtime::current() : runtime::of_stranger()).engine())),
       ScriptContext(),
       document_(page),
       is_bootstrap_(!page),
@@ -56,12 +56,10 @@ context::context(html::document* page)
     if (!engine()) throw std::runtime_error("cannot create context");
     ScriptContext::ended = ended;
     JS_SetContextOpaque(engine(), static_cast<ScriptContext*>(this));
+    if (is_stranger_) runtime().stranger = this;
 }
 
-context::~context() {
-    qjs::runtime* const thread = is_stranger_ ? qjs::runtime::existing() : nullptr;
-    if (thread) thread->nodes->forget(*this);
-}
+context::~context() = default;
 
 static JSValue take_startup_data(const xcontext& c) {
     auto* v = tool::as<xview>(c.view());
@@ -84,10 +82,12 @@ void context::populate() {
     declare_classes(*this);
     const hvalue global(JS_GetGlobalObject(engine()));
     if (!is_bootstrap()) JS_SetPropertyStr(engine(), global.get(), "data", take_startup_data(*this));
+    // Nobody can end a sine of a million digits: strangers get no precision of their choice.
+    if (is_stranger_) JS_DeleteProperty(*this, global.get(), hatom(*this, JS_NewAtom(*this, "BigFloatEnv")), 0);
     // What the host has set comes last: it may replace anything. Strangers aren't to read or call it.
     if (is_stranger_) return;
     for (const auto& variable : runtime::variables) {
-        const hatom name(JS_NewAtom(engine(), tool::utf8::from_wchars(variable.key).c_str()));
+        const hatom name(engine(), JS_NewAtom(engine(), tool::utf8::from_wchars(variable.key).c_str()));
         if (JS_SetProperty(engine(), global.get(), name, value_to_js(engine(), variable.value)) < 0)
             JS_FreeValue(engine(), JS_GetException(engine()));
     }
@@ -135,7 +135,19 @@ void context::close() {
     choose_translation();
     hvalue(std::exchange(markup_function, JS_UNDEFINED));
     runtime().forget_rejections_of(engine());
+    if (is_stranger_) runtime().drop_shared_values();
     runtime().free_later(engine());
+}
+
+void context::end() {
+    has_ended_ = true;
+    if (!ref_count()) delete this;
+}
+void context::final_release() {
+    if (has_ended_)
+        delete this;
+    else
+        close();
 }
 
 // The tree is being changed. When a page goes with its frame, its elements hear of their end with the next update.
@@ -152,6 +164,7 @@ void context::detach(void* v) {
 // By the engine, when nothing of the context is left; perhaps in the middle of a garbage collection.
 void context::ended(ScriptContext* record) {
     auto& self = static_cast<context&>(*record);
+    if (self.is_stranger_) self.runtime().stranger = nullptr;
     self.runtime().delete_later(self);
 }
 

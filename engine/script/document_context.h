@@ -44,6 +44,8 @@ public:
     // Lets go of all script values.
     void close();
     bool is_closed() const { return is_closed_; }
+    // By the runtime, once nothing is left of the engine's context. It stays for those who hold it.
+    void end();
 
     int64_t next_id() { return ++last_id_; }
     // What the functions of the page's own calls find as `this`.
@@ -71,12 +73,12 @@ private:
     void populate();
     void choose_translation();
     static void ended(ScriptContext*);
-    void final_release() override { close(); }
+    void final_release() override;
 
     const tool::weak_handle<html::document> document_;
     const bool is_bootstrap_, is_stranger_;
     const tool::handle<tool::async::dispatch> thread_loop_;
-    bool is_closed_ = false;
+    bool is_closed_ = false, has_ended_ = false;
     int64_t last_id_ = 0;
     tool::l2elem<object_proxy> proxies_;
     std::unique_ptr<parts_of_page> parts_;

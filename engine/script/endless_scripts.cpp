@@ -4,6 +4,7 @@
 #include "foundation/taken_memory.h"
 #include "script/document_context.h"
 #include "script/engine/script_engine.h"
+#include "script/script_runtime.h"
 #include "view/strangers_work.h"
 
 namespace qjs {
@@ -13,26 +14,24 @@ namespace {
 thread_local unsigned calls_from_outside;
 
 // The engine asks each time that some thousand steps are done, be they a stranger's or anybody's. Its work is also what
-// it has trusted scripts do, as listeners of its frame, and what it has a good part in: they may go through a list of
-// its that never ends.
+// it has trusted scripts do, as listeners of its frame.
 int is_endless(JSRuntime* engine, void*) {
     static thread_local struct {
         unsigned call;
-        int64_t began, now, worked, counted, steps, his_steps;
+        bool has_begun;
+        int64_t began, now, worked, counted;
     } last;
-    constexpr int good_part = 8;
-    JSContext* stranger = script_calling_stranger(engine);
-    if (last.call != calls_from_outside) last = {calls_from_outside, tool::async::clock_ms(), 0, 0, 0, 0, 0};
-    const bool is_first = !last.his_steps;
-    if (is_first && !stranger) return false;
+    // Whoever calls from outside may still ask what has become of it.
+    const context* stranger = script_runs_at(engine) ? runtime::of(engine).stranger : nullptr;
+    if (last.call != calls_from_outside) last = {calls_from_outside, false, tool::async::clock_ms(), 0, 0, 0};
+    if (!last.has_begun && !stranger) return false;
     const int64_t now = html::uncounted_work();
-    ++last.steps, last.his_steps += stranger != nullptr;
-    const bool is_his = stranger || last.his_steps > last.steps / good_part || script_is_stranger_waiting(engine);
-    if (is_his && !is_first) last.worked += now - last.now;
+    const bool is_first = !std::exchange(last.has_begun, true);
+    if (!is_first && (stranger || runtime::is_stranger_waiting())) last.worked += now - last.now;
     last.now = now;
     if (!stranger) return false;
-    if (tool::taken_memory() > most_memory_beside_strangers) return true;
-    html::document* page = context::of(stranger).document();
+    if (script_is_full(engine) || tool::taken_memory() > most_memory_beside_strangers) return true;
+    html::document* page = stranger->document();
     if (page && html::is_at_its_end(*page)) return true;
     constexpr int shortest_ms = 10;
     if (last.worked < shortest_ms) return false;

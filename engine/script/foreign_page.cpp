@@ -2,11 +2,13 @@
 
 #include "foundation/plain_copy.h"
 #include "script/binding/class_table.h"
-#include "script/document_context.h"
+#include "script/context_parts.h"
 #include "script/dom/kept_values.h"
 #include "script/dom/wrapper_cache.h"
 #include "script/scalar_conversion.h"
+#include "script/script_runtime.h"
 #include "script/value_conversion.h"
+#include "script/values_of_page.h"
 
 namespace qjs {
 
@@ -14,10 +16,50 @@ bool share_objects(const context& a, const context& b) { return &a == &b || (!a.
 
 namespace {
 
+// ---- What an object of one page holds of another one. Neither garbage collection sees the other's part of a circle.
+
+// It may be called for as long as somebody has it, also when its page has closed.
+class function_there {
+public:
+    function_there(const xcontext& c, hvalue function)
+        : function(std::move(function)), context(c), globals_(JS_GetGlobalObject(c)) {}
+    ~function_there() {
+        if (!function.is_empty() && context.page().is_closed()) context.runtime().collect_later();
+    }
+    function_there(function_there&&) = default;
+
+    hvalue function;
+    xcontext context;
+
+private:
+    hvalue globals_;  // or the context might end before
+};
+
+constinit const auto no_rows = members(tag("Other"));
+constinit const script_class function_there_class{
+    .name = "OtherFunction", .published_on = nullptr, .holds = holds<function_there>, .members = no_rows};
+// The functions that settle a promise there.
+constinit const script_class promise_there_class{
+    .name = "OtherPromise", .published_on = nullptr, .holds = holds<values_of_page>, .members = no_rows};
+
+// ---- Texts and numbers are copied: what counts its references belongs to one runtime.
+
+hvalue copy_scalar(const xcontext& to, const xcontext& from, JSValueConst v) {
+    if (!JS_VALUE_HAS_REF_COUNT(v)) return hvalue::hold(v);
+    if (JS_IsSymbol(v)) return hvalue(JS_UNDEFINED);
+    if (JS_IsString(v)) return hvalue(make_string(to, to_wstring(from, v)));
+    size_t size = 0;
+    uint8_t* const written = JS_WriteObject(from, &size, v, 0);
+    if (!written) throw exec_exception();
+    const hvalue copy(JS_ReadObject(to, written, size, 0));
+    js_free(from, written);
+    return copy;
+}
+
 // ---- From the asking page to the other one
 
 hvalue hand_over(const xcontext& from, const xcontext& to, JSValueConst given) {
-    if (!JS_IsObject(given)) return JS_IsSymbol(given) ? hvalue(JS_UNDEFINED) : hvalue::hold(given);
+    if (!JS_IsObject(given)) return copy_scalar(to, from, given);
     // What comes from there may go back: its elements, and functions that were found there.
     if (html::node* n = find_native<html::node>(native_in(given))) {
         if (hvalue known(wrap_node(to, n)); JS_IsObject(known.get())) return known;
@@ -25,9 +67,9 @@ hvalue hand_over(const xcontext& from, const xcontext& to, JSValueConst given) {
     const script_class* own_class = class_of(given);
     if (own_class && (own_class->holds == holds<html::node> || !own_class->to_value))
         throw om::type_error("the object belongs to another page");
-    const hvalue found_there = noted(from, given, symbol::inner);
-    if (JS_IsFunction(to, found_there.get()) && script_realm_of(to, found_there.get()) == to.engine())
-        return found_there;
+    const hvalue link = noted(from, given, symbol::inner);
+    const function_there* found = find_native<function_there>(native_in(link.get()));
+    if (found && found->context.engine() == to.engine()) return found->function;
     bool is_all = true;
     const tool::value copy = tool::plain_copy(js_to_value(from, given), &is_all);
     if (!is_all) throw om::type_error("a page that isn't trusted gets plain data: functions would lend it rights");
@@ -40,7 +82,7 @@ hvalue bring_back(const xcontext& to, const xcontext& from, JSValueConst found);
 
 // The text of a member, also of a class, without running a getter.
 hvalue find_text(const xcontext& c, JSValueConst object, const char* member) {
-    const hatom key(JS_NewAtom(c, member));
+    const hatom key(c, JS_NewAtom(c, member));
     for (hvalue at = hvalue::hold(object); JS_IsObject(at.get()); at = hvalue(JS_GetPrototype(c, at.get()))) {
         hvalue text(script_own_value(c, at.get(), key));
         if (JS_IsString(text.get())) return text;
@@ -52,8 +94,8 @@ hvalue bring_error(const xcontext& to, const xcontext& from, JSValueConst thrown
     if (!JS_IsError(from, thrown)) return bring_back(to, from, thrown);
     hvalue error(JS_NewError(to));
     for (const char* member : {"name", "message"}) {
-        if (hvalue text = find_text(from, thrown, member); !text.is_empty())
-            JS_DefinePropertyValueStr(to, error.get(), member, text.release(),
+        if (const hvalue text = find_text(from, thrown, member); !text.is_empty())
+            JS_DefinePropertyValueStr(to, error.get(), member, copy_scalar(to, from, text.get()).release(),
                                       JS_PROP_CONFIGURABLE | JS_PROP_WRITABLE);
     }
     return error;
@@ -69,26 +111,30 @@ hvalue ask(const xcontext& to, const xcontext& there, Ask&& question) {
     }
 }
 
-JSValue call_there(JSContext* c, JSValueConst, int count, JSValueConst* given, int, JSValue* function) {
+JSValue call_there(JSContext* c, JSValueConst, int count, JSValueConst* given, int, JSValue* link) {
     return guarded(c, [&] {
-        JSContext* const maker = script_realm_of(c, *function);
-        if (!maker) throw exec_exception();  // a proxy that was revoked
-        const xcontext there = maker;
+        const function_there& held = unwrap<function_there>(*link);
+        const xcontext there = held.context;
+        const hvalue function = held.function;
         std::vector<hvalue> arguments;
         for (int i = 0; i < count; ++i) arguments.push_back(hand_over(c, there, given[i]));
-        return ask(c, there, [&] { return there.call(*function, JS_UNDEFINED, arguments); }).release();
+        return ask(c, there, [&] { return there.call(function.get(), JS_UNDEFINED, arguments); }).release();
     });
 }
 
-JSValue do_nothing(JSContext*, JSValueConst, int, JSValueConst*) { return JS_UNDEFINED; }
-
-// Called there, with the function that settles a promise of the asking page, and with another one of that page: the
-// first doesn't know where it was made.
-JSValue settle_outside(JSContext* there, JSValueConst, int count, JSValueConst* given, int is_error, JSValue* data) {
+// Called there, with what settles a promise of the asking page.
+JSValue settle_outside(JSContext* there, JSValueConst, int count, JSValueConst* given, int is_error, JSValue* link) {
     return guarded(there, [&] {
-        const xcontext to = script_realm_of(there, data[1]);
+        values_of_page& held = unwrap<values_of_page>(*link);
+        if (!held.page()) return JS_UNDEFINED;
+        const xcontext to = held.page()->engine();
+        const hvalue settle = held[is_error];
+        held.let_go();
         const JSValueConst result = count ? given[0] : JS_UNDEFINED;
-        to.call(data[0], JS_UNDEFINED, {is_error ? bring_error(to, there, result) : bring_back(to, there, result)});
+        reported(to, [&] {
+            to.call(settle.get(), JS_UNDEFINED,
+                    {is_error ? bring_error(to, there, result) : bring_back(to, there, result)});
+        });
         return JS_UNDEFINED;
     });
 }
@@ -97,23 +143,28 @@ hvalue follow_promise(const xcontext& to, const xcontext& there, JSValueConst pr
     JSValue settle[2];
     hvalue own(JS_NewPromiseCapability(to, settle));
     if (JS_IsException(own.get())) throw exec_exception();
-    const hvalue done(settle[0]), failed(settle[1]), of_page(JS_NewCFunction(to, do_nothing, "", 0));
-    auto settle_by = [&](const hvalue& function, bool is_error) {
-        JSValueConst data[] = {function.get(), of_page.get()};
-        return hvalue(JS_NewCFunctionData(there, settle_outside, 1, is_error, 2, data));
+    const tool::handle<values_of_page> settling = new values_of_page(to, {hvalue(settle[0]), hvalue(settle[1])});
+    there.page().parts().promised.add(settling);
+    declare(there, promise_there_class);
+    const hvalue link(wrap(there, settling));
+    auto settle_by = [&](bool is_error) {
+        JSValueConst data = link.get();
+        return hvalue(JS_NewCFunctionData(there, settle_outside, 1, is_error, 1, &data));
     };
-    there.call(there.get(promise, "then").get(), promise, {settle_by(done, false), settle_by(failed, true)});
+    there.call(there.get(promise, "then").get(), promise, {settle_by(false), settle_by(true)});
     return own;
 }
 
 hvalue bring_back(const xcontext& to, const xcontext& from, JSValueConst found) {
-    if (!JS_IsObject(found)) return JS_IsSymbol(found) ? hvalue(JS_UNDEFINED) : hvalue::hold(found);
+    if (!JS_IsObject(found)) return copy_scalar(to, from, found);
     if (html::node* n = find_native<html::node>(native_in(found))) return hvalue(wrap_node(to, n));
     if (int(JS_PromiseState(from, found)) >= 0) return follow_promise(to, from, found);
     if (!JS_IsFunction(from, found)) return hvalue(value_to_js(to, tool::plain_copy(js_to_value(from, found))));
-    JSValueConst called = found;
-    hvalue function(JS_NewCFunctionData(to, call_there, 0, 0, 1, &called));
-    note(to, function.get(), symbol::inner, hvalue::hold(found));
+    declare(to, function_there_class);
+    const hvalue link(wrap(to, function_there(from, hvalue::hold(found))));
+    JSValueConst data = link.get();
+    hvalue function(JS_NewCFunctionData(to, call_there, 0, 0, 1, &data));
+    note(to, function.get(), symbol::inner, link);
     return function;
 }
 
@@ -129,22 +180,31 @@ context* page_of(JSValueConst object) {
     return page ? context::existing(*page) : nullptr;
 }
 
+// The same name there. None for a symbol, which no other page has.
+hatom name_there(const xcontext& there, const xcontext& c, JSAtom name) {
+    const hvalue text(JS_AtomToValue(c, name));
+    return JS_IsSymbol(text.get()) ? hatom()
+                                   : hatom(there, JS_ValueToAtom(there, copy_scalar(there, c, text.get()).get()));
+}
+
 JSValue get_property(JSContext* c, JSValueConst object, JSAtom name, JSValueConst) {
     return guarded(c, [&]() -> JSValue {
         const tool::handle<context> there = page_of(object);
-        if (!there) return JS_UNDEFINED;
-        return ask(c, *there, [&] { return there->get(hvalue(JS_GetGlobalObject(*there)).get(), name); }).release();
+        const hatom key = there ? name_there(*there, c, name) : hatom();
+        if (key == JS_ATOM_NULL) return JS_UNDEFINED;
+        return ask(c, *there, [&] { return there->get(hvalue(JS_GetGlobalObject(*there)).get(), key); }).release();
     });
 }
 
 int set_property(JSContext* c, JSValueConst object, JSAtom name, JSValueConst value, JSValueConst, int) {
     const JSValue done = guarded(c, [&] {
         const tool::handle<context> there = page_of(object);
-        if (!there) return JS_UNDEFINED;
+        const hatom key = there ? name_there(*there, c, name) : hatom();
+        if (key == JS_ATOM_NULL) return JS_UNDEFINED;
         hvalue copy = hand_over(c, *there, value);
         ask(c, *there, [&] {
             const hvalue globals(JS_GetGlobalObject(*there));
-            if (JS_SetProperty(*there, globals.get(), name, copy.release()) < 0) throw exec_exception();
+            if (JS_SetProperty(*there, globals.get(), key, copy.release()) < 0) throw exec_exception();
             return hvalue();
         });
         return JS_UNDEFINED;
@@ -152,9 +212,10 @@ int set_property(JSContext* c, JSValueConst object, JSAtom name, JSValueConst va
     return JS_IsException(done) ? -1 : 1;
 }
 
-int has_property(JSContext*, JSValueConst object, JSAtom name) {
+int has_property(JSContext* c, JSValueConst object, JSAtom name) {
     const tool::handle<context> there = page_of(object);
-    return there && JS_HasProperty(*there, hvalue(JS_GetGlobalObject(*there)).get(), name) > 0;
+    const hatom key = there ? name_there(*there, c, name) : hatom();
+    return key != JS_ATOM_NULL && JS_HasProperty(*there, hvalue(JS_GetGlobalObject(*there)).get(), key) > 0;
 }
 
 constinit const JSClassExoticMethods hooks{
@@ -167,6 +228,28 @@ constinit const script_class outside_globals_class{.name = "OtherGlobals",
                                                    .exotic = &hooks};
 
 }  // namespace
+
+xcontext home_of(const xcontext& asking, JSValueConst v) {
+    if (!JS_IsObject(v) || script_may_have(asking.runtime().engine(), v)) return asking;
+    JSContext* const there = script_any_context(runtime::all()[size_t(script_runtime_of(v))]->engine());
+    JSContext* const maker = there && JS_IsFunction(there, v) ? script_realm_of(there, v) : nullptr;
+    return maker ? maker : there;
+}
+
+hvalue as_known_to(const xcontext& c, const hvalue& v) {
+    if (script_may_have(c.runtime().engine(), v.get())) return v;
+    const xcontext home = home_of(c, v.get());
+    return home.engine() ? bring_back(c, home, v.get()) : hvalue(JS_UNDEFINED);
+}
+
+void promises_outside::add(tool::handle<values_of_page> settling) {
+    std::erase_if(pending_, [](const auto& p) { return !p->page(); });
+    pending_.push_back(std::move(settling));
+}
+
+promises_outside::~promises_outside() {
+    for (const tool::handle<values_of_page>& p : pending_) p->let_go();
+}
 
 hvalue globals_from_outside(const xcontext& asking, html::document& page) {
     declare(asking, outside_globals_class);

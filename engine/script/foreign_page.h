@@ -1,20 +1,39 @@
-// The scripts of a page that nobody trusts share no object with those of other pages: none leads from one to the other.
+// The scripts of a page that nobody trusts have a runtime of their own, and share no object with those of other pages.
 // What they tell each other are plain copies, and elements, of which each has script objects of its own.
 #pragma once
 
 #include "dom/document.h"
-#include "script/script_value.h"
+#include "script/script_calls.h"
+
+#include <vector>
 
 namespace qjs {
 
-class context;
-class xcontext;
+class values_of_page;
 
 // All pages that are trusted do, and each other one with itself.
 bool share_objects(const context&, const context&);
 
+// Where the value belongs: the asking context itself, unless that is of another runtime. Windows and frames have
+// listeners of several pages. Null when an object is all that is left of its page.
+xcontext home_of(const xcontext& asking, JSValueConst);
+// What a trusted page makes of a value that may be a stranger's.
+hvalue as_known_to(const xcontext&, const hvalue&);
+
 // What a page finds as the global object of another one. Functions are called there. They get plain data: a function
 // would lend its own rights, and throws.
 hvalue globals_from_outside(const xcontext& asking, html::document&);
+
+// What settles the promises that other pages have for those of this one. They hear nothing more once it closes.
+class promises_outside {
+public:
+    promises_outside() = default;
+    ~promises_outside();
+    promises_outside(const promises_outside&) = delete;
+    void add(tool::handle<values_of_page>);
+
+private:
+    std::vector<tool::handle<values_of_page>> pending_;
+};
 
 }  // namespace qjs

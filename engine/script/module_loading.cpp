@@ -35,26 +35,32 @@ tool::string page_address(const xcontext& c) {
 }
 
 // The frame element that shows the page may have a resolver of its own.
-hvalue resolver_of_frame(const xcontext& c) {
+context* page_around(const xcontext& c) {
     html::element* host = c.document() ? c.document()->host_element() : nullptr;
     const bool is_heard = host && html::may_direct(host->get_document(), *c.document());
-    const context* outer = is_heard ? context::existing(*host->get_document()) : nullptr;
-    return outer ? c.get(hvalue(wrap_node(*outer, host)).get(), name::resolveModuleUrl) : hvalue();
+    return is_heard ? context::existing(*host->get_document()) : nullptr;
+}
+hvalue resolver_of_frame(const xcontext& around, const html::document& page) {
+    return around.get(hvalue(wrap_node(around, page.host_element())).get(), name::resolveModuleUrl);
 }
 
 // What the resolvers make of the name; the name itself when they have nothing to say, and nothing when one fails.
 tool::string resolved_by_scripts(const xcontext& c, const tool::string& base, const tool::string& name) {
     tool::string found = name;
-    auto ask = [&](const hvalue& resolver) {
-        if (!JS_IsFunction(c, resolver.get())) return false;
+    auto ask = [&](const xcontext& home, const hvalue& resolver) {
+        if (!JS_IsFunction(home, resolver.get())) return false;
         const hvalue answer =
-            c.call(resolver.get(), JS_UNDEFINED,
-                   {hvalue(make_string_utf8(c, name)), hvalue(make_string_utf8(c, folder_of(page_address(c)))),
-                    hvalue(make_string_utf8(c, folder_of(base)))});
-        if (JS_IsString(answer.get())) found = to_string(c, answer.get());
+            home.call(resolver.get(), JS_UNDEFINED,
+                      {hvalue(make_string_utf8(home, name)), hvalue(make_string_utf8(home, folder_of(page_address(c)))),
+                       hvalue(make_string_utf8(home, folder_of(base)))});
+        if (JS_IsString(answer.get())) found = to_string(home, answer.get());
         return bool(JS_IsString(answer.get()));
     };
-    const bool ok = reported(c, [&] { ask(resolver_of_frame(c)) || ask(c.page().module_url_resolver()); });
+    bool is_found = false;
+    const context* outer = page_around(c);
+    const bool ok =
+        (!outer || reported(*outer, [&] { is_found = ask(*outer, resolver_of_frame(*outer, *c.document())); })) &&
+        (is_found || reported(c, [&] { ask(c, c.page().module_url_resolver()); }));
     return ok ? found : tool::string();
 }
 

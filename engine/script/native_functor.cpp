@@ -61,7 +61,7 @@ void declare_native_functor(JSContext* c) {
     JSValue prototype = JS_NewObjectProto(c, functions.get());
     const hvalue tag_of(JS_GetPropertyStr(c, global.get(), "Symbol"));
     const hvalue tag_symbol(JS_GetPropertyStr(c, tag_of.get(), "toStringTag"));
-    JS_DefinePropertyValue(c, prototype, hatom(JS_ValueToAtom(c, tag_symbol.get())),
+    JS_DefinePropertyValue(c, prototype, hatom(c, JS_ValueToAtom(c, tag_symbol.get())),
                            JS_NewString(c, definition.class_name), JS_PROP_CONFIGURABLE);
     JSValue constructor = JS_NewCFunction2(c, construct, definition.class_name, 2, JS_CFUNC_constructor_or_func, 0);
     JS_SetConstructor(c, constructor, prototype);

@@ -13,7 +13,7 @@ inline std::vector<hatom> property_names(const xcontext& c, JSValueConst object)
     uint32_t count = 0;
     if (JS_GetOwnPropertyNames(c, &keys, &count, object, JS_GPN_STRING_MASK | JS_GPN_ENUM_ONLY)) throw exec_exception();
     std::vector<hatom> names;
-    for (uint32_t i = 0; i < count; ++i) names.emplace_back(keys[i].atom);
+    for (uint32_t i = 0; i < count; ++i) names.emplace_back(c, keys[i].atom);
     js_free(c, keys);
     return names;
 }

@@ -14,7 +14,7 @@ using tool::value;
 namespace {
 
 hatom key_of(const xcontext& c, const value& key) {
-    return hatom(JS_ValueToAtom(c, hvalue(make_string(c, key.to_string())).get()));
+    return hatom(c, JS_ValueToAtom(c, hvalue(make_string(c, key.to_string())).get()));
 }
 
 // Throws what a getter or a conversion has left pending.
@@ -45,7 +45,7 @@ tool::array<entry> entries_of(const xcontext& c, JSValueConst object) {
     constexpr int flags = JS_GPN_STRING_MASK | JS_GPN_SYMBOL_MASK | JS_GPN_ENUM_ONLY;
     if (JS_GetOwnPropertyNames(c, &names, &count, object, flags) < 0) throw exec_exception();
     std::vector<hatom> keys;
-    for (uint32_t i = 0; i < count; ++i) keys.emplace_back(names[i].atom);
+    for (uint32_t i = 0; i < count; ++i) keys.emplace_back(c, names[i].atom);
     js_free(c, names);
     for (const hatom& key : keys) {
         hvalue text(JS_AtomToString(c, key));
@@ -69,7 +69,7 @@ private:
 object_proxy::object_proxy(JSContext* c, JSValueConst object)
     : home_(tool::async::dispatch::current()),
       page_loop_(xcontext(c).view() ? &xcontext(c).view()->dispatch() : home_.get()),
-      engine_(JS_GetRuntime(c)),
+      thread_(engine_runtime()),
       page_(&context::of(c)),
       object_(hvalue::hold(object)) {
     page_->add_proxy(*this);
@@ -145,7 +145,7 @@ bool object_proxy::set_by_key(const value& key, const value& item) {
 bool object_proxy::equals(const tool::object_proxy& other) const {
     if (this == &other) return true;
     const tool::handle<const object_proxy> same = static_cast<const object_proxy*>(&other);
-    return same->engine_ == engine_ && ask([this, same](const xcontext&) {
+    return same->thread_ == thread_ && ask([this, same](const xcontext&) {
                return same->page_ && JS_VALUE_GET_PTR(same->object_.get()) == JS_VALUE_GET_PTR(object_.get());
            });
 }
@@ -213,13 +213,13 @@ tool::ustring object_proxy::to_string() const {
 
 JSValue object_proxy::object_of(JSContext* c, tool::object_proxy& held) {
     auto& proxy = static_cast<object_proxy&>(held);
-    if (proxy.engine_ == JS_GetRuntime(c)) return proxy.page_ ? JS_DupValue(c, proxy.object_.get()) : JS_NULL;
+    if (proxy.is_home()) return proxy.page_ ? JS_DupValue(c, proxy.object_.get()) : JS_NULL;
     return value_to_js(c, proxy.isolate());
 }
 
 bool object_proxy::is_for(JSContext* c, const tool::object_proxy& held) {
     const auto& proxy = static_cast<const object_proxy&>(held);
-    return proxy.engine_ != JS_GetRuntime(c) || !proxy.page_ || share_objects(context::of(c), *proxy.page_);
+    return !proxy.is_home() || !proxy.page_ || share_objects(context::of(c), *proxy.page_);
 }
 
 }  // namespace qjs

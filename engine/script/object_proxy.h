@@ -46,7 +46,7 @@ public:
     tool::value native() const;
 
 private:
-    bool is_home() const { return engine_runtime() == engine_; }
+    bool is_home() const { return engine_runtime() == thread_; }
     template <class Question>
     auto ask(Question) const -> std::invoke_result_t<Question, const xcontext&>;
     template <class Question>
@@ -54,7 +54,7 @@ private:
     void final_release() override;
 
     const tool::handle<tool::async::dispatch> home_, page_loop_;  // the latter ends with the page's window
-    JSRuntime* const engine_;
+    JSRuntime* const thread_;                                     // that of the home thread's programs
     // Of the home thread only:
     context* page_;
     hvalue object_;

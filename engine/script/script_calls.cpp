@@ -9,6 +9,7 @@
 #include "view/strangers_work.h"
 
 #include <algorithm>
+#include <cassert>
 
 namespace qjs {
 
@@ -36,10 +37,8 @@ bool xcontext::has_feature(unsigned mask) const {
 // ---- Calls
 
 // Their functions don't even begin once their page takes too long. Nobody reports null: the console knows.
-static void refuse_ended_page(JSContext* c, JSValueConst function) {
-    JSContext* maker = JS_IsFunction(c, function) ? script_realm_of(c, function) : c;
-    if (!maker) throw exec_exception();
-    const context& page = context::of(maker);
+static void refuse_ended_page(JSContext* c) {
+    const context& page = context::of(c);
     if (!page.is_strangers() || !page.document() || !html::is_at_its_end(*page.document())) return;
     JS_Throw(c, JS_NULL);
     throw exec_exception();
@@ -53,7 +52,9 @@ hvalue xcontext::checked(JSValue result) const {
 }
 
 hvalue xcontext::call(JSValueConst function, JSValueConst self, std::span<const hvalue> arguments) const {
-    refuse_ended_page(engine_, function);
+    assert(std::ranges::all_of(arguments,
+                               [&](const hvalue& a) { return script_may_have(JS_GetRuntime(engine_), a.get()); }));
+    refuse_ended_page(engine_);
     script_call_scope scope(view(), dropped_nodes::may_end);
     auto* list = reinterpret_cast<JSValue*>(const_cast<hvalue*>(arguments.data()));
     return checked(JS_Call(engine_, function, self, int(arguments.size()), list));
@@ -86,7 +87,7 @@ hvalue xcontext::get(JSValueConst object, JSAtom key) const {
 
 hvalue xcontext::get(JSValueConst object, name key) const { return get(object, runtime()[key]); }
 hvalue xcontext::get(JSValueConst object, const char* key) const {
-    return get(object, hatom(JS_NewAtom(engine_, key)));
+    return get(object, hatom(engine_, JS_NewAtom(engine_, key)));
 }
 hvalue xcontext::global(name key) const { return get(hvalue(JS_GetGlobalObject(engine_)).get(), key); }
 
@@ -101,7 +102,7 @@ hvalue xcontext::global(tool::chars path) const {
     hvalue found;
     while (!path.is_empty()) {
         const tool::chars part = path.chop('.');
-        const hatom key(JS_NewAtomLen(engine_, part.data(), part.length()));
+        const hatom key(engine_, JS_NewAtomLen(engine_, part.data(), part.length()));
         found = found.is_empty() ? hvalue(script_find_global(engine_, key)) : get(found.get(), key);
         if (JS_IsException(found.get())) throw exec_exception();
     }

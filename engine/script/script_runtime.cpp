@@ -19,6 +19,7 @@ namespace qjs {
 namespace {
 
 thread_local JSRuntime* engine_of_thread;
+thread_local std::vector<JSRuntime*> engines_of_strangers;  // by their numbers, from 1 on
 thread_local std::unique_ptr<runtime> runtime_of_thread;
 thread_local int users, running_scripts;
 thread_local bool ends;
@@ -38,10 +39,12 @@ thread_local tool::dictionary<tool::ustring, tool::value> runtime::variables;
 JSRuntime* engine_runtime() { return engine_of_thread; }
 
 void hvalue::let_go() {
-    if (engine_of_thread) JS_FreeValueRT(engine_of_thread, value_);
+    if (!engine_of_thread || --static_cast<JSRefCountHeader*>(JS_VALUE_GET_PTR(value_))->ref_count > 0) return;
+    const int number = script_runtime_of(value_);
+    if (number >= 0) __JS_FreeValueRT(number ? engines_of_strangers[size_t(number) - 1] : engine_of_thread, value_);
 }
 void hatom::let_go() {
-    if (engine_of_thread) JS_FreeAtomRT(engine_of_thread, atom_);
+    if (engine_of_thread) JS_FreeAtomRT(runtime_, atom_);
 }
 
 JSClassID new_class_id() {
@@ -61,33 +64,87 @@ runtime& runtime::current() {
 runtime* runtime::existing() { return runtime_of_thread.get(); }
 bool runtime::is_ending() { return ends; }
 
-runtime::runtime() : ScriptRuntime(), engine_(JS_NewRuntime()), nodes(new node_keeper(*this, engine_)) {
+runtime::runtime(runtime* programs)
+    : ScriptRuntime(),
+      programs_(programs ? *programs : *this),
+      number_(programs ? int(programs->strangers_.size()) + 1 : 0),
+      engine_(script_new_runtime(number_, most_memory_of_stranger)),
+      nodes(programs ? new node_keeper(*programs->nodes, *this) : new node_keeper(*this)) {
     if (!engine_) throw std::runtime_error("qjs: Cannot create runtime");
-    engine_of_thread = engine_;
+    if (programs)
+        engines_of_strangers.push_back(engine_);
+    else
+        engine_of_thread = engine_;
     JS_SetRuntimeOpaque(engine_, static_cast<ScriptRuntime*>(this));
     JS_SetMaxStackSize(engine_, stack_for_scripts());
     JS_SetHostPromiseRejectionTracker(engine_, rejection_changed, nullptr);
     ScriptRuntime::find_entity = context::find_entity;
     ScriptRuntime::handler_named = [](ScriptRuntime* r, const char* name, int length) {
-        static_cast<runtime*>(r)->interest.add_handler({name, size_t(length)});
+        static_cast<runtime*>(r)->programs_.interest.add_handler({name, size_t(length)});
     };
     install_module_loader(engine_);
     end_endless_scripts(engine_);
-    tool::patience::ask = [] { return engine_of_thread && script_is_over(engine_of_thread); };
+    tool::patience::ask = [] {
+        const runtime* caller = calling();
+        return caller && caller->stranger && script_is_over(*caller->stranger);
+    };
     make_names();
 }
 
+runtime& runtime::of_stranger() {
+    std::vector<std::unique_ptr<runtime>>& all = current().strangers_;
+    const auto free = std::ranges::find_if(all, [](const auto& r) { return !r->stranger; });
+    if (free != all.end()) return **free;
+    return *all.emplace_back(new runtime(&current()));
+}
+
+bool runtime::has_room_for_stranger() {
+    const std::vector<std::unique_ptr<runtime>>& all = current().strangers_;
+    return all.size() + 1 < SCRIPT_MOST_RUNTIMES ||
+           std::ranges::any_of(all, [](const auto& r) { return !r->stranger; });
+}
+
+std::vector<runtime*> runtime::all() {
+    std::vector<runtime*> found;
+    if (!runtime_of_thread) return found;
+    found.push_back(runtime_of_thread.get());
+    for (const auto& r : runtime_of_thread->strangers_) found.push_back(r.get());
+    return found;
+}
+
+runtime* runtime::calling() {
+    runtime* innermost = nullptr;
+    const void* lowest = nullptr;
+    auto look_at = [&](runtime& r) {
+        const void* place = script_runs_at(r.engine_);
+        if (place && (!lowest || std::less<>()(place, lowest))) innermost = &r, lowest = place;
+    };
+    if (!runtime_of_thread) return nullptr;
+    look_at(*runtime_of_thread);
+    for (const auto& r : runtime_of_thread->strangers_) look_at(*r);
+    return innermost;
+}
+
+bool runtime::is_stranger_waiting() {
+    return runtime_of_thread && std::ranges::any_of(runtime_of_thread->strangers_, [](const auto& r) {
+               return script_runs_at(r->engine_) != nullptr;
+           });
+}
+
 runtime::~runtime() {
+    if (is_strangers()) return;
     ends = true;
     ++running_scripts;  // the last view may go with what is freed here, and doesn't end the runtime a second time
     clean_up();
-    rejections_.clear();
-    shared_objects.clear();
-    module_url_resolver.clear();
-    translation.clear();
-    // The engine takes its names along. What is held beyond the end of the thread can't be freed any more.
-    if (!is_held()) JS_FreeRuntime(engine_);
+    drop_shared_values();
+    // The engines take their names along. What is held beyond the end of the thread can't be freed any more.
+    const bool is_left = !is_held();
     engine_of_thread = nullptr;
+    engines_of_strangers.clear();
+    if (is_left) {
+        for (const auto& r : strangers_) JS_FreeRuntime(r->engine_);
+        JS_FreeRuntime(engine_);
+    }
     nodes->let_go();
     --running_scripts;
     ends = false;
@@ -154,15 +211,24 @@ void runtime::leave_scripts() {
 // Once its last user has gone. An object that somebody still holds keeps it for the next window.
 bool runtime::is_needed() {
     variables.remove_if([](const auto& variable) { return variable.value.is(tool::value::kind::script_object); });
+    drop_shared_values();
+    return is_held();
+}
+
+void runtime::drop_shared_values() {
     shared_objects.clear();
     module_url_resolver.clear();
     translation.clear();
     rejections_.clear();
-    return is_held();
 }
 
 bool runtime::is_held() {
-    while (script_is_held(engine_)) {
+    auto is_any_held = [this] {
+        bool is_one = script_is_held(engine_);
+        for (const auto& r : strangers_) is_one |= bool(script_is_held(r->engine_));
+        return is_one;
+    };
+    while (is_any_held()) {
         if (!has_leavings()) return true;
         clean_up();  // this may have held the rest
     }
@@ -171,24 +237,34 @@ bool runtime::is_held() {
 }
 
 bool runtime::has_leavings() const {
-    return nodes->has_parting() || !closed_contexts_.empty() || !ended_contexts_.empty() || !ended_values_.empty();
+    return nodes->has_parting() || !closed_contexts_.empty() || !to_collect_.empty() || !ended_contexts_.empty() ||
+           !ended_values_.empty();
 }
 
 void runtime::clean_up() {
     while (has_leavings()) {
         nodes->let_go();
         for (JSContext* closed : std::exchange(closed_contexts_, {})) JS_FreeContext(closed);
-        std::exchange(ended_contexts_, {}).clear();
+        for (JSRuntime* engine : std::exchange(to_collect_, {})) JS_RunGC(engine);
+        for (context* ended : std::exchange(ended_contexts_, {})) ended->end();
         std::exchange(ended_values_, {}).clear();
     }
 }
 
 void runtime::free_later(JSContext* closed) {
-    closed_contexts_.push_back(closed);
-    if (!running_scripts) clean_up();
+    programs_.closed_contexts_.push_back(closed);
+    if (!running_scripts) programs_.clean_up();
+    if (is_strangers()) collect_later();
 }
 
-void runtime::delete_later(context& ended) { ended_contexts_.emplace_back(&ended); }
+void runtime::collect_later() {
+    std::vector<JSRuntime*>& all = programs_.to_collect_;
+    if (std::ranges::find(all, engine_) != all.end()) return;
+    all.push_back(engine_);
+    tool::async::dispatch::current()->post([] { script_call_scope(nullptr); });
+}
+
+void runtime::delete_later(context& ended) { programs_.ended_contexts_.push_back(&ended); }
 
 // ---- Names
 
@@ -218,9 +294,9 @@ bool runtime::run_jobs(int most) {
 void runtime::run_jobs_soon() {
     if (std::exchange(jobs_are_posted_, true)) return;
     tool::async::dispatch::current()->post([] {
-        if (!runtime_of_thread) return;
-        runtime_of_thread->jobs_are_posted_ = false;
-        if (runtime_of_thread->run_jobs()) runtime_of_thread->run_jobs_soon();
+        for (runtime* r : all()) {
+            if (std::exchange(r->jobs_are_posted_, false) && r->run_jobs()) r->run_jobs_soon();
+        }
     });
 }
 

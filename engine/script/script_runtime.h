@@ -1,4 +1,4 @@
-// qjs::runtime: what all scripts of one thread share.
+// qjs::runtime: what the scripts of one thread share that trust each other.
 #pragma once
 
 #include "foundation/value.h"
@@ -22,22 +22,35 @@ enum class dropped_nodes;
 // For a class of native objects, once for the process.
 JSClassID new_class_id();
 
+// All pages of a thread that are trusted have one together. Each other page has one to itself, with its own memory and
+// its own garbage: no value comes from there, or goes there (script/foreign_page.h).
 class runtime final : public ScriptRuntime {
+    runtime& programs_;  // perhaps itself; it has what is to be freed for all
+    const int number_;
     JSRuntime* const engine_;
 
 public:
     const std::unique_ptr<node_keeper> nodes;  // script/dom/wrapper_cache.h
 
-    // The calling thread's, made for its first script.
+    // That of the calling thread's programs, made for its first script.
     static runtime& current();
     static runtime* existing();
+    // One for a page that nobody trusts. It is free again when nothing is left of the page's context.
+    static runtime& of_stranger();
+    static bool has_room_for_stranger();
+    bool is_strangers() const { return number_; }
+    context* stranger = nullptr;  // whose it is
+    // Whose script has called the native function that runs now; null when none has.
+    static runtime* calling();
+    // Whether a stranger's script waits for what runs now, whoever has called that.
+    static bool is_stranger_waiting();
     // With the thread: pages that only scripts have held go with it, and tell nobody.
     static bool is_ending();
     static runtime& of(JSRuntime* engine) {
         return *static_cast<runtime*>(static_cast<ScriptRuntime*>(JS_GetRuntimeOpaque(engine)));
     }
     static runtime& of(JSContext* c) { return of(JS_GetRuntime(c)); }
-    runtime();
+    runtime() : runtime(nullptr) {}
     ~runtime();
     runtime(const runtime&) = delete;
 
@@ -51,7 +64,8 @@ public:
     // ---- Jobs: what promises have left to do. Runs up to so many, and answers whether there are more.
     bool run_jobs(int most = 32);
     bool has_jobs() const;
-    void run_jobs_soon();  // from the thread's own loop, for scripts without a view
+    static std::vector<runtime*> all();  // of the thread
+    void run_jobs_soon();                // from the thread's own loop, for scripts without a view
 
     // ---- For script contexts. Rejected promises are reported when no job is left that might still take them.
     const void* awaited_promise = nullptr;  // by native code, which takes what it is rejected with
@@ -61,8 +75,11 @@ public:
     // middle of garbage collections.
     void free_later(JSContext*);
     void delete_later(context&);
+    void drop_shared_values();  // which hold contexts
+    // A stranger's runtime looks for garbage of itself only while its scripts run.
+    void collect_later();
     // For finalizers: an object of the host may run scripts when it ends.
-    void end_later(tool::value held) { ended_values_.push_back(std::move(held)); }
+    void end_later(tool::value held) { programs_.ended_values_.push_back(std::move(held)); }
 
     // Around all that scripts do on this thread; script_call_scope calls them.
     static void enter_scripts(dropped_nodes);
@@ -80,7 +97,7 @@ public:
         const int waiting_, waiting_without_nodes_;
     };
 
-    event_interest interest;
+    event_interest interest;  // of the programs' runtime: that of all
     asset_name_tables assets;
 
     // The host's; new pages of the thread get them as globals. They stay when the runtime ends.
@@ -96,6 +113,7 @@ private:
         JSContext* realm;
         hvalue promise, reason;
     };
+    explicit runtime(runtime* programs);
     static JSHostPromiseRejectionTracker rejection_changed;
     void make_names();
     void report_rejections();
@@ -109,8 +127,10 @@ private:
     std::vector<rejection> rejections_;
     bool jobs_are_posted_ = false;
     std::vector<JSContext*> closed_contexts_;
-    std::vector<std::unique_ptr<context>> ended_contexts_;
+    std::vector<JSRuntime*> to_collect_;
+    std::vector<context*> ended_contexts_;
     std::vector<tool::value> ended_values_;
+    std::vector<std::unique_ptr<runtime>> strangers_;  // by their numbers, from 1 on
 };
 
 // Whoever shows pages holds one, on its thread. When nobody does any more, the runtime ends with the outermost script

@@ -119,7 +119,7 @@ void run_page_scripts(html::view& v, html::document& page) {
                                page.url().to_printable());
         return;
     }
-    if (has_init_script()) context::of(page);
+    if (has_init_script() && html::is_trusted(&page)) context::of(page);
     for (const tool::handle<html::element>& e : scripts) {
         if (v.is_closing() || page.load_state == html::document::progress::unloaded) return;
         run_script_element(v, page, *e);

@@ -7,10 +7,10 @@
 
 namespace qjs {
 
-// That of the calling thread; null before its first script and after its last one.
+// That of the calling thread's programs; null before its first script and after its last one.
 JSRuntime* engine_runtime();
 
-// It belongs to its thread and dies there. One that outlives the runtime of its thread lets go of nothing.
+// It belongs to its thread and dies there. One that outlives the scripts of its thread lets go of nothing.
 // What may die on another thread holds an object_proxy.
 class hvalue {
 public:
@@ -44,14 +44,15 @@ private:
 };
 static_assert(sizeof(hvalue) == sizeof(JSValue));  // lists of them are handed to the engine as they are
 
-// A name of a property, of the calling thread's runtime.
+// A name of a property, which other runtimes don't know by it.
 class hatom {
 public:
     hatom() = default;
-    explicit hatom(JSAtom owned) : atom_(owned) {}
+    hatom(JSContext* c, JSAtom owned) : runtime_(JS_GetRuntime(c)), atom_(owned) {}
     hatom(const hatom&) = delete;
-    hatom(hatom&& other) noexcept : atom_(std::exchange(other.atom_, JS_ATOM_NULL)) {}
+    hatom(hatom&& other) noexcept : runtime_(other.runtime_), atom_(std::exchange(other.atom_, JS_ATOM_NULL)) {}
     hatom& operator=(hatom&& other) noexcept {
+        std::swap(runtime_, other.runtime_);
         std::swap(atom_, other.atom_);
         return *this;
     }
@@ -63,6 +64,7 @@ public:
 private:
     void let_go();
 
+    JSRuntime* runtime_ = nullptr;
     JSAtom atom_ = JS_ATOM_NULL;
 };
 

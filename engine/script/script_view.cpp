@@ -11,6 +11,7 @@
 #include "script/dom/wrapper_cache.h"
 #include "script/engine/page_jobs.h"
 #include "script/events/event_delivery.h"
+#include "script/foreign_page.h"
 #include "script/graphics/canvas_element.h"
 #include "script/script_startup.h"
 #include "script/value_conversion.h"
@@ -47,10 +48,11 @@ void xview::finalize() {
 // Markup for the whole page is patched into it, any other element becomes its content.
 void xview::show_first_content(html::document& page) {
     const hvalue content = std::exchange(first_content, {});
-    context* c = content.is_defined() ? context::of(page) : nullptr;
-    if (!c) return;
-    const bool is_page = virtual_node(*c, content.get()).tag_name(*c) == "html";
-    patch(*c, page, is_page ? content.get() : new_list(*c, {content}).get());
+    if (!content.is_defined() || !context::of(page)) return;
+    const xcontext c = home_of(*context::of(page), content.get());
+    if (!c.engine()) return;
+    const bool is_page = virtual_node(c, content.get()).tag_name(c) == "html";
+    patch(c, page, is_page ? content.get() : new_list(c, {content}).get());
 }
 
 // What the built-in page of a question shows was written in the page that asks: addresses in it count from there.
@@ -197,11 +199,14 @@ static bool run_jobs_of(runtime& r, const html::view& v) {
 
 void xview::run_script_jobs() {
     script_call_scope scope(this, dropped_nodes::may_end);
-    runtime* const r = runtime::existing();
-    if (r && (posted().is_awaited() ? run_jobs_of(*r, *this) : r->run_jobs()))
-        post_script_jobs();
-    else if (r && r->has_jobs())
-        r->run_jobs_soon();  // once the script has ended that waits for this view
+    bool has_more = false;
+    for (runtime* r : runtime::all()) {
+        if (posted().is_awaited() ? run_jobs_of(*r, *this) : r->run_jobs())
+            has_more = true;
+        else if (r->has_jobs())
+            r->run_jobs_soon();  // once the script has ended that waits for this view
+    }
+    if (has_more) post_script_jobs();
 }
 
 }  // namespace qjs

@@ -94,7 +94,7 @@ JSValue map_to_js(JSContext* c, const tool::function_value& map, const path& way
     hvalue object(JS_NewObjectProto(c, JS_NULL));
     for (const auto& entry : map.params) {
         hvalue text(make_string(c, entry.key.to_string()));
-        hatom key(JS_ValueToAtom(c, text.get()));
+        hatom key(c, JS_ValueToAtom(c, text.get()));
         JSValue item = to_js(c, entry.value, way);
         if (JS_IsException(item) || JS_DefinePropertyValue(c, object.get(), key, item, JS_PROP_C_W_E) < 0)
             return JS_EXCEPTION;

@@ -7,6 +7,7 @@
 #include "layout/paint/painting_patience.h"
 #include "script/endless_scripts.h"
 #include "script/graphics/element_snapshot.h"
+#include "script/script_runtime.h"
 #include "tests/dom/framed_pages.h"
 #include "tests/graphics/canvas.h"
 #include "tests/net/served_pages.h"
@@ -389,6 +390,29 @@ TEST(Strangers, MoveNothingThatTakesTooLong) {
     EXPECT_NE(said.find("takes too long to lay out"), said.npos);
     p.settle(50);
     EXPECT_EQ(p.eval("padding()"), "0px");
+}
+
+// Each letter has a runtime to itself, and the next one gets it with nothing left in it.
+TEST(Strangers, HaveMemoryOfTheirOwn) {
+    const tool::auto_state little(qjs::most_memory_of_stranger, size_t(30) << 20);
+    tests::script_page p("<iframe sandbox=allow-scripts></iframe>");
+    p.settle(10);
+    p.eval(R"(const frame = document.$("iframe").frame, there = text => frame.document.globalThis.eval(text);
+        const show = text => { frame.loadHtml(`<script>` + text + "</" + "script>") })");
+    const char* ended = "InternalError: ended, as it took too much";
+    for (int i = 0; i < 4; ++i) {
+        p.eval(
+            "show('const kept = [], later = new Promise(() => {}), add = () => { for (;;) kept.last = {before: "
+            "kept.last} }')");
+        p.settle(10);
+        p.eval("there('later').then(there)");
+        p.expect({{"there('kept.length')", "0"},
+                  {"there('add()')", ended},
+                  {"there('add()')", ended},
+                  {"new Uint8Array(5e7).length", "50000000"}});
+    }
+    p.settle(10);
+    EXPECT_EQ(qjs::runtime::all().size(), 3u);  // that of the program, and those of a letter and of the one before
 }
 
 // What they keep in a list stands in no page.

@@ -47,8 +47,8 @@ static JSValue print(JSContext* c, JSValueConst self, int count, JSValueConst* a
     return JS_UNDEFINED;
 }
 
-// From now on, strangers get no more large pieces, as they do once they have a gigabyte. What is large begins early
-// here, so that short scripts come to all places that ask for some.
+// From now on, strangers get no more large pieces, as they do once they have had theirs. What is large begins early here,
+// so that short scripts come to all places that ask for some.
 static size_t pretended;
 static JSRuntime* runtime;
 static JSValue use_up_memory(JSContext* c, JSValueConst self, int count, JSValueConst* a) {
@@ -58,7 +58,7 @@ static JSValue use_up_memory(JSContext* c, JSValueConst self, int count, JSValue
 }
 static int is_refused(size_t size) {
     const size_t most = 1 << 26, little = 1 << 12;  // the sanitizer needs long for more
-    return size > most || (size > little && pretended && !runtime->script_compiles && script_calling_stranger(runtime));
+    return size > most || (size > little && pretended && !runtime->script_compiles && runtime->script_number);
 }
 static void* get_memory(JSMallocState* s, size_t size) { return is_refused(size) ? NULL : js_def_malloc(s, size); }
 static void* get_more_memory(JSMallocState* s, void* piece, size_t size) {
@@ -290,7 +290,6 @@ static JSValue open_page(JSContext* c, JSValueConst self, int count, JSValueCons
     while (i < most_pages && frames[i]) i++;
     if (i == most_pages) return JS_GetGlobalObject(frames[0]);
     frames[i] = make_context();
-    if (c->script_is_stranger) script_distrust(frames[i]);
     return JS_GetGlobalObject(frames[i]);
 }
 static void forget_markup(JSContext* c) {
@@ -371,7 +370,12 @@ int main(int count, char** arguments) {
     static const JSClassDef quantity = {"Quantity"};
     static const StoredObjects database = {load, changed, unlinked};
     setrlimit(RLIMIT_CORE, &(struct rlimit){0, 0});
-    runtime = JS_NewRuntime2(&memory, NULL);
+    char* line = NULL;
+    size_t room = 0;
+    ssize_t length = getline(&line, &room, stdin);
+    const int is_stranger = length > 0 && !strcmp(line, "stranger\n");
+    runtime = script_new_runtime(is_stranger, (size_t)1 << 30);
+    runtime->mf = memory;
     JS_SetRuntimeOpaque(runtime, &hooks);
     JS_SetInterruptHandler(runtime, is_late, NULL);
     JS_SetModuleLoaderFunc(runtime, resolve, load_module, NULL);
@@ -380,18 +384,14 @@ int main(int count, char** arguments) {
     add_hooked_classes();
     stored_objects_set_up(link_class, &database);
     JSContext *const program = make_context(), *const c = make_context();
-    JS_SetPropertyStr(c, c->global_obj, "program", JS_GetGlobalObject(program));
+    // No stranger ever meets one.
+    JS_SetPropertyStr(c, c->global_obj, "program", JS_GetGlobalObject(is_stranger ? c : program));
     stored_links = stored_links_new(program);
 
-    char* line = NULL;
-    size_t room = 0;
     const clock_t all = 20 * CLOCKS_PER_SEC;  // where millions of objects are left, each collection takes long
-    for (ssize_t length; clock() < all && (length = getline(&line, &room, stdin)) > 0;) {
-        if (!strcmp(line, "stranger\n")) {
-            script_distrust(c);
-            JS_SetPropertyStr(c, c->global_obj, "program", JS_GetGlobalObject(c));  // no stranger ever meets one
-        } else
-            run(c, line, length);
+    for (int is_first = 1; length > 0 && clock() < all; length = getline(&line, &room, stdin)) {
+        if (!is_first || !is_stranger) run(c, line, length);
+        is_first = 0;
         write(STDOUT_FILENO, ".", 1);  // so many are done
     }
     // All of it ends, too: what is freed twice, or never, is seen there.

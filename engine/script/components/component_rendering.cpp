@@ -107,7 +107,7 @@ private:
     hvalue render_class(const virtual_node& node) {
         const hvalue instance = outer_.is_empty() ? own_instance(node) : inner_instance(node);
         const std::initializer_list<hvalue> arguments = {node.attributes, node.children, parent_};
-        const hatom hook(JS_NewAtom(c_, "this"));
+        const hatom hook(c_, JS_NewAtom(c_, "this"));
         const hvalue prepare = c_.get(c_.get(node.tag.get(), name::prototype).get(), hook);
         if (JS_IsFunction(c_, prepare.get())) c_.call(prepare.get(), instance.get(), arguments);
         hvalue result = c_.call(c_.get(instance.get(), name::render).get(), instance.get(), arguments);

@@ -55,7 +55,7 @@ render_frame& frame_of(const xcontext& c) {
     if (render_frame* now = render_frame::current(c)) return *now;
     throw om::syntax_error("reactor: this function must be called in render()");
 }
-hatom key_in(const xcontext& c, JSValueConst key) { return hatom(JS_ValueToAtom(c, key)); }
+hatom key_in(const xcontext& c, JSValueConst key) { return hatom(c, JS_ValueToAtom(c, key)); }
 
 void set_context_data(const xcontext& c, JSValueConst key, JSValueConst value) {
     frame_of(c).set_data(key_in(c, key), value);

@@ -155,7 +155,7 @@ public:
         int position = 0;
         const void* code = script_call_site(c, &position);
         const int before = frame ? frame->made[{code, position}]++ : 0, depth = frame ? frame->depth : 0;
-        name_ = hatom(JS_NewAtom(c, tool::format("%x:%d:%d:%d", intptr_t(code), position, depth, before).c_str()));
+        name_ = hatom(c, JS_NewAtom(c, tool::format("%x:%d:%d:%d", intptr_t(code), position, depth, before).c_str()));
         if (JS_IsObject(store_.get())) return;
         store_ = hvalue(JS_NewObjectProto(c, JS_NULL));
         keep_with(c, e, symbol::signals, store_);

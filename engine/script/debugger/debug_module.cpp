@@ -41,7 +41,7 @@ bool set_breakpoints(const xcontext& c, JSValueConst list) {
     for (int i = 0, count = JS_IsArray(c, list) > 0 ? length_of_array(c, list) : 0; i < count; ++i) {
         const hvalue one = item_of_array(c, list, i);
         const tool::string file = to_string(c, c.get(one.get(), "filename").get());
-        places.push_back({hatom(JS_NewAtom(c, file.c_str())), to_int(c, c.get(one.get(), "lineno").get())});
+        places.push_back({hatom(c, JS_NewAtom(c, file.c_str())), to_int(c, c.get(one.get(), "lineno").get())});
     }
     debugger_of(c).set_breakpoints(std::move(places));
     return true;

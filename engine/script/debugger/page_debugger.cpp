@@ -30,7 +30,7 @@ hvalue described_values::find(int64_t number) const {
 void page_debugger::set_handler(const xcontext& c, hvalue function, const tool::string& own_file) {
     const bool is_there = JS_IsFunction(c, function.get());
     handler_ = is_there ? std::move(function) : hvalue();
-    own_file_ = hatom(JS_NewAtom(c, own_file.c_str()));
+    own_file_ = hatom(c, JS_NewAtom(c, own_file.c_str()));
     c.page().ScriptContext::line_reached = is_there ? line_reached : nullptr;
     if (is_there) return;
     breakpoints_.clear();
@@ -72,7 +72,7 @@ void page_debugger::stop(const xcontext& c, JSAtom file, int line) {
                    {hvalue(JS_AtomToString(c, file)), hvalue(JS_NewInt32(c, line)), call_stack(c, line)});
         if (page.is_closed()) return;
         step_ = to_int(c, next.get());
-        last_stop_ = step_ ? place{hatom(JS_DupAtom(c, file)), line} : place();
+        last_stop_ = step_ ? place{hatom(c, JS_DupAtom(c, file)), line} : place();
         last_depth_ = depth;
     });
 }

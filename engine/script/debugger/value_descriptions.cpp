@@ -32,7 +32,7 @@ hvalue describe_properties(const xcontext& c, JSValueConst object, int& count) {
         uint32_t length = 0;
         if (JS_GetOwnPropertyNames(c, &keys, &length, from.get(), JS_GPN_STRING_MASK | JS_GPN_SET_ENUM)) break;
         for (uint32_t i = 0; i < length; ++i) {
-            names.emplace_back(keys[i].atom);
+            names.emplace_back(c, keys[i].atom);
             if (!seen.insert(keys[i].atom).second || !keys[i].is_enumerable) continue;
             JS_DefinePropertyValue(c, all.get(), keys[i].atom,
                                    describe(c, value_at(c, object, keys[i].atom).get(), false).release(),
@@ -92,7 +92,7 @@ hvalue describe(const xcontext& c, JSValueConst value, bool is_deep) {
     set(c, made, "type", make_string_utf8(c, kind_name(c, value)));
     set(c, made, "reference", JS_NewInt32(c, known.number_of(value)));
     set(c, made, "caption", make_string_utf8(c, caption(c, value)));
-    const hvalue uid = JS_IsObject(value) ? value_at(c, value, hatom(JS_NewAtom(c, "uid"))) : hvalue();
+    const hvalue uid = JS_IsObject(value) ? value_at(c, value, hatom(c, JS_NewAtom(c, "uid"))) : hvalue();
     if (uid.is_defined()) set(c, made, "uid", hvalue(uid).release());
     int length = 0;
     if (is_deep) set(c, made, "properties", describe_properties(c, value, length).release());

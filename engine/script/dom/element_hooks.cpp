@@ -94,9 +94,9 @@ namespace {
 
 // With the element's own object, if its page has scripts.
 template <class Ask>
-bool ask_object(node_keeper& keeper, element& e, Ask&& ask) {
+bool ask_object(element& e, Ask&& ask) {
     context* page = e.get_document() ? context::existing(*e.get_document()) : nullptr;
-    void* object = page ? keeper.of(*page).object_of(e) : nullptr;
+    void* object = page ? keeper_of(*page).object_of(e) : nullptr;
     if (!object || page->is_closed()) return false;
     const tool::handle<context> keep = page;
     const hvalue self = hvalue::hold(JS_MKPTR(JS_TAG_OBJECT, object));
@@ -108,7 +108,7 @@ bool ask_object(node_keeper& keeper, element& e, Ask&& ask) {
 }  // namespace
 
 bool node_keeper::get_value(element& e, tool::value& out) {
-    return ask_object(*this, e, [&](const xcontext& c, JSValueConst self) {
+    return ask_object(e, [&](const xcontext& c, JSValueConst self) {
         const hvalue found = c.get(self, name::value);
         if (found.is_defined()) out = js_to_value(c, found.get());
         return found.is_defined();
@@ -116,7 +116,7 @@ bool node_keeper::get_value(element& e, tool::value& out) {
 }
 
 bool node_keeper::set_value(element& e, const tool::value& value) {
-    return ask_object(*this, e, [&](const xcontext& c, JSValueConst self) {
+    return ask_object(e, [&](const xcontext& c, JSValueConst self) {
         if (JS_SetProperty(c, self, c.runtime()[name::value], value_to_js(c, value)) < 0) throw exec_exception();
         return true;
     });
@@ -147,7 +147,7 @@ bool node_keeper::paint(element& e, html::painted_layer layer, gool::graphics& g
         if (known->drawing) known->drawing->draw(g);
         return known->is_all;
     }
-    return ask_object(*this, e, [&](const xcontext& c, JSValueConst self) {
+    return ask_object(e, [&](const xcontext& c, JSValueConst self) {
         const hvalue painter = c.get(self, painters[int(layer)]);
         if (!JS_IsFunction(c, painter.get())) return false;
         const painted_by_script painted(e);
@@ -165,7 +165,7 @@ bool node_keeper::paint(element& e, html::painted_layer layer, gool::graphics& g
 
 // Without an answer, the element has the shape of its box.
 bool node_keeper::holds_point(element& e, gool::pointf p) {
-    return !ask_object(*this, e, [&](const xcontext& c, JSValueConst self) {
+    return !ask_object(e, [&](const xcontext& c, JSValueConst self) {
         const hvalue function = c.get(self, name::isPointInside);
         if (!JS_IsFunction(c, function.get())) return false;
         const hvalue answer =

@@ -131,7 +131,7 @@ element_stay* node_keeper::stay_of(const html::node& n) const {
 }
 
 void node_keeper::page_changed(element& e) {
-    for (const auto& [page, keeper] : strangers_) keeper->page_changed(e);
+    for (node_keeper* keeper : strangers_) keeper->page_changed(e);
     element_stay* stay = stay_of(e);
     html::view* v = stay ? e.view() : nullptr;
     // What was given up out of a page may be about to die.
@@ -145,7 +145,7 @@ void node_keeper::page_changed(element& e) {
 
 // The object holds what is known of the element.
 void node_keeper::tell_of_moves() {
-    for (const auto& keeper : strangers()) keeper->tell_of_moves();
+    for (size_t i = 0; i < strangers_.size(); ++i) strangers_[i]->tell_of_moves();
     for (const followed_element& f : std::exchange(moved_, {})) {
         element& e = *f.element;
         element_stay& stay = *stay_of(e);
@@ -160,7 +160,7 @@ void node_keeper::tell_of_moves() {
 
 void node_keeper::end_stays_in(html::document& page) {
     tell_of_moves();
-    for (const auto& keeper : strangers()) keeper->end_stays_in(page);
+    for (size_t i = 0; i < strangers_.size(); ++i) strangers_[i]->end_stays_in(page);
     std::vector<followed_element> leaving;
     for (const auto& [n, known] : links_) {
         if (known.stay && known.stay->is_in_page && n->get_document() == &page)

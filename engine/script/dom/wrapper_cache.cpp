@@ -71,7 +71,7 @@ void resolve_style(html::node& n) {
 
 }  // namespace
 
-node_keeper& keeper_of(JSContext* c) { return keeper_of(JS_GetRuntime(c)).of(context::of(c)); }
+node_keeper& keeper_of(JSContext* c) { return keeper_of(JS_GetRuntime(c)); }
 
 bool is_seen_by(const xcontext& c, const html::node& n) {
     const html::document* own = c.document();
@@ -98,29 +98,14 @@ JSValue wrap_node(JSContext* context, html::node* n) {
 
 // ---- Who keeps whom
 
-node_keeper::node_keeper(ScriptRuntime& thread, JSRuntime* engine) : engine_(engine), thread_(*this) {
-    current = this;
-    thread.is_hidden = is_hidden;
+node_keeper::node_keeper(runtime& programs) : scripts_(programs), programs_(*this) { current = this; }
+node_keeper::node_keeper(node_keeper& programs, runtime& of_stranger) : scripts_(of_stranger), programs_(programs) {
+    programs.strangers_.push_back(this);
+    of_stranger.is_hidden = is_hidden;
 }
-node_keeper::node_keeper(node_keeper& of_thread) : engine_(of_thread.engine_), thread_(of_thread) {}
 
 node_keeper::~node_keeper() {
     if (current == this) current = nullptr;
-}
-
-node_keeper& node_keeper::of(const context& page) {
-    if (!page.is_strangers()) return *this;
-    std::shared_ptr<node_keeper>& own = strangers_[&page];
-    if (!own) own.reset(new node_keeper(*this));
-    return *own;
-}
-
-void node_keeper::forget(const context& page) { strangers_.erase(&page); }
-
-std::vector<std::shared_ptr<node_keeper>> node_keeper::strangers() const {
-    std::vector<std::shared_ptr<node_keeper>> all;
-    for (const auto& [page, keeper] : strangers_) all.push_back(keeper);
-    return all;
 }
 
 // Programs listen in the pages that they frame, and so may those.
@@ -130,24 +115,18 @@ std::vector<tool::handle<context>> node_keeper::find_outside(html::element& e) c
     const context* const own = page ? context::existing(*page) : nullptr;
     const html::document* const program = page && object_of(e) ? html::find_program_around(*page) : nullptr;
     if (context* c = program && program != page ? context::existing(*program) : nullptr) found.emplace_back(c);
-    for (const auto& [stranger, keeper] : strangers_) {
-        if (stranger != own && keeper->object_of(e)) found.emplace_back(const_cast<context*>(stranger));
+    for (const node_keeper* keeper : strangers_) {
+        context* const stranger = keeper->scripts_.stranger;
+        if (stranger && stranger != own && keeper->object_of(e)) found.emplace_back(stranger);
     }
     std::erase_if(found, [](const auto& c) { return c->is_closed(); });
     return found;
 }
 
-node_keeper* node_keeper::find_keeper(const html::node& n, const void* object) {
-    if (object_of(n) == object) return this;
-    const auto found =
-        std::ranges::find_if(strangers_, [&](const auto& s) { return s.second->object_of(n) == object; });
-    return found == strangers_.end() ? nullptr : found->second.get();
-}
-
 std::optional<const html::document*> node_keeper::calling_stranger() {
-    if (JSContext* caller = script_calling_stranger(engine_)) return xcontext(caller).document();
-    const bool is_called = script_any_running_realm(engine_, [](JSContext*) { return 1; });
-    return is_called ? std::nullopt : html::put_off_by::now;
+    const runtime* caller = runtime::calling();
+    if (!caller) return html::put_off_by::now;
+    return caller->stranger ? std::optional<const html::document*>(caller->stranger->document()) : std::nullopt;
 }
 
 bool node_keeper::owns(const html::node& n, const link& l) {
@@ -168,8 +147,8 @@ void node_keeper::update(html::node& n, link& l) {
     }
     if (owns(n, l) == l.is_owned) return;
     if (l.is_owned) {
-        html::view* v = thread_.parting_.empty() && !runtime::runs_scripts() ? n.view() : nullptr;
-        thread_.parting_.emplace_back(&n);
+        html::view* v = programs_.parting_.empty() && !runtime::runs_scripts() ? n.view() : nullptr;
+        programs_.parting_.emplace_back(&n);
         if (v) v->post([] { script_call_scope(nullptr); });
     } else {
         l.is_owned = true;
@@ -192,7 +171,7 @@ void node_keeper::kept_by_page(html::node& n) {
         tell(*popup);
         html::find_below(*popup, tell);
     }
-    for (const auto& [page, keeper] : strangers_) keeper->kept_by_page(n);
+    for (node_keeper* keeper : strangers_) keeper->kept_by_page(n);
     auto known = links_.find(&n);
     if (known == links_.end()) return;
     known->second.is_kept = true;
@@ -204,7 +183,7 @@ void node_keeper::let_go() {
     while (!parting_.empty()) {
         for (const tool::handle<html::node>& n : std::exchange(parting_, {})) {
             let_go(*n);
-            for (const auto& keeper : strangers()) keeper->let_go(*n);  // a page may end with its last object
+            for (size_t i = 0; i < strangers_.size(); ++i) strangers_[i]->let_go(*n);
         }
     }
 }
@@ -213,17 +192,18 @@ void node_keeper::let_go(const html::node& n) {
     auto known = links_.find(&n);
     if (known == links_.end() || !known->second.is_owned || owns(n, known->second)) return;
     known->second.is_owned = false;
-    JS_FreeValueRT(engine_, lent(known->second.object));
+    if (scripts_.stranger && scripts_.stranger->is_closed()) scripts_.collect_later();
+    JS_FreeValueRT(scripts_.engine(), lent(known->second.object));
 }
 
 void node_keeper::let_go_of_many(JSContext* context) {
     constexpr size_t many = 500;
-    const bool are_many = thread_.parting_.size() >= many;
-    if (are_many && runtime::may_end_nodes() && script_is_called_by_scripts(context)) thread_.let_go();
+    const bool are_many = programs_.parting_.size() >= many;
+    if (are_many && runtime::may_end_nodes() && script_is_called_by_scripts(context)) programs_.let_go();
 }
 
 void node_keeper::release(html::node& n) {
-    if (n.ref_count() == 1) parting_.emplace_back(&n);
+    if (n.ref_count() == 1) programs_.parting_.emplace_back(&n);
     n.release();
 }
 
@@ -232,7 +212,7 @@ void release_later(tool::handle<html::node> n) {
 }
 
 void node_keeper::object_ended(html::node& n, void* object) {
-    if (node_keeper* own = find_keeper(n, object)) own->links_.erase(&n);
+    if (object_of(n) == object) links_.erase(&n);
     release(n);
 }
 
@@ -247,8 +227,8 @@ void node_keeper::add_object(html::node& n, JSValueConst fresh) {
 void node_keeper::mark_from(const html::node& top, JS_MarkFunc* mark) const {
     auto known = links_.find(&top);
     if (known == links_.end()) return;
-    if (known->second.listeners) known->second.listeners->mark(engine_, mark);
-    if (known->second.stay) known->second.stay->window_listeners.mark(engine_, mark);
+    if (known->second.listeners) known->second.listeners->mark(scripts_.engine(), mark);
+    if (known->second.stay) known->second.stay->window_listeners.mark(scripts_.engine(), mark);
     if (known->second.is_owned) return;
     std::vector<const html::node*> open = {&top};
     while (!open.empty()) {
@@ -256,7 +236,7 @@ void node_keeper::mark_from(const html::node& top, JS_MarkFunc* mark) const {
         open.pop_back();
         if (known = links_.find(&n); known != links_.end() && &n != &top) {
             if (!known->second.is_owned) continue;  // its own object tells of what is below it
-            JS_MarkValue(engine_, lent(known->second.object), mark);
+            JS_MarkValue(scripts_.engine(), lent(known->second.object), mark);
         }
         for (const tool::handle<html::node>& child : n.children()) open.push_back(child.get());
         const html::element* e = n.as_element();
@@ -265,7 +245,6 @@ void node_keeper::mark_from(const html::node& top, JS_MarkFunc* mark) const {
 }
 
 int node_keeper::attribute_id(JSContext* context, JSValueConst name, bool registers) {
-    if (&thread_ != this) return thread_.attribute_id(context, name, registers);
     const JSAtom atom = JS_IsString(name) ? JS_ValueToAtom(context, name) : JS_ATOM_NULL;
     if (auto known = attribute_ids_.find(atom); known != attribute_ids_.end()) {
         JS_FreeAtom(context, atom);
@@ -333,8 +312,8 @@ void finalize_node(JSRuntime* engine, JSValue object) {
 
 void mark_nodes_below(JSRuntime* engine, JSValueConst object, JS_MarkFunc* mark) {
     auto* n = static_cast<html::node*>(script_native_of(object));
-    const node_keeper* own = n ? keeper_of(engine).find_keeper(*n, JS_VALUE_GET_PTR(object)) : nullptr;
-    if (own) own->mark_from(*n, mark);
+    const node_keeper& own = keeper_of(engine);
+    if (n && own.object_of(*n) == JS_VALUE_GET_PTR(object)) own.mark_from(*n, mark);
 }
 
 tool::value node_to_value(JSContext*, JSValueConst object) {

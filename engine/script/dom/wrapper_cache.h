@@ -18,6 +18,7 @@ namespace qjs {
 
 class listener_list;
 class context;
+class runtime;
 class xcontext;
 struct element_stay;
 struct content_places;
@@ -28,15 +29,13 @@ JSValue wrap_node(JSContext*, html::node*);
 // Everybody sees what stands nowhere.
 bool is_seen_by(const xcontext&, const html::node&);
 
-// What scripts know of nodes. That of a thread serves the pages that are trusted, and hears what the tree tells. Each
-// page that nobody trusts has one of its own below it: no script object is known both there and elsewhere
-// (script/foreign_page.h).
+// What the scripts of a runtime know of nodes. That of the programs hears what the tree tells, and passes it on to
+// those of strangers.
 class node_keeper final : public html::script_links {
 public:
-    node_keeper(ScriptRuntime& thread, JSRuntime* engine);
+    explicit node_keeper(runtime& programs);
+    node_keeper(node_keeper& programs, runtime& of_stranger);
     ~node_keeper();
-    node_keeper& of(const context&);
-    void forget(const context&);  // which has ended
     // Those that listen to the element, or have its object, though it isn't in their page.
     std::vector<tool::handle<context>> find_outside(html::element&) const;
 
@@ -56,7 +55,7 @@ public:
     std::shared_ptr<element_stay> make_stay(context& page, html::element&);
     void end_stays_in(html::document&);
     bool has_moved() const {  // somebody, and hears of it with the next update
-        return !moved_.empty() || std::ranges::any_of(strangers_, [](const auto& s) { return s.second->has_moved(); });
+        return !moved_.empty() || std::ranges::any_of(strangers_, [](const auto* s) { return s->has_moved(); });
     }
     // components/content_places.h. Null while nobody has noted any; the node has an object.
     const content_places* places_in(const html::node& n) const {
@@ -65,7 +64,6 @@ public:
     }
     void note_places(html::node& n, std::shared_ptr<const content_places> p) { links_[&n].places = std::move(p); }
     void add(html::node&, void* object);
-    node_keeper* find_keeper(const html::node&, const void* object);  // whose object of the node it is
     void object_ended(html::node&, void* object);
     // A new object of a class that extends the node's: it stands for the node, too, but nobody finds it by it. Throws
     // om::type_error for any other object.
@@ -81,7 +79,7 @@ public:
     void let_go_of_many(JSContext*);
     // Instead of releasing the node here and now.
     void release(html::node&);
-    void release(tool::handle<html::node> n) { parting_.push_back(std::move(n)); }
+    void release(tool::handle<html::node> n) { programs_.parting_.push_back(std::move(n)); }
 
     // Answers in the place of a prototype whose members somebody reads, a debugger for instance. Null for other
     // objects.
@@ -93,12 +91,12 @@ public:
 
     void place_changed(html::node& n) override {
         if (auto known = links_.find(&n); known != links_.end()) update(n, known->second);
-        for (const auto& [page, keeper] : strangers_) keeper->place_changed(n);
+        for (node_keeper* keeper : strangers_) keeper->place_changed(n);
     }
     void kept_by_page(html::node&) override;
     void page_changed(html::element&) override;  // element_stay.cpp
     bool is_known(const html::node& n) const override {
-        return object_of(n) || std::ranges::any_of(strangers_, [&](const auto& s) { return s.second->is_known(n); });
+        return object_of(n) || std::ranges::any_of(strangers_, [&](const auto* s) { return s->is_known(n); });
     }
     void picture_arrived(html::element&) override;  // script/graphics/unseen_images.cpp
     // element_hooks.cpp
@@ -121,16 +119,14 @@ private:
         tool::handle<html::element> element;
         hvalue object;
     };
-    explicit node_keeper(node_keeper& of_thread);
-    std::vector<std::shared_ptr<node_keeper>> strangers() const;  // for those who call scripts on the way
     void tell_of_moves();
     static bool owns(const html::node&, const link&);
     void update(html::node&, link&);
     void let_go(const html::node&);
 
-    JSRuntime* const engine_;
-    node_keeper& thread_;  // perhaps itself; it has the parting nodes and the names of all
-    std::unordered_map<const context*, std::shared_ptr<node_keeper>> strangers_;
+    runtime& scripts_;
+    node_keeper& programs_;                // perhaps itself; it has the parting nodes of all
+    std::vector<node_keeper*> strangers_;  // of the programs' keeper; they live as long as it does
     std::unordered_map<const html::node*, link> links_;
     std::vector<tool::handle<html::node>> parting_;
     std::vector<followed_element> moved_;  // into a page or out of one, which they have yet to hear

@@ -89,7 +89,8 @@ EDITS = {
              '#include "engine_hooks.h"\n'),
         edit('    JSValue *cur_sp;\n} JSStackFrame;\n', INSTEAD,
              '    JSValue *cur_sp;\n    JSValue script_this; /* not counted */\n'
-             '    JSContext *script_caller; /* of a native function */\n'
+             '    union {\n        JSContext *script_caller; /* of a native function */\n'
+             '        const void *script_place; /* on the stack, for generators: their frames lie elsewhere */\n    };\n'
              '} JSStackFrame;\n'),
         edit('typedef struct JSFunctionDef {\n    JSContext *ctx;\n', AFTER,
              '    ScriptNote note; /* the last one in this function */\n'),
@@ -178,8 +179,7 @@ EDITS = {
         edit('        /* currently no debugger, so just skip the keyword */\n', INSTEAD, '        script_emit_stop(s);\n'),
         edit('    sf->js_mode = b->js_mode;\n    arg_buf = argv;\n', BEFORE, '    sf->script_this = this_obj;\n'),
         edit('            if (s->throw_flag)\n                goto exception;\n', BEFORE,
-             '            sf->script_this = s->this_val;\n'
-             '            if (unlikely(ctx->script_is_stranger) && js_poll_interrupts(ctx))\n                goto exception;\n'),
+             '            sf->script_this = s->this_val;\n            sf->script_place = &sf_s;\n'),
         edit('    sf->cur_func = (JSValue)func_obj;\n    sf->arg_count = argc;\n    arg_buf = argv;\n', BEFORE,
              '    sf->script_this = this_obj;\n'),
 
@@ -302,31 +302,42 @@ EDITS = {
         edit('    bc_read_trace(s, "}\\n");\n    return obj;\n fail:\n    JS_FreeValue(s->ctx, obj);\n    return JS_EXCEPTION;\n}\n\n'
              'static JSValue JS_ReadObjectRec(BCReaderState *s);\n', BEFORE, '    script_correct_number(a, tag);\n'),
 
+        # ---- Several runtimes on one thread (runtimes.c): strings and the shapes of objects know theirs
+        edit('#define JS_ATOM_HASH_MASK  ((1 << 30) - 1)\n', INSTEAD, '#define JS_ATOM_HASH_MASK  ((1 << 20) - 1)\n'),
+        edit('    uint32_t hash : 30;\n', INSTEAD, '    uint32_t hash : 20;\n    uint32_t script_number : 10; /* of its runtime */\n'),
+        edit('    str->atom_type = 0;\n', AFTER, '    str->script_number = rt->script_number;\n'),
+        edit('    p->hash = h;\n    p->hash_next = i;   /* atom_index */\n', BEFORE, '    p->script_number = rt->script_number;\n'),
+        edit('    h->gc_obj_type = type;\n', AFTER,
+             '    if (type != JS_GC_OBJ_TYPE_JS_OBJECT)\n        h->dummy2 = rt->script_number;\n'),
+        edit('    m->header.ref_count = 1;\n    m->module_name = name;\n', AFTER, '    m->script_number = ctx->rt->script_number;\n'),
+        edit('struct JSModuleDef {\n    JSRefCountHeader header; /* must come first, 32-bit */\n', AFTER,
+             '    int script_number;\n'),
+
+        # Builds with assertions end where a value has come to another runtime.
+        edit('    assert(p->ref_count > 0);\n    p->ref_count--;\n    if (p->ref_count == 0 && p->mark == 1) {\n', BEFORE,
+             '    assert(script_is_of(rt, p));\n'),
+        edit('    uint32_t tag = JS_VALUE_GET_TAG(v);\n\n#ifdef DUMP_FREE\n', INSTEAD,
+             '    uint32_t tag = JS_VALUE_GET_TAG(v);\n\n    assert(script_may_have(rt, v));\n#ifdef DUMP_FREE\n'),
+
         # ---- Pages that nobody trusts (strangers.c)
         edit('    /* when the counter reaches zero, JSRutime.interrupt_handler is called */\n', BEFORE,
-             '    int script_is_stranger;\n    long script_tick; /* of the clock, when it last called a native function */\n'),
+             '    long script_tick; /* of the clock, when a stranger last called a native function */\n'),
         edit('    prev_sf = rt->current_stack_frame;\n    sf->prev_frame = prev_sf;\n    rt->current_stack_frame = sf;\n'
              '    ctx = p->u.cfunc.realm; /* change the current realm */\n', BEFORE,
-             '    sf->script_caller = ctx;\n'
-             '    if (unlikely(ctx->script_is_stranger) && !script_may_call(ctx, this_obj, argc, argv))\n'
-             '        return JS_EXCEPTION;\n'),
+             '    sf->script_caller = ctx;\n'),
         edit('                        ret = em->get_own_property(ctx, &desc, obj1, prop);\n', INSTEAD,
              '                        ret = script_ask_hook(ctx, em, &desc, obj1, prop);\n'),
         edit('                return em->get_own_property(ctx, desc,\n'
              '                                            JS_MKPTR(JS_TAG_OBJECT, p), prop);\n', INSTEAD,
              '                return script_ask_hook(ctx, em, desc, JS_MKPTR(JS_TAG_OBJECT, p), prop);\n'),
-        # They don't learn from errors where the program lies whose script has called them.
-        edit('        func_name_str = get_func_name(ctx, sf->cur_func);\n', BEFORE,
-             '        if (unlikely(ctx->script_is_stranger) && script_is_trusted_function(JS_VALUE_GET_OBJ(sf->cur_func)))\n'
-             '            continue;\n'),
 
-        # An object that a trusted script spells out is told from one that has come to it (script_is_written)
+        # An object that a script spells out is told from one that has come to it (script_is_written)
         edit('    uint8_t mark : 4; /* used by the GC */\n', INSTEAD,
              '    uint8_t mark : 3; /* used by the GC */\n    uint8_t script_is_written : 1; /* of objects */\n'),
         edit('    p->is_HTMLDDA = 0;\n', AFTER, '    p->header.script_is_written = 0;\n'),
         edit('        CASE(OP_object):\n            *sp++ = JS_NewObject(ctx);\n'
              '            if (unlikely(JS_IsException(sp[-1])))\n                goto exception;\n', AFTER,
-             '            JS_VALUE_GET_OBJ(sp[-1])->header.script_is_written = !ctx->script_is_stranger;\n'),
+             '            JS_VALUE_GET_OBJ(sp[-1])->header.script_is_written = 1;\n'),
         # Its names stay written ones as long as nobody gives it a value by any other.
         edit('                pc += 4;\n\n                ret = JS_SetPropertyInternal(ctx, sp[-2], atom, sp[-1], sp[-2],\n'
              '                                             JS_PROP_THROW_STRICT);\n', INSTEAD,
@@ -347,13 +358,7 @@ EDITS = {
              '            ret = JS_DefinePropertyValue(ctx, target, tab_atom[i].atom, val,\n'
              '                                         JS_PROP_C_W_E | script_names_of(source));\n'),
 
-        # ---- A stranger's script that goes on for too long ends, whatever it would catch. Nobody else is ended by that.
-        # Each of his functions asks for itself: a trusted script may go through a list of his that has no end.
-        edit('    ctx = b->realm; /* set the current realm */\n', AFTER,
-             '    if (unlikely(ctx->script_is_stranger) && js_poll_interrupts(ctx))\n        goto exception;\n'),
-        edit('        if (rt->interrupt_handler(rt, rt->interrupt_opaque)) {\n', INSTEAD,
-             '        if (script_takes_too_much(rt, 0) || rt->interrupt_handler(rt, rt->interrupt_opaque)) {\n'),
-        # The compiler asks at each token instead: it doesn't get along without memory.
+        # ---- A stranger's script that goes on for too long ends, whatever it would catch
         edit('    BOOL ident_has_escape;\n    JSAtom atom;\n    \n', AFTER, '    if (js_poll_interrupts(s->ctx))\n        return -1;\n'),
         edit('    err = js_parse_program(s);\n', INSTEAD,
              '    ++ctx->rt->script_compiles;\n    err = js_parse_program(s);\n    --ctx->rt->script_compiles;\n'),
@@ -363,21 +368,14 @@ EDITS = {
              '                                  sizeof(error_msg), str, len, re_flags, ctx);\n', INSTEAD,
              '    ++ctx->rt->script_compiles;\n    re_bytecode_buf = lre_compile(&re_bytecode_len, error_msg,\n'
              '                                  sizeof(error_msg), str, len, re_flags, ctx);\n    --ctx->rt->script_compiles;\n'),
-        edit('    struct list_head job_list; /* list of JSJobEntry.link */\n', AFTER, '    int script_compiles;\n'),
+        edit('    struct list_head job_list; /* list of JSJobEntry.link */\n', AFTER,
+             '    int script_compiles;\n    int script_number;\n'),
         # What an asynchronous function doesn't get begun with is no longer known to collections.
         edit('        js_free(ctx, s);\n        return NULL;\n    }\n    sf->cur_func = JS_DupValue(ctx, func_obj);\n', BEFORE,
              '        remove_gc_object(&s->header);\n'),
-        edit('    return rt->mf.js_malloc(&rt->malloc_state, size);\n', INSTEAD,
-             '    return unlikely(size > SCRIPT_LARGE) && script_takes_too_much(rt, size) ? NULL\n'
-             '           : rt->mf.js_malloc(&rt->malloc_state, size);\n'),
-        edit('    return rt->mf.js_realloc(&rt->malloc_state, ptr, size);\n', INSTEAD,
-             '    return unlikely(size > SCRIPT_LARGE) && script_takes_too_much(rt, size) ? NULL\n'
-             '           : rt->mf.js_realloc(&rt->malloc_state, ptr, size);\n'),
         edit('            JS_ThrowInternalError(ctx, "interrupted");\n', INSTEAD,
              '            ctx->interrupt_counter = 0; /* who waits for it ends, too */\n'
              '            JS_ThrowInternalError(ctx, "ended, as it took too much");\n'),
-        edit('    if (!JS_IsUncatchableError(ctx, rt->current_exception)) {\n', INSTEAD,
-             '    if (!ctx->script_is_stranger || !JS_IsUncatchableError(ctx, rt->current_exception)) {\n'),
 
         # Long texts are found in a time that they can't stretch (text_search.c).
         edit('    ret = -1;\n    if (len >= v_len && inc * (stop - start) >= 0) {\n', INSTEAD,
@@ -581,14 +579,14 @@ EDITS = {
         # ---- Every way by which an object or an array changes
         edit('        p = JS_VALUE_GET_OBJ(this_obj);\n        p1 = JS_VALUE_GET_OBJ(obj);\n        if (unlikely(p != p1))\n', BEFORE,
              '        if (STORED_CHANGE(JS_VALUE_GET_OBJ(this_obj))) {\n            JS_FreeValue(ctx, val);\n'
-             '            return -1;\n        }\n        script_note_name(ctx, JS_VALUE_GET_OBJ(this_obj), flags);\n'),
+             '            return -1;\n        }\n        script_note_name(JS_VALUE_GET_OBJ(this_obj), flags);\n'),
         edit('            set_value(ctx, &p->u.array.u.values[idx], val);\n            break;\n        case JS_CLASS_ARGUMENTS:\n',
              BEFORE, '            STORED_CHANGE(p);\n'),
         edit('                /* add element */\n', BEFORE,
              '                STORED_CHANGE(p);\n'),
         edit('    p = JS_VALUE_GET_OBJ(this_obj);\n\n redo_prop_update:\n', INSTEAD,
              '    p = JS_VALUE_GET_OBJ(this_obj);\n    if (STORED_CHANGE(p))\n        return -1;\n'
-             '    if (flags & (JS_PROP_HAS_VALUE | JS_PROP_HAS_GET))\n        script_note_name(ctx, p, flags);\n\n'
+             '    if (flags & (JS_PROP_HAS_VALUE | JS_PROP_HAS_GET))\n        script_note_name(p, flags);\n\n'
              ' redo_prop_update:\n'),
         edit('    intptr_t h, h1;\n\n redo:\n    sh = p->shape;\n    h1 = atom & sh->prop_hash_mask;\n', INSTEAD,
              '    intptr_t h, h1;\n\n    if (STORED_CHANGE(p))\n        return -1;\n redo:\n    sh = p->shape;\n'

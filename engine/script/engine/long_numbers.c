@@ -3,7 +3,7 @@
 /* Strangers get two million bits, and no memory for more steps once their time is over: that ends the work at once. */
 static int script_is_long_number(JSRuntime *rt, size_t bytes) {
     enum { SHORT = 1 << 12, LONGEST = 1 << 18 };
-    return unlikely(bytes > SHORT) && script_calling_stranger(rt) &&
+    return unlikely(bytes > SHORT) && rt->script_number &&
            (bytes > LONGEST || (rt->interrupt_handler && rt->interrupt_handler(rt, rt->interrupt_opaque)));
 }
 

@@ -91,9 +91,9 @@ JSValue script_own_value(JSContext *ctx, JSValueConst object, JSAtom name) {
 
 int script_is_same(JSContext *ctx, JSValueConst a, JSValueConst b) { return js_same_value(ctx, a, b); }
 
-/* The object gets a value, by a name that a trusted script spells out or by any other. */
-static inline void script_note_name(JSContext *ctx, JSObject *object, int flags) {
-    if (!(flags & SCRIPT_NAME_IS_WRITTEN) || ctx->script_is_stranger) object->header.script_is_written = 0;
+/* The object gets a value, by a name that a script spells out or by any other. */
+static inline void script_note_name(JSObject *object, int flags) {
+    if (!(flags & SCRIPT_NAME_IS_WRITTEN)) object->header.script_is_written = 0;
 }
 /* For those that are copied from there. */
 static int script_names_of(JSValueConst object) { return script_is_written(object) ? SCRIPT_NAME_IS_WRITTEN : 0; }
@@ -101,7 +101,7 @@ int script_is_written(JSValueConst object) { return JS_VALUE_GET_OBJ(object)->he
 
 JSValue script_new_object(JSContext *ctx) {
     JSValue made = JS_NewObject(ctx);
-    if (!JS_IsException(made)) JS_VALUE_GET_OBJ(made)->header.script_is_written = !ctx->script_is_stranger;
+    if (!JS_IsException(made)) JS_VALUE_GET_OBJ(made)->header.script_is_written = 1;
     return made;
 }
 

@@ -1,43 +1,9 @@
-/* Pages that nobody trusts. None of their objects leads to another page, nor one of theirs here. They work on the thread of
-   the program around them, which has to end what takes too much. */
-
-void script_distrust(JSContext *ctx) {
-    ctx->script_is_stranger = 1;
-    /* Nobody can end a sine of a million digits: they get no precision of their choice. */
-    const JSAtom precision = JS_NewAtom(ctx, "BigFloatEnv");
-    JS_DeleteProperty(ctx, ctx->global_obj, precision, 0);
-    JS_FreeAtom(ctx, precision);
-}
-
-static JSContext *script_realm_of_function(const JSObject *p) {
-    return js_class_has_bytecode(p->class_id) ? p->u.func.function_bytecode->realm
-           : p->class_id == JS_CLASS_C_FUNCTION ? p->u.cfunc.realm
-                                                : NULL;
-}
-
-JSContext *script_calling_stranger(JSRuntime *rt) {
-    const JSStackFrame *f = rt->current_stack_frame;
-    JSContext *own = f ? script_realm_of_function(JS_VALUE_GET_OBJ(f->cur_func)) : NULL;
-    return own && own->script_is_stranger ? own : NULL;
-}
-
-JSContext *script_calling_page(JSRuntime *rt) {
-    const JSStackFrame *f = rt->current_stack_frame;
-    return f && !js_class_has_bytecode(JS_VALUE_GET_OBJ(f->cur_func)->class_id) ? f->script_caller : NULL;
-}
-
-int script_is_stranger_waiting(JSRuntime *rt) {
-    for (const JSStackFrame *f = rt->current_stack_frame; f; f = f->prev_frame) {
-        const JSObject *p = JS_VALUE_GET_OBJ(f->cur_func);
-        if (js_class_has_bytecode(p->class_id) && p->u.func.function_bytecode->realm->script_is_stranger) return 1;
-    }
-    return 0;
-}
+/* Pages that nobody trusts. They work on the thread of the program around them, which has to end what takes too much. */
 
 /* What takes long in native code asks there, too. */
-int script_is_over(JSRuntime *rt) {
-    JSContext *stranger = script_calling_stranger(rt);
-    if (!stranger || !rt->interrupt_handler || !rt->interrupt_handler(rt, rt->interrupt_opaque)) return 0;
+int script_is_over(JSContext *stranger) {
+    JSRuntime *rt = stranger->rt;
+    if (!rt->interrupt_handler || !rt->interrupt_handler(rt, rt->interrupt_opaque)) return 0;
     stranger->interrupt_counter = 0; /* its next step is the last one */
     return 1;
 }
@@ -55,32 +21,49 @@ static void script_look_at_clock(JSContext *ctx) {
     ctx->script_tick = now.tv_nsec;
 }
 
-/* An element that he has got to know may stand in another page by now. */
-static int script_may_call(JSContext *ctx, JSValueConst self, int count, JSValueConst *arguments) {
+/* Every native function of theirs is called by it. An element that they have got to know may stand in another page by
+   now. */
+static JSValue script_call_for_stranger(JSContext *ctx, JSValueConst function, JSValueConst self, int count,
+                                        JSValueConst *arguments, int flags) {
     script_look_at_clock(ctx);
     int hidden = script_is_hidden(ctx, self);
     for (int i = 0; i < count && !hidden; i++) hidden = script_is_hidden(ctx, arguments[i]);
-    if (hidden) JS_ThrowTypeError(ctx, "the object belongs to another page");
-    return !hidden;
+    if (hidden) return JS_ThrowTypeError(ctx, "the object belongs to another page");
+    return js_call_c_function(ctx, function, self, count, arguments, flags);
 }
 
 /* The classes' own hooks know what no function is called for: the behaviors of an element, and its attributes. */
 static int script_ask_hook(JSContext *ctx, const JSClassExoticMethods *hooks, JSPropertyDescriptor *out,
                            JSValueConst object, JSAtom name) {
-    if (unlikely(ctx->script_is_stranger) && script_is_hidden(ctx, object)) return 0;
+    if (unlikely(ctx->rt->script_number) && script_is_hidden(ctx, object)) return 0;
     return hooks->get_own_property(ctx, out, object, name);
 }
 
-static int script_is_trusted_function(const JSObject *p) {
-    const JSContext *realm = script_realm_of_function(p);
-    return realm && !realm->script_is_stranger;
+/* ---- Memory. Beyond their limit, they get no large blocks, and end at the next step. The engine doesn't get along without
+   small ones, nor the compiler without any: that asks at each token instead. */
+
+enum { SCRIPT_LARGE = 1 << 20 }; /* bytes */
+
+static int script_refuses(const JSMallocState *s, size_t bytes) {
+    return unlikely(bytes > SCRIPT_LARGE) && s->malloc_size + bytes > s->malloc_limit &&
+           !container_of(s, JSRuntime, malloc_state)->script_compiles;
 }
 
-/* They get no more memory once the scripts of the thread have a gigabyte. */
-static int script_takes_too_much(JSRuntime *rt, size_t bytes) {
-    const size_t most = (size_t)1 << 30;
-    if (bytes && rt->script_compiles) return 0;
-    return unlikely(rt->malloc_state.malloc_size + bytes > most) && script_calling_stranger(rt);
+static void *script_limited_realloc(JSMallocState *s, void *block, size_t bytes) {
+    if (script_refuses(s, bytes)) return NULL;
+    const size_t limit = s->malloc_limit;
+    s->malloc_limit = -1;
+    block = js_def_realloc(s, block, bytes);
+    s->malloc_limit = limit;
+    return block;
+}
+static void *script_limited_malloc(JSMallocState *s, size_t bytes) { return script_limited_realloc(s, NULL, bytes); }
+
+int script_is_full(JSRuntime *rt) {
+    const JSMallocState *s = &rt->malloc_state;
+    if (likely(s->malloc_size <= s->malloc_limit)) return 0;
+    JS_RunGC(rt);
+    return s->malloc_size > s->malloc_limit;
 }
 
 /* The engine's regular expressions ask at each place to which they may come back, and when they have passed many letters

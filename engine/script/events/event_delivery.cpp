@@ -40,12 +40,6 @@ private:
     tool::handle<html::element> menu_;
 };
 
-// All pages listen to their window: a stranger's function gets objects of its own page.
-xcontext home_of(const xcontext& c, JSValueConst function) {
-    JSContext* const own = JS_IsFunction(c, function) ? script_realm_of(c, function) : nullptr;
-    return own && !share_objects(context::of(own), c.page()) ? own : c.engine();
-}
-
 // One event on its way past one object.
 class delivery {
 public:
@@ -57,12 +51,13 @@ public:
     // Handlers get the event, and perhaps the element that is meant. What they throw is reported; they stay.
     void call(JSValueConst handler, JSValueConst self, const html::element* which, bool passes_element,
               const tool::ustring& other_name = {}) {
+        const xcontext c = home_of(c_, handler);
+        if (!c.engine()) return;
         auto run = [&] {
             const tool::handle<html::event_proxy> shown = offer_.proxy();
             shown->other_name = other_name;
-            const bool is_function = JS_IsFunction(c_, handler);
-            const hvalue called = is_function ? hvalue::hold(handler) : c_.get(handler, name::handleEvent);
-            const xcontext c = home_of(c_, called.get());
+            const bool is_function = JS_IsFunction(c, handler);
+            const hvalue called = is_function ? hvalue::hold(handler) : c.get(handler, name::handleEvent);
             hvalue arguments[2] = {hvalue(wrap(c, shown))};
             if (passes_element) arguments[1] = hvalue(wrap_node(c, const_cast<html::element*>(which)));
             const std::span<const hvalue> passed(arguments, passes_element ? 2 : 1);
@@ -72,7 +67,7 @@ public:
             event_.code_word |= html::event::handled;
             has_answered_ = true;
         };
-        reported(c_, run, dropped_nodes::may_end);
+        reported(c, run, dropped_nodes::may_end);
     }
 
 private:
@@ -185,12 +180,16 @@ bool deliver_to_window(context& c, xview& v, html::event& what) {
         if (l.once || is_left_behind) v.window_listeners().remove(l);
         if (is_left_behind) return true;
         const xcontext home = home_of(c, l.handler.get());
+        if (!home.engine()) return true;
         const hvalue self(owner ? wrap_node(home, owner.get()) : wrap_window(home, &v));
         way.call(l.handler.get(), self.get(), nullptr, false, l.other_name);
         return !page->is_closed();
     });
-    if (!page->is_closed() && !way.is_handled() && v.window_object.is_defined())
-        call_named_handlers(c, nullptr, what, hvalue(v.window_object).get(), way);
+    if (!page->is_closed() && !way.is_handled() && v.window_object.is_defined()) {
+        const hvalue window = v.window_object;
+        const xcontext home = home_of(c, window.get());
+        if (home.engine()) call_named_handlers(home.page(), nullptr, what, window.get(), way);
+    }
     return !was_handled && what.is_handled();
 }
 

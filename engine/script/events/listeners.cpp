@@ -122,7 +122,8 @@ bool listener_list::remove_owned_by(const html::element& owner) {
 
 bool listener_list::remove_made_in(const xcontext& page) {
     // By then, none of its scripts is to run any more.
-    auto made_by = [&](JSValueConst handler) {
+    auto made_by = [&](JSValueConst handler) -> JSContext* {
+        if (!script_may_have(page.runtime().engine(), handler)) return nullptr;
         const hvalue method(JS_IsFunction(page, handler)
                                 ? hvalue::hold(handler).release()
                                 : JS_GetProperty(page, handler, page.runtime()[name::handleEvent]));

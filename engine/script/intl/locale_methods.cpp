@@ -54,7 +54,7 @@ void declare_intl(JSContext* c) {
         const hvalue constructor(JS_GetPropertyStr(c, global.get(), name));
         const hvalue prototype(JS_GetPropertyStr(c, constructor.get(), "prototype"));
         for (const member& one : methods.members)
-            JS_DeleteProperty(c, prototype.get(), hatom(JS_NewAtom(c, one.name)), 0);
+            JS_DeleteProperty(c, prototype.get(), hatom(c, JS_NewAtom(c, one.name)), 0);
         install(c, prototype.get(), methods);
     };
     replace("Number", number_methods);

@@ -77,7 +77,7 @@ tool::string make_name(bool is_ordered) {
 
 // What goes wrong in the module isn't told.
 hvalue import_now(call& c, tool::string name) {
-    const hatom caller(JS_GetScriptOrModuleName(c.context, 1));
+    const hatom caller(c.context, JS_GetScriptOrModuleName(c.context, 1));
     const tool::string base = caller == JS_ATOM_NULL
                                   ? tool::string()
                                   : to_string(c.context, hvalue(JS_AtomToString(c.context, caller)).get());

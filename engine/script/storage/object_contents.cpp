@@ -63,7 +63,8 @@ std::exception_ptr open_storage::save(JSValueConst object, oid number) {
             if (!is_array) values.add_text(name_to_save(key));
             is_written = write(values, value.get());
             if (!is_written) leave_out(key, is_array);
-            if (is_written && may_change_unseen(value)) inner_.found(number, hatom(JS_DupAtom(context_, key)), value);
+            if (is_written && may_change_unseen(value))
+                inner_.found(number, hatom(context_, JS_DupAtom(context_, key)), value);
         });
         if (!is_written) values.shorten(before);
         return is_written;
@@ -81,7 +82,7 @@ std::exception_ptr open_storage::save(JSValueConst object, oid number) {
         const uint32_t holes = stored_hole_count(object);
         const bool is_mostly_holes = holes > 1'000'000;  // each takes space and time
         for (; count < (is_mostly_holes ? length - holes : length); ++count) {
-            if (!add(hatom(JS_NewAtomUInt32(context_, count)))) values.add_null();
+            if (!add(hatom(context_, JS_NewAtomUInt32(context_, count)))) values.add_null();
         }
         if (is_mostly_holes) fail("a list has over a million holes; use an object for numbers so far apart");
     });
@@ -181,7 +182,8 @@ void open_storage::fill(JSValueConst object, oid number) {
             for (uint32_t rest = values.count; rest > 0; --rest) {
                 if (!is_array) {
                     if (!values.next() || values.kind != value_kind::text) refuse_record();
-                    names.emplace_back(JS_ValueToAtom(context_, hvalue(make_text(context_, values.content)).get()));
+                    names.emplace_back(context_,
+                                       JS_ValueToAtom(context_, hvalue(make_text(context_, values.content)).get()));
                 }
                 if (!values.next()) refuse_record();
                 // Nobody stores a reference to nothing: the disk has lost it. Saved without it, the rest would be
@@ -192,8 +194,8 @@ void open_storage::fill(JSValueConst object, oid number) {
                 if (JS_IsException(content.get())) throw exec_exception();
                 if (!may_change_unseen(content)) continue;
                 inner_.found(number,
-                             hatom(is_array ? JS_NewAtomUInt32(context_, uint32_t(contents.size() - 1))
-                                            : JS_DupAtom(context_, names.back())),
+                             hatom(context_, is_array ? JS_NewAtomUInt32(context_, uint32_t(contents.size() - 1))
+                                                      : JS_DupAtom(context_, names.back())),
                              content);
             }
         } catch (const dbException& e) {

@@ -161,7 +161,7 @@ tool::handle<data> exchange_data_in(call& c, JSValueConst value) {
     if (JS_GetOwnPropertyNames(c.context, &names, &count, value, JS_GPN_STRING_MASK | JS_GPN_ENUM_ONLY))
         throw exec_exception();
     std::vector<hatom> keys;
-    for (uint32_t i = 0; i < count; ++i) keys.emplace_back(names[i].atom);
+    for (uint32_t i = 0; i < count; ++i) keys.emplace_back(c.context, names[i].atom);
     js_free(c.context, names);
     for (const hatom& key : keys) {
         const hvalue name(JS_AtomToString(c.context, key));
@@ -175,10 +175,7 @@ tool::handle<data> exchange_data_in(call& c, JSValueConst value) {
 void declare_clipboard(JSContext* c) {
     // Also for what scripts have controls do.
     [[maybe_unused]] static const bool is_guarded = [] {
-        closed_to_whoever_runs = [] {
-            const auto is_stranger = [](JSContext* c) { return int(!context::of(c).is_trusted()); };
-            return runtime::existing() && script_any_running_realm(runtime::existing()->engine(), is_stranger);
-        };
+        closed_to_whoever_runs = runtime::is_stranger_waiting;
         return true;
     }();
     hvalue clipboard(JS_NewObject(c));

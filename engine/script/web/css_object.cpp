@@ -29,7 +29,7 @@ bool may_declare(tool::wchars before, tool::wchars text, tool::wchars behind) {
 tool::handle<html::style_bag> parse_set(const xcontext& c, JSValueConst literals, rest<tool::ustring> values) {
     html::document* page = c.document();
     if (!page) return nullptr;
-    const hvalue as_written(script_own_value(c, literals, hatom(JS_NewAtom(c, "raw"))));
+    const hvalue as_written(script_own_value(c, literals, hatom(c, JS_NewAtom(c, "raw"))));
     bool is_anybodys = !JS_IsObject(as_written.get());
     tool::ustring all;
     for (int i = 0, count = length_of_array(c, literals); i < count; ++i) {
@@ -40,7 +40,7 @@ tool::handle<html::style_bag> parse_set(const xcontext& c, JSValueConst literals
         }
         all += text;
     }
-    const hatom file(JS_GetScriptOrModuleName(c, 1));
+    const hatom file(c, JS_GetScriptOrModuleName(c, 1));
     const tool::string base =
         file == JS_ATOM_NULL ? page->url().source : to_string(c, hvalue(JS_AtomToString(c, file)).get());
     return html::parse_style_set(*page, base, all, is_anybodys);

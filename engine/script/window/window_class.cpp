@@ -5,6 +5,7 @@
 #include "script/components/component_updates.h"
 #include "script/document_context.h"
 #include "script/dom/wrapper_cache.h"
+#include "script/foreign_page.h"
 #include "script/script_runtime.h"
 #include "script/window/window_members.h"
 #include "view/page_rights.h"
@@ -59,17 +60,18 @@ bool update(const xcontext& c, xview& v) {
     return true;
 }
 
-// A stranger gets a copy, if the window was opened for its page: nothing in it leads back to the page that has done it,
-// unless that is one of its own.
+// A stranger gets a copy, if the window was opened for its page, or by one of its own.
 hvalue parameters(const xcontext& c, xview& v) {
     if (!v.parameters.is_defined()) return hvalue(JS_NULL);
-    if (c.page().is_trusted() || parent_window(c, v)) return v.parameters;
+    if (c.page().is_trusted()) return as_known_to(c, v.parameters);
     const html::document* page = c.document();
     const bool is_for_it = page && page->document_request && page->document_request->url == v.address_opened;
-    if (!is_for_it) return hvalue(JS_NULL);
-    const hvalue text(JS_JSONStringify(c, v.parameters.get(), JS_UNDEFINED, JS_UNDEFINED));
+    if (!is_for_it && !parent_window(c, v)) return hvalue(JS_NULL);
+    const xcontext home = home_of(c, v.parameters.get());
+    if (!home.engine()) return hvalue(JS_NULL);
+    const hvalue text(JS_JSONStringify(home, v.parameters.get(), JS_UNDEFINED, JS_UNDEFINED));
     if (!JS_IsString(text.get())) return hvalue(JS_NULL);
-    const tool::string json = to_string(c, text.get());
+    const tool::string json = to_string(home, text.get());
     return hvalue(JS_ParseJSON(c, json.c_str(), size_t(json.length()), "<parameters>"));
 }
 html::document* document_of(xview& v) { return v.root(); }

@@ -3,6 +3,7 @@
 #include "foundation/text_convert.h"
 #include "platform/services/file_dialogs.h"
 #include "script/document_context.h"
+#include "script/foreign_page.h"
 #include "script/script_runtime.h"
 #include "script/value_conversion.h"
 #include "script/window/window_creation.h"
@@ -22,7 +23,7 @@ hvalue run_modal(const xcontext& c, xview& v) {
     c.request_pending_jobs();  // promises of the script that waits here go on meanwhile
     const bool has_answer = host && host->run_modal();
     const hvalue answer = std::exchange(v.close_result, {});
-    return has_answer ? answer : hvalue();
+    return has_answer ? as_known_to(c, answer) : hvalue();
 }
 
 // A question, by "fenlow:msgbox.htm", which finds the options as its parameters.

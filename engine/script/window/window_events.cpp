@@ -4,6 +4,7 @@
 #include "script/context_parts.h"
 #include "script/dom/element_stay.h"
 #include "script/events/event_delivery.h"
+#include "script/foreign_page.h"
 #include "script/script_runtime.h"
 #include "script/script_view.h"
 #include "script/value_conversion.h"
@@ -71,7 +72,7 @@ void xview::show_window_state() {
 
 tool::value xview::close_value() {
     context* scripts = root() && close_result.is_defined() ? context::existing(*root()) : nullptr;
-    return scripts ? js_to_value(*scripts, close_result.get()) : tool::value();
+    return scripts ? js_to_value(*scripts, as_known_to(*scripts, close_result).get()) : tool::value();
 }
 
 }  // namespace qjs
