@@ -93,10 +93,12 @@ void element::update_generated_content(html::view& v, const style& now) {
     if (!generated()) extras().generated = new css_content;
     css_content& made = *generated();
     bool changed = false;
+    // A page would show nothing else. Some tell their scripts there which colours people like.
+    const value content_of_style = is_document() ? value() : now.content;
 
-    const bool is_usual_marker = tag == tag::pseudo_marker && !now.content.is_defined();
+    const bool is_usual_marker = tag == tag::pseudo_marker && !content_of_style.is_defined();
     const bool has_picture = is_usual_marker && !now.list_style_image.record().url.is_empty();
-    if (is_counted(now.content) || (is_usual_marker && !has_picture && has_written_marker(now))) {
+    if (is_counted(content_of_style) || (is_usual_marker && !has_picture && has_written_marker(now))) {
         // Its text is filled in when all before it have their styles.
         note_counted_content(*get_document());
         if (!made.content || made.content->as_element()) {
@@ -104,8 +106,8 @@ void element::update_generated_content(html::view& v, const style& now) {
             made.content->set_owner(this);
             changed = true;
         }
-    } else if (has_picture || (now.content.is_defined() && !now.content.is_null(value::none))) {
-        tool::handle<node> content = make_content(*this, has_picture ? marker_picture(now) : now.content);
+    } else if (has_picture || (content_of_style.is_defined() && !content_of_style.is_null(value::none))) {
+        tool::handle<node> content = make_content(*this, has_picture ? marker_picture(now) : content_of_style);
         if (!made.content || !is_same(*made.content, *content)) {
             made.content = content;
             content->set_owner(this);
