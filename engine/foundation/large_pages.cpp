@@ -1,18 +1,43 @@
 #include "foundation/large_pages.h"
 
 #include <cstdint>
+#include <cstdlib>
 
 #include <sys/mman.h>
 
 namespace tool {
 
-void prefer_large_pages(void* start, size_t length) {
-    if (length < large_page) return;
-    // The system takes whole small pages, and looks itself where large ones fit in.
+namespace {
+
+// The system takes whole small pages.
+void advise(void* start, size_t length, int advice) {
     constexpr uintptr_t small_page = 4096;
     const uintptr_t from = reinterpret_cast<uintptr_t>(start) & ~(small_page - 1);
     const uintptr_t to = (reinterpret_cast<uintptr_t>(start) + length + small_page - 1) & ~(small_page - 1);
-    madvise(reinterpret_cast<void*>(from), to - from, MADV_HUGEPAGE);
+    madvise(reinterpret_cast<void*>(from), to - from, advice);
+}
+
+}  // namespace
+
+void prefer_large_pages(void* start, size_t length) {
+    if (length >= large_page) advise(start, length, MADV_HUGEPAGE);  // the system looks itself where they fit in
+}
+
+void bring_pages(void* start, size_t length) {
+    prefer_large_pages(start, length);
+    advise(start, length, MADV_POPULATE_WRITE);  // systems before Linux 5.14 refuse it
+}
+
+void stock_heap() {
+    constexpr size_t one = 96 << 10, filled = 16;  // larger blocks lie elsewhere
+    void* blocks[filled];
+    for (void*& block : blocks) {
+        block = std::malloc(one);
+        if (block) bring_pages(block, one);
+    }
+    // With nothing behind them, they would go back to the system. Nobody fills this one: it takes a page.
+    [[maybe_unused]] static void* volatile last = std::malloc(one);
+    for (void* block : blocks) std::free(block);
 }
 
 }  // namespace tool

@@ -11,6 +11,11 @@ constexpr size_t large_page = 2 << 20;
 
 // Advice to the system, for memory that somebody is about to fill.
 void prefer_large_pages(void* start, size_t length);
+// Has the system bring all pages of memory that is filled next, in one call. Else each small one interrupts who fills
+// it, and in a virtual machine that may take longer than to paint a page.
+void bring_pages(void* start, size_t length);
+// The same for what the system's heap gives until a first page shows: fonts, words and lines take more than this.
+void stock_heap();
 
 // Rooms beside the small blocks (foundation/small_blocks.cpp), for who cuts them and gives all back at once.
 std::pmr::memory_resource& rooms_in_large_pages();

@@ -2,6 +2,7 @@
 
 #include "controls/controls.h"
 #include "dom/document.h"
+#include "foundation/large_pages.h"
 #include "foundation/spell_check.h"
 #include "platform/system_services.h"
 #include "view/view.h"
@@ -32,7 +33,9 @@ tool::handle<tool::spell_checker> application::get_spell_checker(const tool::ust
 
 namespace html {
 
-application::application() { [[maybe_unused]] static const bool known = (behavior::register_controls(), true); }
+application::application() {
+    [[maybe_unused]] static const bool is_ready = (tool::stock_heap(), behavior::register_controls(), true);
+}
 application::~application() = default;
 
 namespace {

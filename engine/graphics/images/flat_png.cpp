@@ -169,6 +169,7 @@ void add_pixels(tool::array<byte>& out, const uint32_t* pixels, size picture) {
     bit_writer bits(out);
     repeat_finder repeats(pixels, picture.width);
     std::vector<piece> pieces;
+    pieces.reserve(block_size + size_t(picture.width) + 1);
     row_sums sums{};
     uint32_t first = 1, second = 0;  // halves of the checksum
     for (int y = 0; y < picture.height; ++y) {

@@ -27,8 +27,9 @@ public:
     gool::size client_size() const override { return Base::client_size(); }
     // The next frame is drawn there.
     void set_host_pixels(const host_pixels& pixels) {
+        if (pixels.data != pixels_.data)
+            tool::bring_pages(pixels.data, size_t(pixels.stride) * size_t(pixels.size.height));
         pixels_ = pixels;
-        tool::prefer_large_pages(pixels.data, size_t(pixels.stride) * size_t(pixels.size.height));
         release_device();
         this->on_size(pixels.size);
     }
