@@ -1,7 +1,6 @@
 #include "dom/edited_text.h"
 #include "dom/element_extras.h"
 #include "dom/element_walker.h"
-#include "dom/search_border.h"
 #include "layout/layout_record.h"
 
 namespace html {
@@ -124,11 +123,11 @@ element* find_outwards(const element& e, const element* exclude, Test&& test) {
     for (const tool::handle<node>& child : e.children()) {
         if (holds_text && !is_from_text) break;
         const element* below = child->as_element();
-        if (!below || below == exclude || is_search_border(*below)) continue;
+        if (!below || below == exclude) continue;
         // Going down, it never comes back up.
         if (element* found = find_outwards(*below, below, test)) return found;
     }
-    const bool leads_out = e.parent() && &e != exclude && !is_from_text && !is_search_border(e);
+    const bool leads_out = e.parent() && &e != exclude && !is_from_text;
     return leads_out ? find_outwards(*e.parent(), &e, test) : nullptr;
 }
 

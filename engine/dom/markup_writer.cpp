@@ -101,9 +101,7 @@ void write_content(ostream& out, const element& e) {
         if (tool::patience::is_over()) break;
         // A text area ends with a line of its own.
         if (e.tag == tag::textarea && !first && e.behaviors() && child->chars() == tool::wchars(u"\n")) continue;
-        // What a frame shows of strangers is theirs. An editor has it to change it.
-        const element* page = is_editor(e) ? nullptr : child->as_element();
-        if (page && page->is_document() && (out.is_page_to_save || frame_of_stranger(*page->get_document()))) continue;
+        if (child->is_document() && out.is_page_to_save && !is_editor(e)) continue;  // its frame loads it again
         child->emit_markup(out);
         first = false;
     }

@@ -14,9 +14,6 @@ void element::collect_text(tool::array<char16_t>& out, html::view* v, bool force
     if (is_document() && !is_open_to_caller(*get_document())) return;
     if (document* page = forced && !has_children() ? page_in(*this) : nullptr) page->collect_text(out, v);
     for (const tool::handle<node>& child : children()) {
-        // What a frame shows of strangers is theirs, unless somebody asks for it.
-        const element* page = forced ? nullptr : child->as_element();
-        if (page && page->is_document() && frame_of_stranger(*page->get_document())) continue;
         if (!child->is_comment()) child->collect_text(out, v);
     }
 }

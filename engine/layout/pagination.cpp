@@ -16,8 +16,15 @@ namespace layout {
 
 namespace {
 
+// What a frame shows may have a view of its own.
+element* framed_root(const element& e) {
+    const view* own = view_in(e);
+    return own && own->root() && own->root()->has_box() ? own->root() : nullptr;
+}
+
 void clear_pagination(element& e) {
     if (!e.has_box()) return;
+    if (element* root = framed_root(e)) clear_pagination(*root);
     e.layout().first_page = e.layout().last_page = 0;
     for (const tool::handle<element>& item : e.layout().items) clear_pagination(*item);
 }
@@ -58,6 +65,7 @@ bool are_in_order(view& v, const tool::array<tool::handle<element>>& items) {
 
 // Floats stand in the coordinates of their formatting root.
 int paginate_inside(view& v, element& e, page_break& page) {
+    if (element* root = framed_root(e)) return paginate(*root->view(), *root, page);
     int count = e.flow().paginate_content(v, e, page);
     if (const floats_ctx* floats = e.layout().floats.get()) {
         for (const floats_ctx::placed_float& f : floats->floats()) count += paginate(v, *f.box, page);

@@ -127,15 +127,12 @@ bool xview::offer_to_script(html::element& e, html::event& what) {
     return is_taken;
 }
 
-// What doesn't bubble passes by nobody else, but who captures hears of it. Nobody does around the frame of a stranger.
+// What doesn't bubble passes by nobody else, but who captures hears of it.
 bool xview::offer_to_capturers(html::element& target, html::event& what) {
     const runtime* scripts = runtime::existing();
     if (!scripts || !scripts->interest.captures(what)) return false;
     std::vector<tool::handle<html::element>> way;
-    for (html::element* e = &target; e; e = html::event_parent(*e)) {
-        way.emplace_back(e);
-        if (e->is_document() && html::frame_of_stranger(*e->get_document())) break;
-    }
+    for (html::element* e = &target; e; e = html::event_parent(*e)) way.emplace_back(e);
     what.code_word |= html::event::sinking;
     std::for_each(way.rbegin(), way.rend(), [&](const auto& e) { offer_to_script(*e, what); });
     what.code_word &= ~unsigned(html::event::sinking);

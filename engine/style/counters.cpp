@@ -3,7 +3,6 @@
 #include "dom/document.h"
 #include "dom/edited_text.h"
 #include "dom/element_extras.h"
-#include "dom/search_border.h"
 #include "style/generated_text.h"
 #include "style/numerals.h"
 #include "style/rare_style.h"
@@ -69,13 +68,9 @@ public:
         const size_t outer = std::exchange(first_own_, counters_.size());
         if (made && made->marker) visit(*tool::handle<element>(made->marker));
         if (made && made->before) visit(*tool::handle<element>(made->before));
-        // What a mail counts is its own affair.
+        // What an editor's text counts is its own affair.
         std::optional<counting> apart;
-        const element* first = e.first_element();
-        if (first && is_search_border(*first))
-            apart.emplace(view_, counts_list_items(*first->get_document()));
-        else if (is_editor(e))
-            apart.emplace(view_, counts_list_items_);
+        if (is_editor(e)) apart.emplace(view_, counts_list_items_);
         for (int i = 0; i < e.child_count(); ++i) {
             const tool::handle<node> child = e.children()[size_t(i)];
             if (element* inner = child->as_element()) (apart ? *apart : *this).visit(*inner);

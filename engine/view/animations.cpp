@@ -128,13 +128,14 @@ void view::advance_animations() {
     const bool is_resized =
         std::exchange(parts_->animations.is_view_resized, false) && !parts_->animations.animated.is_empty();
     if (is_resized) flush_updates();  // the boxes around them have their new sizes then
-    work_on_pages work;
+    document* const moved = parts_->animations.animated.is_empty() ? nullptr : root();
+    const work_on_page work(moved);
+    const bool is_at_end = moved && is_at_its_end(*moved);
     for (const tool::handle<element>& e : tool::array<tool::handle<element>>(parts_->animations.animated)) {
         for (animation* a = e->animations().get(); is_resized && a; a = a->next.get()) a->view_resized();
-        work.go_on_with(*e);
         if (!e->is_connected())
             stop_animation(*e, nullptr);
-        else if (work.is_at_its_end())
+        else if (is_at_end)
             stop_animations_if(*e, [](const animation& a) { return a.changes_style(); });
         else
             step_animations(*e, now);

@@ -295,7 +295,7 @@ bool view::may_close(document& page, int reason) {
     const tool::handle<document> keep(&page);
     if (!parts_->framed_pages.is_empty()) {
         for (const tool::handle<document>& one : pages_within(page)) {
-            if (one->view() == this && !may_close(*one, reason) && !frame_of_stranger(*one)) return false;
+            if (one->view() == this && !may_close(*one, reason)) return false;
         }
     }
     for (const tool::handle<view>& one : views_within(*this, page)) {

@@ -1,6 +1,7 @@
 // What people do in a frame, they do in the page that it shows: with its own view, and past the scripts of either page.
 #include "dom/document.h"
 #include "foundation/plain_copy.h"
+#include "foundation/scope.h"
 #include "graphics/drawing_interface.h"
 #include "layout/layout_record.h"
 #include "layout/paint/box_shape.h"
@@ -175,6 +176,7 @@ bool framed_input::draw_content(view& v, element& frame, gool::graphics& g, gool
     const tool::handle<view> inner = view_in(frame);
     if (!inner) return false;
     if (!inner->can_render()) return true;
+    const tool::auto_state page(inner->current_page, v.current_page);
     gool::state_guard state(g);
     const gool::clip_guard inside(g, content_area(frame).translated(at));
     if (frame.used_style().has_rounded_corners())

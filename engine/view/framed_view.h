@@ -24,12 +24,20 @@ class framed_view final : public tool::resource_x<framed_view<View>, View> {
 public:
     framed_view(html::application* application, element& frame)
         : tool::resource_x<framed_view, View>(application), frame_(&frame) {
+        this->set_kind(window_kind::child);
         ++around_frame::count;
     }
     ~framed_view() override { --around_frame::count; }
     std::string_view class_name() const override { return "html.framed_view"; }
     element* shown_for() const override { return frame_.get(); }
     void detach(void*) override { this->close(); }
+    bool is_print_view() const override {
+        const view* v = this->view_around();
+        return v && v->is_print_view();
+    }
+    bool is_off_page(const element& e) const override {
+        return this->is_print_view() && this->view_around()->is_off_page(e);
+    }
 
     void invalidate(gool::rect area = {}) override { around_frame::repaint(*this, area); }
     void update_now() override {

@@ -37,6 +37,8 @@ document* page_in(const element& frame) {
     return own ? own->root() : nullptr;
 }
 
+element* view::frame() const { return kind() == window_kind::child ? shown_for() : nullptr; }
+
 view* view::view_around() const {
     const element* e = frame();
     return e ? e->view() : nullptr;
@@ -89,7 +91,6 @@ void view::settle_framed() {
 view& open_view_in(element& frame) {
     view& around = *frame.view();
     const tool::handle<view> v = make_view_for(&around.application(), frame);
-    v->set_kind(window_kind::child);
     v->set_debug(around.is_debug());
     for (const auto& [name, value] : around.media_vars()) v->set_media_var(name, value);
     v->mouse().drags.run_in_window = [inner = v.get()](drag_request& r) {

@@ -63,7 +63,7 @@ bool is_or_holds(const document& page, const document* other) {
     return other;
 }
 
-bool is_in_sandbox(const document* page) { return find_sandboxed_page(page); }
+bool is_in_sandbox(const document* page) { return page && (page->sandboxed || page->is_from_sandbox); }
 
 page_origin origin_of(const document& page) {
     if (page.document_request) return page.document_request->origin;
@@ -71,7 +71,10 @@ page_origin origin_of(const document& page) {
     return {is_remote ? page.url().compose_origin() : tool::string(), !is_remote};
 }
 
-bool is_trusted(const document* page) { return !page || (origin_of(*page).is_trusted && !is_in_sandbox(page)); }
+bool is_trusted(const document* page) {
+    if (!page || is_in_sandbox(page)) return !page;
+    return page->document_request ? page->document_request->origin.is_trusted : !page->url().is_remote();
+}
 
 bool may_use(const document* page, unsigned features) {
     return platform::options().script_features & features && is_trusted(page);

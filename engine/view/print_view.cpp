@@ -44,7 +44,7 @@ int print_view::cut_into_pages(element& whole, const page_room& room) {
     cut_ = &whole;
     constexpr int most_rounds = 200;  // one for each group of columns
     for (int round = 0; round <= most_rounds; ++round) {
-        pages_ = layout::compute_pages(*paper_, whole, room, round == most_rounds);
+        pages_ = layout::compute_pages(*whole.view(), whole, room, round == most_rounds);
         if (!pages_.is_empty()) break;
         paper_->flush_updates();
     }
@@ -68,9 +68,9 @@ bool print_view::is_off_page(const element& e) const {
     // What is painted by its container, and not with its line of text, lies where it begins.
     const tool::handle<element> whole = cut_.lock();
     element& box = const_cast<element&>(e);
-    if (!whole || &e == whole || !e.is_descendant_of(*whole) || !layout::is_stacked(*paper_, box)) return false;
+    if (!whole || &e == whole || !e.is_descendant_of(*whole) || !layout::is_stacked(*box.view(), box)) return false;
     const gool::insets outside = l.outer_insets();
-    const int top = layout::get_place_in(*paper_, box, *whole).y - outside.top;  // from that of the page
+    const int top = layout::get_place_in(*box.view(), box, *whole).y - outside.top;  // from that of the page
     const page_extent& page = pages_[current_page - 1];
     return top > page.bottom - page.top || top + outside.vertical() + l.height <= 0;
 }

@@ -82,46 +82,29 @@ bool is_at_its_end(const document& page) {
     return all && all->ends(page);
 }
 
-document* find_stranger_in(const element& frame) {
-    document* page = page_in(frame);
-    return page && frame_of_stranger(*page) ? page : nullptr;
-}
+constinit thread_local work_on_page* work_on_page::now_ = nullptr;
 
-constinit thread_local work_on_pages* work_on_pages::now_ = nullptr;
-
-work_on_pages::work_on_pages()
-    : around_(std::exchange(now_, this)), asked_before_(std::exchange(tool::patience::ask_page, is_over)) {}
-work_on_pages::~work_on_pages() {
-    count();
-    now_ = around_;
-    tool::patience::ask_page = asked_before_;
-}
-
-bool work_on_pages::is_over() {
-    if (!now_ || !now_->stranger_) return false;
-    const int64_t so_far = tool::async::work_of_thread_ms() - now_->worked_;
-    return so_far > noticed_work && (so_far > longest_work_of_strangers || now_->is_at_its_end());
-}
-
-void work_on_pages::go_on_with(const element& e) {
-    document* shown = find_stranger_in(e);
-    document* page = shown ? shown : e.get_document();
-    if (page == page_) return;
-    count();
-    page_ = page;
-    if (!page) return;
-    const element* frame = outside_of_strangers(page);
-    if (frame == page) return;
-    stranger_ = find_stranger_in(*frame);
+work_on_page::work_on_page(document* page) {
+    if (now_ || !page || !frame_of_stranger(*page)) return;
+    now_ = this;
+    asked_before_ = std::exchange(tool::patience::ask_page, is_over);
+    stranger_ = page;
     began_ = tool::async::clock_ms(), worked_ = tool::async::work_of_thread_ms();
 }
 
-void work_on_pages::count() {
-    const tool::handle<document> page = std::exchange(stranger_, nullptr);
-    const int64_t more = page ? tool::async::work_of_thread_ms() - worked_ : 0;
+work_on_page::~work_on_page() {
+    if (now_ != this) return;
+    now_ = nullptr;
+    tool::patience::ask_page = asked_before_;
+    const int64_t more = tool::async::work_of_thread_ms() - worked_;
     if (more < noticed_work) return;
     counted_layout += more;
-    if (element* frame = frame_of_stranger(*page)) long_work::of(*frame).add_layout(*page, more, began_);
+    long_work::of(*outside_of_strangers(stranger_.get())).add_layout(*stranger_, more, began_);
+}
+
+bool work_on_page::is_over() {
+    const int64_t so_far = tool::async::work_of_thread_ms() - now_->worked_;
+    return so_far > noticed_work && (so_far > longest_work_of_strangers || is_at_its_end(*now_->stranger_));
 }
 
 // ---- Waiting

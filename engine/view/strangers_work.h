@@ -21,28 +21,19 @@ int64_t uncounted_work();
 // Such a page has taken too long to lay out: its scripts and animations would have it take longer still.
 bool is_at_its_end(const document&);
 
-// The page of a stranger that the element shows, if it is such a frame.
-document* find_stranger_in(const element& frame);
-
-// Open while elements get their styles or boxes, or are moved.
-class work_on_pages {
+// Open while a page gets its styles and boxes, or is moved. That of a program takes what time it needs.
+class work_on_page {
 public:
-    work_on_pages();
-    explicit work_on_pages(const element& e) : work_on_pages() { go_on_with(e); }
-    ~work_on_pages();
-    work_on_pages(const work_on_pages&) = delete;
-    void go_on_with(const element&);
-    bool is_at_its_end() const { return stranger_ && html::is_at_its_end(*stranger_); }
+    explicit work_on_page(document*);
+    ~work_on_page();
+    work_on_page(const work_on_page&) = delete;
 
 private:
-    void count();
     // What the patience of layout asks: it alone has taken all of a stranger's time, or he had none left.
     static bool is_over();
 
-    static constinit thread_local work_on_pages* now_;
-    work_on_pages* const around_;
-    bool (*const asked_before_)();
-    const document* page_ = nullptr;  // of the last element; only compared
+    static constinit thread_local work_on_page* now_;
+    bool (*asked_before_)() = nullptr;
     tool::handle<document> stranger_;
     int64_t began_ = 0, worked_ = 0;
 };

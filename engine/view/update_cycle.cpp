@@ -99,8 +99,6 @@ void view::request_relayout(element& e) {
             parts_->updates.relayout.push(at);
             return;
         }
-        // What strangers show is laid out by itself first, at the size that it has: they answer for that time.
-        if (at->has_box() && at->layout().width && find_stranger_in(*at)) parts_->updates.relayout.push(at);
     }
 }
 
@@ -163,17 +161,14 @@ void view::mark_content_changed(element& e, int reason) {
 
 void view::lay_out(document& page) {
     tool::auto_state guard(laying_out(), true);
+    const work_on_page work(&page);
     for (const auto& waiting : std::exchange(parts_->updates.relayout, {})) {
         tool::handle<element> e = waiting.lock();
         if (!e || !e->is_connected() || e->is_layout_valid()) continue;
-        const work_on_pages work(*e);
         e->relayout(*this);
     }
     const bool was_valid = page.is_layout_valid();
-    if (!was_valid) {
-        const work_on_pages work(page);
-        page.layout_to_size(*this, client_size().width, client_size().height);
-    }
+    if (!was_valid) page.layout_to_size(*this, client_size().width, client_size().height);
     if (!has_moved_boxes(*this, parts_->updates) || was_valid) return;
     invalidate();
     // Something else may lie below it now. What hides under the mouse would come and go for ever.
@@ -205,11 +200,10 @@ void view::mend_changes() {
 }
 
 void view::resolve_waiting_styles() {
-    work_on_pages work;
+    const work_on_page work(root());
     for (const auto& waiting : std::exchange(parts_->updates.restyle, {})) {
         tool::handle<element> e = waiting.lock();
         if (!e || !e->is_connected()) continue;
-        work.go_on_with(*e);
         // Below an element that never had a style, nothing shows yet.
         if (element* above = e->style_parent(); !above || above->had_style()) e->resolve_subtree_styles(*this);
     }
@@ -223,7 +217,7 @@ void view::mend_styles_and_boxes() {
         tool::handle<document> page = root();
         const bool is_unchanged = page->is_layout_valid() && updates.restyle.is_empty() &&
                                   updates.relayout.is_empty() && updates.after_layout.is_empty();
-        if (print_view* printer = is_print_view() && !is_unchanged ? print_view::of(*this) : nullptr)
+        if (print_view* printer = is_print_view() && !is_unchanged ? print_view::of(window()) : nullptr)
             ++printer->changes;
         updates.moves_boxes |= !updates.restyle.is_empty();
         resolve_waiting_styles();

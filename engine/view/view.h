@@ -285,10 +285,10 @@ public:
 
     // ---- view/framed_view.h: a page in a frame may have a view of its own, in the plane of the window
     virtual element* shown_for() const { return nullptr; }  // in another view: its frame, or who has it print
-    element* frame() const { return is_print_view() ? nullptr : shown_for(); }
-    view* view_around() const;  // of its frame; null for others, and while that stands nowhere
-    view& window() const;       // the one around all of them
-    gool::rect area() const;    // its own, in that plane
+    element* frame() const;                                 // null for all but these
+    view* view_around() const;                              // of its frame; null also while that stands nowhere
+    view& window() const;                                   // the one around all of them
+    gool::rect area() const;                                // its own, in that plane
     tool::array<tool::handle<view>> framed_views() const;
     void hold_framed(view&);
 

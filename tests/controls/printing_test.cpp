@@ -205,6 +205,19 @@ TEST(Pager, GivesItsOwnRightsToWhatItShows) {
     platform::options().script_features = 0;
 }
 
+// A mail has a view of its own on the paper, too; lines stay whole all the same.
+TEST(Pager, CutsMailsAsOtherPages) {
+    tests::script_page page("<frame type=pager></frame><frame type=pager sandbox></frame>");
+    page.settle();
+    page.eval("document.$$('frame').forEach(f => f.pager.loadHtml('<p>one two three</p>'.repeat(99)))");
+    page.settle();
+    page.expect(
+        {{"var [own, mail] = document.$$('frame').map(f => f.pager.pages + ' ' + f.pager.savePDF({}).byteLength);"
+          "own == mail",
+          "true"},
+         {"own.split(' ')[0] > 2", "true"}});
+}
+
 TEST(Pager, SavesSheetsAsPdf) {
     tests::script_page page(pager);
     load_ten_paragraphs(page);

@@ -81,7 +81,7 @@ TEST(Selectable, IsAlsoThePageOfAFrame) {
 }
 
 // It has a view of its own, and the program's keys and menus copy what people select there.
-TEST(Selectable, IsAlsoALetter) {
+TEST(Selectable, IsAlsoAMail) {
     tests::control_page page("<p>own</p><iframe sandbox selectable srcdoc='<p>one two three</p>'></iframe>");
     page.view->update();
     html::element& p = *tests::find_in_frames(*page.view->root(), u"iframe p");

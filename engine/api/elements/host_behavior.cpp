@@ -200,8 +200,10 @@ bool ext_ctl::handle_scroll(view&, element& e, html::event_scroll& event) {
     return tell(e, FENLOW_SCROLL, &record);
 }
 
+bool ext_ctl::is_pretended(const html::event& e) { return e.skips_scripts && html::is_strangers_doing(); }
+
 bool ext_ctl::handle_behavior_event(view&, element& e, html::event_behavior& event) {
-    if (html::is_pretended(event)) return false;
+    if (is_pretended(event)) return false;
     const tool::ustring name = event.custom_name;
     fenlow_behavior_event record{};
     record.code = event.code_word;

@@ -5,11 +5,11 @@
 #include "controls/shared/control_codes.h"
 #include "dom/edited_text.h"
 #include "dom/element_walker.h"
-#include "dom/search_border.h"
 #include "view/events/script_members.h"
 #include "view/focus/focus.h"
 #include "view/input/key_codes.h"
 #include "view/input/keyboard.h"
+#include "view/page_rights.h"
 #include "view/popups/popups.h"
 #include "view/view.h"
 
@@ -128,9 +128,8 @@ bool form_ctl::handle_key(view& v, element& form, event_key& k) {
     const bool cancels = k.key_code == key::escape;
     if (k.code_word != event_key::down || !(cancels || k.key_code == key::enter || k.key_code == key::keypad_enter))
         return false;
-    const element* page = k.target->first_element();
     // A mail's fields are its own, and Escape leaves the dialog that shows it.
-    const bool is_in_mail = !cancels && page && is_search_border(*page);
+    const bool is_in_mail = !cancels && view_in(*k.target);
     if (v.keyboard().is_shortcut(k) || is_in_mail) return false;
     const char16_t* role = cancels ? u"cancel-button" : u"default-button";
     tool::handle<element> button =

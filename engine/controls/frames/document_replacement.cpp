@@ -69,7 +69,8 @@ bool lets_scripts_run(const element& frame) {
 tool::handle<document> make_page_for(element& frame, request& r, const page_settings& settings) {
     static const int debug_mode = attr::id_of_name("debug-mode");
     // The sheets of a pager have a frame of their own: it stands for the pager.
-    const element* pager = frame.view() && frame.view()->is_print_view() ? frame.view()->shown_for() : nullptr;
+    const view* shown_in = frame.view();
+    const element* pager = shown_in && !shown_in->frame() ? shown_in->shown_for() : nullptr;
     const bool is_sandboxed = flag_setting(frame, attr::sandbox) || (pager && flag_setting(*pager, attr::sandbox));
     const bool may_run =
         runs_scripts(*frame.get_document()) && lets_scripts_run(frame) && (!pager || lets_scripts_run(*pager));
@@ -158,7 +159,6 @@ void show_page(view& v, element& frame, request& r, const page_settings& setting
     const tool::handle<document> before = page_of(frame);
     if (r.data.is_empty() || (find_limit(frame) && !may_show(frame, r.url))) return;
     const bool had_focus = v.focus_element() && is_inside_in_view(*v.focus_element(), frame);
-    const bool was_at_frame = v.focus_element() == &frame;
     view* const shown_in = before ? before->view() : nullptr;
     if (shown_in && !shown_in->may_close(*before) && !frame_of_stranger(*before)) return;  // others keep no frame
 
@@ -171,11 +171,9 @@ void show_page(view& v, element& frame, request& r, const page_settings& setting
     if (frame.view() != &v) return;  // somebody has taken it away
     const tool::handle<document> fresh = make_page_for(frame, r, settings);
     frame.clear(&v);  // what it shows instead of a page
-    if (!v.is_print_view() && !may_see(*fresh, *frame.get_document())) return show_apart(frame, fresh, r);
+    if (!may_see(*fresh, *frame.get_document())) return show_apart(frame, fresh, r);
     if (!read_page(v, frame, fresh, r, bool(before)) || !had_focus) return;
-    // The frame alone has the focus at the start, if nothing else takes it: that isn't meant for a stranger.
-    const tool::handle<document> page = page_of(frame);
-    if (page && !(was_at_frame && frame_of_stranger(*page))) v.set_focus(page.get());
+    if (const tool::handle<document> page = page_of(frame)) v.set_focus(page.get());
 }
 
 bool read_page(view& v, element& frame, request& r, const page_settings& settings, bool is_next,

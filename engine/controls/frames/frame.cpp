@@ -208,7 +208,7 @@ shown_page frame_ctl::exchange(view& v, element& e, const shown_page& next) {
     const tool::handle<element> focus = next.focus.lock();
     if (focus && focus->view() == &shown_in)
         shown_in.focus().give_back(*focus);
-    else if (!next.page || before.focus.lock() || !frame_of_stranger(*next.page))
+    else if (!next.own_view || before.focus.lock())
         v.set_focus(next.page && !next.own_view ? next.page.get() : &e);
     return before;
 }

@@ -49,7 +49,7 @@ int edge_width(view& v, element& root) {
 
 // Buttons in a caption aren't for moving the window, and a text that is edited is no caption.
 int find_part(view& v, gool::point at, const element& root) {
-    tool::handle<element> e = outside_of_strangers(v.hit_test(at));
+    tool::handle<element> e = v.hit_test(at);
     if (e && is_in_editor(*e)) return frame_area::client;
     for (; e && !takes_mouse(*e); e = e == &root ? nullptr : event_parent(*e)) {
         const tool::ustring role = role_of(v, *e);

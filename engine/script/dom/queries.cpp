@@ -1,10 +1,10 @@
 // Members of elements that find others.
 #include "dom/edited_text.h"
 #include "dom/element_walker.h"
-#include "dom/search_border.h"
 #include "dom/selector_match.h"
 #include "script/dom/element_members.h"
 #include "script/dom/wrapper_cache.h"
+#include "view/page_rights.h"
 #include "view/view.h"
 
 namespace qjs {
@@ -34,10 +34,7 @@ elements all_below(const element& e, Test&& test) {
     elements found;
     html::element_walker walk(e);
     while (element* below = walk.next()) {
-        if (html::is_search_border(*below))
-            walk.skip_content();
-        else if (test(*below))
-            found.push(below);
+        if (test(*below)) found.push(below);
         if (html::is_editor(*below)) walk.skip_content();
     }
     return found;

@@ -40,7 +40,6 @@ html::element* current_target(event_proxy& e) { return e.current().current_targe
 // For those who listen around an editor, what people do in its text happens to the editor: the text may be anybody's.
 html::element* named_by(event_proxy& e, html::element* named) {
     const event& now = e.current();
-    named = html::seen_by_handler(now, named);
     const html::element* listening = now.current_target ? now.current_target.get()
                                      : named            ? named->get_document()
                                                         : nullptr;
@@ -174,7 +173,7 @@ float y_of(const xcontext& c, event_proxy& e) {
 }
 
 html::element* icon(event_proxy& e) {
-    return as<event_mouse>(e) ? html::seen_by_handler(e.current(), as<event_mouse>(e)->icon_element.get()) : nullptr;
+    return as<event_mouse>(e) ? as<event_mouse>(e)->icon_element.get() : nullptr;
 }
 
 // ---- Wheel, gestures, scrolling. One notch is 120 at every resolution; upwards is negative.

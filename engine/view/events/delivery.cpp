@@ -49,6 +49,12 @@ namespace {
 
 constexpr unsigned pointer_groups = event_group::mouse | event_group::gesture;
 
+// A page in a frame answers for itself whether it may go: those around it stay.
+bool ends_at_page(const event& e) {
+    const bool is_question = e.group() == event_group::behavior && e.code() == behavior_code::document_close_request;
+    return is_question && e.target && e.target->is_document() && e.target->parent();
+}
+
 // The view, and the behaviors of its window. What ends in a frame only concerns the view itself.
 void give_to_window(view& v, element& whole, event& e) {
     if (e.is_sinking() && offer(v, v, whole, e)) e.code_word |= event::handled;
@@ -72,8 +78,6 @@ bool deliver(view& v, tool::handle<element> target, event& e, element* earlier =
 
     event_way way(v, target.get(), e.bubbles(), last);
     const auto tell_window = [&] {
-        const target_behind seen(way.outermost_frame(), e);
-        const data_from_stranger data(way.outermost_frame(), e, way.plain_data);
         if (!earlier) give_to_window(v, *whole, e);
     };
     const tool::handle<element> common = common_event_parent(target.get(), earlier);
@@ -98,9 +102,8 @@ static view* find_own_view(const view& v, const event& e) {
 bool view::dispatch_event(event& e) {
     if (view* own = find_own_view(*this, e)) return own->dispatch_event(e);
     tool::handle<view> keep(this);
-    const tool::handle<element> last = last_to_hear(e);
-    e.ends_in_frame = last || is_loose_of_stranger(e);
-    if (last) return deliver(*this, e.target, e, nullptr, last.get());
+    e.ends_in_frame = ends_at_page(e);
+    if (e.ends_in_frame) return deliver(*this, e.target, e, nullptr, e.target.get());
     constexpr unsigned input = pointer_groups | event_group::key | event_group::focus | event_group::behavior;
     const tool::handle<element> modal = e.target && e.group() & input && e.bubbles() ? modal_root() : nullptr;
     if (!modal || is_inside_in_view(*e.target, *modal)) return deliver(*this, e.target, e);

@@ -45,27 +45,23 @@ bool is_in_popup_of(const element& control, const element* target) {
     return false;
 }
 
-// A stranger's page hears nothing of what people do in those that it frames.
-static element* find_border(element* target) {
-    return target && view_in(*target) && !is_trusted(target->get_document()) ? target : nullptr;
+static bool frames_others(const element* target) {
+    return target && view_in(*target) && !is_trusted(target->get_document());
 }
 
-event_way::event_way(view& v, element* target, bool bubbles, element* last) : view_(v), page_(v.root()), last_(last) {
+event_way::event_way(view& v, element* target, bool bubbles, element* last)
+    : view_(v), page_(v.root()), last_(last), is_of_others_(frames_others(target)) {
     constexpr size_t usual_depth = 64;
     steps_.reserve(usual_depth);
     size_t known = 0;  // to belong to the view: their document tells
-    element *frame = nullptr, *next_frame = find_border(target);
     bool is_around_popup = false;
     for (element* e = target; e; e = bubbles && e != last ? event_parent(*e) : nullptr) {
-        steps_.push_back({.at = e, .frame = frame, .is_around = frame || e == next_frame});
-        steps_.back().is_around_popup = is_around_popup;
+        steps_.push_back({.at = e, .is_around_popup = is_around_popup});
         is_around_popup |= e->stored_state().has(element_state::popup);
-        if (e == next_frame) frame = e;
         if (e == last && known + 1 == steps_.size()) known = steps_.size();
         if (!e->is_document()) continue;
         if (e->view() != &v) break;
         known = steps_.size();
-        next_frame = frame_of_stranger(*e->get_document());
     }
     if (!bubbles && target && target->view() == &v) known = 1;
     steps_.resize(known);
@@ -75,18 +71,16 @@ void event_way::sink(event& e, const element* stop) {
     e.code_word |= event::sinking;
     size_t i = 0;
     while (i < steps_.size() && steps_[i].at != stop) ++i;
-    while (i-- > 0 && view_.root() == page_) give(e, *steps_[i].at, steps_[i].frame, steps_[i].is_around, &steps_[i]);
+    while (i-- > 0 && view_.root() == page_) give(e, *steps_[i].at, &steps_[i]);
     e.code_word &= ~unsigned(event::sinking);
 }
 
 void event_way::bubble(event& e, const element* stop) {
-    tool::handle<element> to = steps_.empty() ? nullptr : steps_[0].at, frame, next_frame = find_border(to.get());
+    tool::handle<element> to = steps_.empty() ? nullptr : steps_[0].at;
     for (size_t i = 0; to && to != stop && view_.root() == page_; ++i) {
         step* known = i < steps_.size() && steps_[i].at == to ? &steps_[i] : nullptr;
         if (!known && to->view() != &view_) break;
-        if (to->is_document()) next_frame = frame_of_stranger(*to->get_document());
-        give(e, *to, frame.get(), frame || to == next_frame, known);
-        if (to == next_frame) frame = to;
+        give(e, *to, known);
         to = e.bubbles() && to != last_ ? event_parent(*to) : nullptr;
     }
     e.current_target = nullptr;
@@ -102,14 +96,14 @@ bool has_bars(const element& e) {
 }  // namespace
 
 // Few elements ask where they are hit: those with behaviors, scroll bars or listeners.
-void event_way::give(event& e, element& to, element* frame, bool is_around, step* known) {
-    const data_from_stranger data(is_around ? &to : nullptr, e, plain_data);
-    const tool::auto_state skips(e.skips_scripts, e.skips_scripts || is_kept_from(to, e, is_around));
+void event_way::give(event& e, element& to, step* known) {
     const bool has_place = e.group() & (event_group::mouse | event_group::gesture | event_group::exchange);
+    const bool is_input = has_place || e.group() == event_group::key ||
+                          (e.group() == event_group::behavior && e.code() == behavior_code::context_menu);
+    const tool::auto_state skips(e.skips_scripts, e.skips_scripts || (is_of_others_ && is_input));
     const bool listens = to.behaviors() || is_for_scripts(view_, e) || (has_place && has_bars(to));
     // A move alone changes nothing of an element that it only passes.
     if (!listens && &to != e.target && e.group() == event_group::mouse && e.code() == mouse_code::move) return;
-    const target_behind seen(frame, e);
     e.current_target = &to;
     if (has_place && listens) {
         const gool::point local = place_on(known, to, e.view_position());

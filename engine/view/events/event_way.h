@@ -1,7 +1,7 @@
 // The way of an event: from the root of its view down to the target, and back up.
 #pragma once
 
-#include "view/events/stranger_border.h"
+#include "view/events/event_records.h"
 
 #include <vector>
 
@@ -13,7 +13,7 @@ element* event_parent(const element&);
 // none.
 element* common_event_parent(element*, element*);
 bool is_inside_in_view(const element&, const element& container);  // or the container itself
-bool is_in_popup_of(const element&, const element* target);                // that was opened from inside the element
+bool is_in_popup_of(const element&, const element* target);        // that was opened from inside the element
 
 // Handlers may change the tree: the elements on the way down are those that were there at the beginning, and are held;
 // the way up follows the tree as it is by then.
@@ -22,9 +22,6 @@ public:
     // To the last one, if there is one.
     event_way(view&, element* target, bool bubbles = true, element* last = nullptr);
 
-    element* outermost_frame() const { return steps_.empty() ? nullptr : steps_.back().frame; }
-    data_from_stranger::copy plain_data;
-
     // Up to the stop, which is left out; without one, all of the way.
     void sink(event&, const element* stop = nullptr);
     void bubble(event&, const element* stop = nullptr);
@@ -32,14 +29,12 @@ public:
 private:
     struct step {
         tool::handle<element> at;
-        element* frame;        // before the target, or null
-        bool is_around;        // a stranger's page, or its frame
         gool::pointf place;    // of the event, in the element's coordinates
         size_t container = 0;  // the step whose coordinates its own place is told in
         bool is_flat = false;  // a transform leaves no room for it
         bool is_around_popup = false;
     };
-    void give(event&, element&, element* frame, bool is_around, step*);
+    void give(event&, element&, step*);
     void find_places(gool::point in_view);
     gool::point place_on(step*, element&, gool::point in_view);
     size_t find_container(size_t step, const element*) const;
@@ -47,6 +42,7 @@ private:
     view& view_;
     const tool::handle<html::document> page_;
     const tool::handle<element> last_;
+    const bool is_of_others_;  // input to a frame, whose page is none of the business of a stranger's around it
     std::vector<step> steps_;  // the target first
     bool has_places_ = false;
 };

@@ -79,7 +79,7 @@ bool subscription::matches(const event& e) const {
 
 bool subscription::matches(const event& e, const element* root, tool::handle<element>& which) const {
     if (!matches(e)) return false;
-    which = seen_by_handler(e, e.target.get());
+    which = e.target;
     if (selector.is_empty()) return true;
     if (!root && which) root = which->get_document();
     if (!root) return false;

@@ -50,12 +50,6 @@ bool takes_text_input(view& v, element* e) {
     return e && !e->is_disabled() && any_behavior(e->behaviors(), [&](ctl& c) { return c.accepts_text_input(v, *e); });
 }
 
-// Strangers keep nobody in their page.
-bool leaves_strangers(element& from, const element* to) {
-    const element* frame = outside_of_strangers(&from);
-    return frame != &from && !(to && is_inside_in_view(*to, *frame));
-}
-
 }  // namespace
 
 element* view_focus::find_focusable(element* e) const {
@@ -84,13 +78,12 @@ bool view_focus::leave(const tool::handle<element>& from, element* to, element* 
     event_focus out(from, to, focus_code::out, cause);
     out.forced = forced;
     out.skips_scripts = stays_in_control(to);
-    const bool may_refuse = !leaves_strangers(*from, to);
     const tool::auto_state moving(is_moving_, true);
     next_ = to;
     event_way way(view_, from.get());
     way.sink(out, common);
     way.bubble(out, common);
-    return !(out.is_default_prevented() && may_refuse) && get() == from;
+    return !out.is_default_prevented() && get() == from;
 }
 
 // Who goes to the list of a control, or to a menu, hasn't left; and who comes back was there.
@@ -120,8 +113,6 @@ void view_focus::set(element* wanted, int cause, bool forced) {
     if (!in_page(view_, get())) now_.reset();
     const tool::handle<element> before = now_.lock();
     const in_page from(view_, before.get());
-    // People are typing in a stranger's page: when that gives up the focus, the next key is still meant for it.
-    if (!asked && from && is_strangers_doing()) asked = from->get_document();
 
     if (asked && !ask(asked, from, cause, forced)) return;
     const bool is_wanted = bool(asked);

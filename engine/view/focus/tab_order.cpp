@@ -6,7 +6,6 @@
 #include "view/accessibility/roles.h"
 #include "view/events/behavior.h"
 #include "view/focus/focus.h"
-#include "view/page_rights.h"
 #include "view/scrolling/scroll_context.h"
 #include "view/view.h"
 
@@ -88,8 +87,7 @@ void drop_needless_scrollers(std::vector<tab_stop>& stops) {
     });
 }
 
-// What a stranger shows has one place, that of its frame: its numbers only count among themselves.
-// So do those in the text of an editor.
+// The numbers in the text of an editor only count among themselves.
 std::vector<tab_stop> find_tab_stops(view& v, element& scope) {
     std::vector<tab_stop> stops;
     size_t place = 0;
@@ -100,15 +98,14 @@ std::vector<tab_stop> find_tab_stops(view& v, element& scope) {
             walk.skip_content();
             continue;
         }
-        const element* frame = e->is_document() ? frame_of_stranger(*e->get_document()) : nullptr;
-        const int index = frame || has_own_keys(*e) ? gool::unset_int : e->tab_index();
+        const int index = has_own_keys(*e) ? gool::unset_int : e->tab_index();
         if (gool::is_set(index) && index >= 0 && e->is_focusable(v) && groups.add(*e, stops))
             stops.push_back({e, order_of(*e), ++place});
-        else if (!frame && !gool::is_set(index) && e->is_focusable(v) && has_more_than_shows(v, *e))
+        else if (!gool::is_set(index) && e->is_focusable(v) && has_more_than_shows(v, *e))
             stops.push_back({e, order_of(*e), ++place, true});
-        if (!frame && !is_editor(*e)) continue;
+        if (!is_editor(*e)) continue;
         for (tab_stop& inner : find_tab_stops(v, *e))
-            stops.push_back({inner.at, order_of(frame ? *frame : *e), ++place, inner.only_scrolls});
+            stops.push_back({inner.at, order_of(*e), ++place, inner.only_scrolls});
         walk.skip_content();
     }
     drop_needless_scrollers(stops);
@@ -118,12 +115,9 @@ std::vector<tab_stop> find_tab_stops(view& v, element& scope) {
     return stops;
 }
 
-// Nobody has named it: a stranger would get the keys that people mean for the program.
+// Nobody has named it.
 element* find_first(const std::vector<tab_stop>& stops, element& scope) {
-    const auto is_own = [](const tab_stop& s) {
-        return !s.only_scrolls && outside_of_strangers(s.at.get()) == s.at.get();
-    };
-    const auto found = std::ranges::find_if(stops, is_own);
+    const auto found = std::ranges::find(stops, false, &tab_stop::only_scrolls);
     return found == stops.end() ? &scope : found->at.get();
 }
 

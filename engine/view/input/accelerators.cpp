@@ -2,7 +2,6 @@
 #include "dom/document.h"
 #include "dom/edited_text.h"
 #include "dom/element_walker.h"
-#include "dom/search_border.h"
 #include "foundation/text_convert.h"
 #include "view/events/event_way.h"
 #include "view/focus/focus.h"
@@ -13,7 +12,6 @@
 #include "view/popups/context_menu.h"
 #include "view/popups/popups.h"
 #include "view/scrolling/scroll_commands.h"
-#include "view/strangers_work.h"
 #include "view/view.h"
 
 namespace html {
@@ -37,7 +35,7 @@ bool is_within_reach(view& v, const element& e) {
 }
 
 // The first that passes, below whoever has the view to itself: in the page with the focus, then in those whose frames
-// hold that page, then in all others. The pages of strangers count only for who is there.
+// hold that page, then in all others. A page with a view of its own doesn't want the focus either.
 template <class Test>
 tool::handle<element> find_to_press(view& v, bool leads_out, Test&& test) {
     element* top = v.modal_root() ? v.modal_root() : v.root();
@@ -45,18 +43,14 @@ tool::handle<element> find_to_press(view& v, bool leads_out, Test&& test) {
     auto can_press = [&](element& e) { return test(e) && is_within_reach(v, e) && !is_in_editor(e); };
     const element* focus = v.focus_element();
     document* page = focus ? focus->get_document() : nullptr;
-    if (!leads_out && focus && find_stranger_in(*focus)) return nullptr;  // its page doesn't want the focus
+    if (!leads_out && focus && view_in(*focus)) return nullptr;
     for (element* host = page; page && is_inside_in_view(*page, *top); page = host ? host->get_document() : nullptr) {
         if (element* found = find_below(*page, can_press)) return found;
-        if (!leads_out && is_search_border(*page)) return nullptr;
         host = page->parent();
     }
     element_walker walk(*top);
     while (element* e = walk.next()) {
-        if (is_search_border(*e))
-            walk.skip_content();
-        else if (can_press(*e))
-            return e;
+        if (can_press(*e)) return e;
     }
     return nullptr;
 }

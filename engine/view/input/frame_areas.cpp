@@ -2,7 +2,6 @@
 
 #include "dom/document.h"
 #include "view/events/behavior.h"
-#include "view/page_rights.h"
 #include "view/view.h"
 
 namespace html {
@@ -45,7 +44,6 @@ std::optional<int> ask_frame_area(view& v, element* hit, gool::point at) {
     const tool::handle<document> page = v.root();
     const bool is_heard = page && (v.window_behaviors() || page->behaviors() || v.script_groups & scripts_know_frames);
     if (!is_heard) return {};
-    hit = outside_of_strangers(hit);
     event_mouse e(hit ? hit : page.get(), mouse_code::frame_hit_test, at, 0, event::last_modifiers);
     if (!v.dispatch_event(e)) return {};
     return read_area(e.data);

@@ -6,7 +6,6 @@
 #include "view/focus/focus.h"
 #include "view/input/key_codes.h"
 #include "view/input/mouse.h"
-#include "view/page_rights.h"
 #include "view/popups/popups.h"
 #include "view/view.h"
 
@@ -23,8 +22,7 @@ element* find_current(view& v, element& top) {
     if (answers && answers->option_list(top) == &top) return nullptr;
     element_walker walk(top);
     while (element* e = walk.next()) {
-        const bool is_strangers = e->is_document() && frame_of_stranger(*e->get_document());
-        if (is_strangers || !e->is_focusable(v))
+        if (!e->is_focusable(v))
             walk.skip_content();
         else if (e->stored_state().has(element_state::current))
             return e;

@@ -83,7 +83,7 @@ public:
         if (element* left = is_answered ? nullptr : get(); left && left != first) {
             const tool::handle<element> has_heard = common_event_parent(left, first.get());
             request.target = left;
-            event_way(v, left, true, last_to_hear(request)).bubble(request, has_heard.get());
+            event_way(v, left).bubble(request, has_heard.get());
         }
         return request.is_handled() && !request.is_default_prevented();
     }
@@ -164,9 +164,7 @@ public:
         if (!request_.from) return framed_->open();
         if (!target_) return false;
         const in_page menu(view_, request_.from.get()), handler(view_, request_.handler.get());
-        // What is chosen from a menu is told to its own page: nobody else is to hear of it, or to give such orders.
-        const document* page = menu ? menu->get_document() : nullptr;
-        const auto owner = [&] { return handler ? handler.get() : outside_of_strangers(target_.get(), page); };
+        const auto owner = [&] { return handler ? handler.get() : target_.get(); };
         view_.popups().close_outside(*owner());
 
         request_.target = target_.get();

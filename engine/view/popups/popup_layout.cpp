@@ -10,7 +10,6 @@
 #include "view/popups/placement.h"
 #include "view/popups/popups.h"
 #include "view/stranger_limits.h"
-#include "view/strangers_work.h"
 #include "view/view.h"
 
 namespace html {
@@ -131,10 +130,7 @@ void view_popups::lay_out(popup& p) {
     const bool are_limits_new = std::exchange(p.limits, limits) != limits;
     if (limits) space.room = *limits;
     const bool is_resized = !e.is_layout_valid() || (limits && are_limits_new);
-    if (is_resized) {
-        const work_on_pages work(e);
-        measure(view_, e, space);
-    }
+    if (is_resized) measure(view_, e, space);
     space.popup = e.layout().border_box().size();
     placed_popup placed;
     if (p.flight)
