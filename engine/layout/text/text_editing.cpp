@@ -125,20 +125,18 @@ bool update_record(view& v, element& block, const text_flow& flow, const line_ru
     return true;
 }
 
-// From the first line that has changed; to the end, when others have moved.
-void repaint_lines(view& v, element& block, const text_flow& flow, const text_change& change, bool others_move) {
+// Those that have changed; no others have moved.
+void repaint_lines(view& v, element& block, const text_flow& flow, const text_change& change) {
     const tool::array<placed_line>& lines = flow.paragraph->lines();
     auto line_at = [&](int position) {
         return std::partition_point(lines.begin(), lines.end(),
                                     [position](const placed_line& l) { return l.start < position; });
     };
-    const placed_line &first = *line_at(change.start), &last = others_move ? lines.back() : line_at(change.new_end)[-1];
+    const placed_line &first = *line_at(change.start), &last = line_at(change.new_end)[-1];
     const gool::rect box = layout::get_client_box(v, block);
     gool::rect area{0, int(first.y) - 1, std::max(box.right, block.layout().content_extent.right),
                     int(last.y + last.height) + 1};
-    area = area.translated(gool::point() - block.layout().content_offset);
-    if (others_move) area.bottom = std::max(area.bottom, box.bottom);
-    v.refresh_element(block, area);
+    v.refresh_element(block, area.translated(gool::point() - block.layout().content_offset));
 }
 
 }  // namespace
@@ -216,13 +214,12 @@ bool update_text(view& v, element& block, const text& source, int from, int remo
     update_runs(*flow, source, base, from, removed, inserted);
     flow->spell_checked = false;
     const int old_height = block.layout().min_content_height;
-    const gool::insets bars = block.layout().scrollbar_room;
     const int height = place_change(v, block, *flow, change);
     if (!update_record(v, block, *flow, rules, height)) return false;
-    if (block.layout().scrollbar_room == bars)
-        repaint_lines(v, block, *flow, change, height != old_height);
+    if (height == old_height)
+        repaint_lines(v, block, *flow, change);
     else
-        v.refresh_element(block);  // a bar has come, or gone
+        v.refresh_element(block);  // also its bars
     return true;
 }
 
