@@ -55,12 +55,15 @@ void input_method::catch_up() {
     constexpr int most_ms = 1000;
     const auto has_answered = [this] { return waiting_.empty() || waiting_.front().answered; };
     if (composer_ && !has_answered()) composer_->wait(has_answered, most_ms);
-    if (!has_answered()) {
+    const bool is_in_time = has_answered();
+    if (!is_in_time) {
         is_composing_ ? complete() : forget_word();  // what it still makes of them would come elsewhere
         for (waiting_key& k : waiting_) k.answered = true;
         deliver_answered();
     }
     if (waiting_.empty()) flush();
+    // It may be in the midst of something that it doesn't show, as pinyin after Tab.
+    if (is_in_time && !is_composing_ && wants_text_) forget_word();
 }
 
 // ---- Text
