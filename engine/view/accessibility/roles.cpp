@@ -2,6 +2,7 @@
 
 #include "view/accessibility/names.h"
 #include "view/events/behavior.h"
+#include "view/page_rights.h"
 #include "view/view.h"
 
 namespace html::accessibility {
@@ -131,7 +132,7 @@ bool is_dialog(const element& page) {
 }
 
 std::optional<role> role_of_tag(const element& e) {
-    const element* above = e.parent();
+    const element* above = e.is_document() ? frame_of(*e.get_document()) : e.parent();
     switch (e.tag) {
         case tag::ul:
         case tag::ol:

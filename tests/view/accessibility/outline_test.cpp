@@ -37,6 +37,16 @@ std::string outline(view& v, element& e) {
     return all;
 }
 
+// Who hears a mail is still in the window that shows it.
+TEST(Accessibility, TellsMailsFromWindows) {
+    control_page p("<button>New</button><iframe sandbox srcdoc='<button>Reply</button>'></iframe>");
+    p.view->update();
+    document& mail = *page_in(*p.find(u"iframe"));
+    EXPECT_EQ(accessibility::role_of(*p.view, *p.view->root()), accessibility::role::client);
+    EXPECT_EQ(accessibility::role_of(*mail.view(), mail), accessibility::role::pane);
+    EXPECT_EQ(accessibility::parent_of(*mail.view(), mail), p.find(u"iframe"));
+}
+
 TEST(Accessibility, OutlinesPages) {
     const struct {
         const char *markup, *outline;
