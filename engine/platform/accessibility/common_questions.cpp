@@ -127,9 +127,11 @@ void get_value(AtkValue* o, double* number, char** text) {
 AtkRange* get_range(AtkValue* o) {
     using namespace html;
     const place at = place_of(o);
-    const double usual = at && at.e->tag == tag::progress ? 1 : 100;
+    constexpr double endless = 1e15;
+    const bool is_typed = at && role_of(*at.view, *at.e) == role::spin_button;
+    const double usual = is_typed ? endless : at && at.e->tag == tag::progress ? 1 : 100;
     return functions().atk_range_new(
-        at ? number_in(at, {attr::min, attr::minvalue, attr::id_of_name("aria-valuemin")}, 0) : 0,
+        at ? number_in(at, {attr::min, attr::minvalue, attr::id_of_name("aria-valuemin")}, is_typed ? -endless : 0) : 0,
         at ? number_in(at, {attr::max, attr::maxvalue, attr::id_of_name("aria-valuemax")}, usual) : usual, nullptr);
 }
 
@@ -146,9 +148,15 @@ void set_value(AtkValue* o, double number) {
 }  // namespace
 
 double number_of(const place& at) {
+    static const int said = html::attr::id_of_name("aria-valuenow");
     tool::value value;
     at.e->get_value(at.view.get(), value);
-    return number_in(at, {html::attr::id_of_name("aria-valuenow")}, value.get_double());
+    // Of a part of a date, the text is the number.
+    double written = 0;
+    const tool::ustring text = value.is_number() ? tool::ustring() : value_of(*at.view, *at.e);
+    tool::wchars digits = text;
+    tool::parse_double(digits, written);
+    return number_in(at, {said}, value.is_number() ? value.get_double() : written);
 }
 
 void add_place_questions(GType type) {

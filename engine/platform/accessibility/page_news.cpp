@@ -2,10 +2,12 @@
 
 #include "dom/document.h"
 #include "foundation/functor.h"
+#include "net/request.h"
 #include "view/accessibility/names.h"
 #include "view/accessibility/navigation.h"
 #include "view/accessibility/states.h"
 #include "view/focus/focus.h"
+#include "view/posted_work.h"
 #include "view/window_registry.h"
 
 #include <algorithm>
@@ -70,12 +72,23 @@ std::vector<tool::handle<html::view>> windows() {
 void page_news::on_notice(html::view& v, element& e, notice what) {
     // Nobody sees the page, or it lives on another thread than ATK's objects.
     if (!window_of(v).get_native_handle() || tool::async::thread_calls::own_number() != thread_) return;
+    if (what != notice::window && !page_object::has_any()) return;
     if (bits(what) & bits(notice::content, notice::shown, notice::state)) page_object::content_changed();
     change& here = changes_[e.uid()];
     here.where = &e;
     here.what |= bits(what);
     const bool is_due = std::ranges::any_of(due_in_, [&](const auto& other) { return other.get() == &v; });
-    if (!is_due && v.post_function(new tool::function_functor([this] { tell(); }))) due_in_.emplace_back(&v);
+    if (!is_due && tell_soon(v)) due_in_.emplace_back(&v);
+}
+
+// Behind all that is still on its way: a menu that closes passes its own places first.
+bool page_news::tell_soon(html::view& v) {
+    return v.post_function(new tool::function_functor([this, &v] {
+        constexpr int most_rounds = 8;
+        if (!v.posted().is_empty() && ++rounds_ < most_rounds) return void(tell_soon(v));
+        rounds_ = 0;
+        tell();
+    }));
 }
 
 void page_news::begin() {
@@ -145,7 +158,7 @@ void page_news::tell_tree(const changes& all) {
             page_object* o = page_object::find(*e);
             if (!o || !told.insert(o).second) continue;
             o->tell_children();
-            o->tell_name();
+            if (o->is_in_tree()) o->tell_name();
             if (e != changed.get() && o->has_told_children()) break;
         }
     }
@@ -156,7 +169,7 @@ void page_news::tell_states(const changes& all) {
         html::view& v = *changed->view();
         element* const own = listed_at(v, changed.get());
         page_object* const o = own ? page_object::find(*own) : nullptr;
-        if (!o) continue;  // what nobody has seen yet changes for nobody
+        if (!o || !o->is_in_tree()) continue;  // what nobody has seen yet, or sees any more, changes for nobody
         if (what & bits(notice::name)) o->tell_name();
         if (what & bits(notice::description))
             functions().g_object_notify(reinterpret_cast<GObject*>(o->self), "accessible-description");
@@ -186,9 +199,10 @@ void page_news::tell_texts(const changes& all) {
     for (const auto& [changed, what] : all) {
         element* const own = listed_at(*changed->view(), changed.get());
         if (!own || !(what & bits(notice::value, notice::text_selection))) continue;
-        // Of a date, and of a letter, also the part where people are.
-        for (element* e : {own, focused_in(*changed->view(), *own)}) {
-            page_object* const o = page_object::find(*e);
+        // Of a date, and of a letter, the part where people are tells it.
+        element* const part = focused_in(*changed->view(), *own);
+        for (element* e : {own, part != own ? part : nullptr}) {
+            page_object* const o = e ? page_object::find(*e) : nullptr;
             if (o && what & bits(notice::value)) o->tell_value();
             if (o && what & bits(notice::text_selection)) o->tell_selection();
         }

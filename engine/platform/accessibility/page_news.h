@@ -28,6 +28,7 @@ private:
     };
     using changes = std::vector<std::pair<tool::handle<html::element>, unsigned>>;
 
+    bool tell_soon(html::view&);
     void tell();
     changes take_changes();
     void tell_windows();
@@ -42,6 +43,7 @@ private:
     AtkObject* const program_;
     std::unordered_map<int, change> changes_;            // by the number of the element
     std::vector<tool::weak_handle<html::view>> due_in_;  // whose next work tells them
+    int rounds_ = 0;                                     // that others have been waited for
     std::vector<object_hold> told_windows_;
     tool::weak_handle<html::view> active_;
     tool::weak_handle<html::element> told_item_;  // of a closed drop-down that has the focus

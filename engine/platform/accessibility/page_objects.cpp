@@ -327,6 +327,8 @@ page_object::place page_object::now() const {
     return {n, tool::handle<html::view>(n->view()), e};
 }
 
+bool page_object::has_any() { return !seen().empty(); }
+
 void page_object::content_changed() { ++content_version; }
 
 void page_object::forget_gone() {
@@ -374,6 +376,11 @@ int page_object::index_in_parent() {
     return index_;
 }
 
+bool page_object::is_in_tree() {
+    const element* e = element_.get();
+    return index_in_parent() >= 0 || (e && e->is_view_root());
+}
+
 void page_object::tell_state() {
     const place at = now();
     if (!at || !at.e) return;
@@ -407,7 +414,7 @@ void page_object::tell_value() {
     const std::string fresh = shown_value(at), before = std::exchange(told_value_, fresh);
     const role is = role_of(*at.view, *at.e);
     const bool has_value = is == role::spin_button || is == role::slider || is == role::progress ||
-                           is == role::scroll_bar || is == role::drop_down || is == role::date;
+                           is == role::scroll_bar || is == role::drop_down;
     if (fresh != before && has_value) functions().g_object_notify(reinterpret_cast<GObject*>(self), "accessible-value");
 }
 
@@ -436,8 +443,9 @@ void page_object::tell_selection() {
     const text_field field(at);
     if (std::exchange(told_caret_, field.caret) != field.caret)
         functions().g_signal_emit_by_name(self, "text-caret-moved", int(field.caret));
-    const bool has_selection = field.selection.end > field.selection.start;
-    if (std::exchange(had_selection_, has_selection) || has_selection)
+    const bool is_some = field.selection.start < field.selection.end;
+    const std::pair selected = is_some ? std::pair(field.selection.start, field.selection.end) : std::pair(0ul, 0ul);
+    if (std::exchange(told_selection_, selected) != selected)
         functions().g_signal_emit_by_name(self, "text-selection-changed");
 }
 

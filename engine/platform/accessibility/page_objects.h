@@ -38,6 +38,7 @@ public:
     static AtkObject* of(html::node&);
     static page_object* find(const html::node&);  // null when nobody has seen the node
     static page_object& of(void* atk_object);     // one of ours
+    static bool has_any();                        // or else nobody has seen anything yet
     static void content_changed();                // lists of children are asked for anew
     static void forget_gone();                    // after telling that they are
     static bool tell_focus(html::element*);       // whether it is news
@@ -56,6 +57,7 @@ public:
     const std::vector<object_hold>& children();
     bool has_told_children() const { return children_known_ >= 0; }
     int index_in_parent();
+    bool is_in_tree();
     // What has changed since the last time
     void tell_state();
     void tell_children();
@@ -81,7 +83,7 @@ private:
     std::u32string told_text_;
     std::string told_value_;
     std::optional<size_t> told_caret_;
-    bool had_selection_ = false;
+    std::pair<size_t, size_t> told_selection_;
 };
 
 // The kind of object for a node, with what can be asked of it: registered with the type system on first use.
