@@ -113,8 +113,7 @@ void start() {
             util.remove_key_event_listener = remove_key_listener;
             wing::key_watcher = offer_key;
         }
-        static page_news only(program);
-        html::accessibility::listener::current = news = &only;
+        html::accessibility::listener::current = news = new page_news(program);  // as long as the process
         add_signal_listener = std::exchange(util.add_global_event_listener, begin_with_first);
         if (is_bridged)
             news->begin();

@@ -28,6 +28,8 @@ constexpr unsigned bits(Notice... all) {
 // Pages in frames may have views of their own.
 html::view& window_of(html::view& v) { return v.view_around() ? window_of(*v.view_around()) : v; }
 
+constexpr unsigned changes_tree = bits(notice::content, notice::shown);
+
 std::vector<object_hold> window_objects() {
     std::vector<object_hold> all;
     for (const tool::handle<html::view>& v : windows()) all.emplace_back(page_object::of(*v->root()));
@@ -73,7 +75,7 @@ void page_news::on_notice(html::view& v, element& e, notice what) {
     // Nobody sees the page, or it lives on another thread than ATK's objects.
     if (!window_of(v).get_native_handle() || tool::async::thread_calls::own_number() != thread_) return;
     if (what != notice::window && !page_object::has_any()) return;
-    if (bits(what) & bits(notice::content, notice::shown, notice::state)) page_object::content_changed();
+    if (bits(what) & changes_tree) page_object::content_changed();
     change& here = changes_[e.uid()];
     here.where = &e;
     here.what |= bits(what);
@@ -149,7 +151,6 @@ void page_news::tell_active_window() {
 // ---- What is in them
 
 void page_news::tell_tree(const changes& all) {
-    constexpr unsigned changes_tree = bits(notice::content, notice::shown, notice::state);
     std::unordered_set<const page_object*> told;
     for (const auto& [changed, what] : all) {
         if (!(what & changes_tree)) continue;

@@ -35,22 +35,34 @@ void live_regions::know(node& n) {
     known_[&n] = {e, e ? nullptr : &n, said_by(n)};
 }
 
-void live_regions::know_all(element& region) {
+void live_regions::know_all(view& v, element& region) {
     know(region);
     for (const tool::handle<node>& child : region.children()) {
-        if (element* inner = child->as_element())
-            know_all(*inner);
+        element* inner = child->as_element();
+        if (inner)
+            inner->is_visible(v) ? know_all(v, *inner) : forget(*inner);
         else if (child->is_text())
             know(*child);
     }
 }
 
+void live_regions::forget(const element& hidden) {
+    known_.erase(&hidden);
+    for (const tool::handle<node>& child : hidden.children()) {
+        if (const element* inner = child->as_element())
+            forget(*inner);
+        else
+            known_.erase(child.get());
+    }
+}
+
 tool::ustring live_regions::read_new(view& v, element& region) {
+    if (!region.is_visible_up_to(v)) return forget(region), tool::ustring();
     const tool::ustring fresh = text_in(v, region, [&](const node& n) {
         const element* e = n.as_element();
         return e && e->has_children() ? live_setting_of(*e) != live::off : !is_known(n);
     });
-    know_all(region);
+    know_all(v, region);
     return fresh.is_empty() || !is_read_whole(region) ? fresh : text_in(v, region);
 }
 
@@ -70,7 +82,7 @@ tool::ustring live_regions::take_news(view& v, element& changed) {
          met.select_all(u"[aria-live], [role=log], [role=status], [role=alert]")) {
         if (is_known(*region)) continue;
         const tool::ustring text = read_new(v, *region);
-        if ((is_new_page && !is_reminder) || live_setting_of(*region) != live::assertive) continue;
+        if ((is_new_page && !is_reminder) || live_setting_of(*region) != live::assertive || text.is_empty()) continue;
         if (!news.is_empty()) news += u" ";
         news += text;
     }

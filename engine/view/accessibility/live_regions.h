@@ -22,7 +22,8 @@ private:
     };
     bool is_known(const node&) const;
     void know(node&);
-    void know_all(element& region);
+    void know_all(view&, element& region);  // as far as it can be seen: what appears is new
+    void forget(const element& hidden);
     tool::ustring read_new(view&, element& region);
 
     std::unordered_map<const node*, said_part> known_;

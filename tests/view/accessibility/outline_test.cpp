@@ -171,18 +171,23 @@ public:
     ~news_reader() { current = nullptr; }
     void on_notice(view& v, element& e, accessibility::notice what) override {
         if (what == accessibility::notice::content) heard += to_bytes(regions_.take_news(v, e));
+        if (what == accessibility::notice::shown) shown_.push_back(&e);
+    }
+    void read_shown(view& v) {
+        for (const tool::handle<element>& e : std::exchange(shown_, {})) heard += to_bytes(regions_.take_news(v, *e));
     }
     std::string heard;
 
 private:
     static std::string to_bytes(const tool::ustring& text) { return tool::utf8::from_wchars(text).c_str(); }
     accessibility::live_regions regions_;
+    std::vector<tool::handle<element>> shown_;
 };
 
 TEST(Accessibility, ReadsOutWhatIsNew) {
     tests::script_page page(
         "<ul id=list aria-live=polite><li>First<li>Second</ul><div id=log role=log><p>First</p></div>"
-        "<p id=status role=status>Saved <b>1</b> file</p><p id=none>x</p>");
+        "<p id=status role=status>Saved <b>1</b> file</p><p id=none>x</p><p id=late role=alert hidden>Late</p>");
     page.settle();
     news_reader reader(*page.view);
     const struct {
@@ -197,10 +202,14 @@ TEST(Accessibility, ReadsOutWhatIsNew) {
         {"document.body.insertAdjacentHTML('beforeend', '<p id=new role=status>Ready</p><p role=alert>Wrong</p>')",
          "Wrong"},
         {"document.$('#new').textContent = 'Steady'", "Steady"},
+        {"document.$('#late').hidden = false", "Late"},
+        {"document.$('#late').hidden = true", ""},
+        {"document.$('#late').hidden = false", "Late"},
     };
     for (const auto& row : rows) {
         page.eval(row.change);
         page.settle();
+        reader.read_shown(*page.view);
         EXPECT_EQ(std::exchange(reader.heard, {}), row.heard) << row.change;
     }
 }
