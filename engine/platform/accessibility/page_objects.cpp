@@ -156,6 +156,8 @@ AtkRole get_role(AtkObject* o) {
     const role is = role_of(*at.view, *at.e);
     // Readers say "menu" of an item that has one.
     if (is == role::menu_item && states_of(*at.view, *at.e).opens_popup) return ATK_ROLE_MENU;
+    element* const owner = is == role::menu ? parent_of(*at.view, *at.e) : nullptr;
+    if (owner && role_of(*at.view, *owner) == role::menu_item) return ATK_ROLE_FILLER;  // which is not said twice
     return atk_role(is);
 }
 
