@@ -374,8 +374,8 @@ int main(int count, char** arguments) {
     size_t room = 0;
     ssize_t length = getline(&line, &room, stdin);
     const int is_stranger = length > 0 && !strcmp(line, "stranger\n");
-    runtime = script_new_runtime(is_stranger, (size_t)1 << 30);
-    runtime->mf = memory;
+    runtime = script_new_runtime(is_stranger, -1);
+    runtime->mf = memory;  // which refuses large pieces by itself
     JS_SetRuntimeOpaque(runtime, &hooks);
     JS_SetInterruptHandler(runtime, is_late, NULL);
     JS_SetModuleLoaderFunc(runtime, resolve, load_module, NULL);

@@ -435,6 +435,10 @@ EDITS = {
              '    JS_FreeValue(ctx, op1);\n    JS_FreeValue(ctx, op2);\n    return script_made_number(ctx, res, &fe->status);\n}\n\n'
              'static const JSCFunctionListEntry js_bigfloat_funcs[] = {\n'),
 
+        # Where there is no memory for an error, there is none for saying where it happened.
+        edit('    if (add_backtrace) {\n        build_backtrace(ctx, obj, NULL, 0, 0);\n', INSTEAD,
+             '    if (add_backtrace && !JS_IsNull(obj)) {\n        build_backtrace(ctx, obj, NULL, 0, 0);\n'),
+
         # ---- A function on one line has no table of lines
         edit('    if (!b->has_debug || !b->debug.pc2line_buf) {\n', INSTEAD,
              '    if (b->has_debug && !b->debug.pc2line_buf)\n        return b->debug.line_num;\n'
