@@ -60,9 +60,9 @@ static int is_refused(size_t size) {
     const size_t most = 1 << 26, little = 1 << 12;  // the sanitizer needs long for more
     return size > most || (size > little && pretended && !runtime->script_compiles && runtime->script_number);
 }
-static void* get_memory(JSMallocState* s, size_t size) { return is_refused(size) ? NULL : js_def_malloc(s, size); }
+static void* get_memory(JSMallocState* s, size_t size) { return is_refused(size) ? NULL : script_limited_malloc(s, size); }
 static void* get_more_memory(JSMallocState* s, void* piece, size_t size) {
-    return is_refused(size) ? NULL : js_def_realloc(s, piece, size);
+    return is_refused(size) ? NULL : script_limited_realloc(s, piece, size);
 }
 
 static JSValue pack(JSContext* c, JSValueConst self, int count, JSValueConst* a) {
