@@ -188,9 +188,16 @@ void around_frame::use_input_method(view& inner, bool on) {
 
 namespace {
 
+bool is_of_people(const event_behavior& e) {
+    const int code = e.code();
+    return code == behavior_code::navigate || code == behavior_code::change || code == behavior_code::submit;
+}
+
 bool goes_to_frame(const event_behavior& e) {
     switch (e.code()) {
         case behavior_code::navigate:
+        case behavior_code::change:
+        case behavior_code::submit:
         case behavior_code::named:
         case behavior_code::document_complete:
         case behavior_code::document_created:
@@ -203,17 +210,16 @@ bool goes_to_frame(const event_behavior& e) {
 }
 
 // Where a page lies may say who the user is: only programs hear of that. Nobody hears of a link that a script follows,
-// or only says that people have done so.
+// or of a field that it fills, or when it only says that people have done so.
 tool::value data_for(const document& around, const event_behavior& e) {
-    const bool may_know =
-        is_trusted(&around) || e.code() == behavior_code::named || e.code() == behavior_code::navigate;
+    const bool may_know = is_trusted(&around) || e.code() == behavior_code::named || is_of_people(e);
     return may_know ? tool::plain_copy(e.data) : tool::value();
 }
 
 bool is_kept_from_scripts(const document& around, const event_behavior& e) {
-    const bool is_link = e.code() == behavior_code::navigate, is_named = e.code() == behavior_code::named;
-    if ((is_link || (e.is_made && !is_named)) && is_strangers_doing()) return true;
-    return !is_trusted(&around) && (is_link || (is_named && !may_see(around, *e.target->get_document())));
+    const bool is_named = e.code() == behavior_code::named;
+    if ((is_of_people(e) || (e.is_made && !is_named)) && is_strangers_doing()) return true;
+    return !is_trusted(&around) && (is_of_people(e) || (is_named && !may_see(around, *e.target->get_document())));
 }
 
 }  // namespace

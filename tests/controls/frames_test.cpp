@@ -240,6 +240,18 @@ TEST(Frames, StandForThemselvesOutsideOfAPage) {
     EXPECT_EQ(inner->media_vars_generation_total(), inner->media_vars_generation);
 }
 
+// The program isn't told where, but that people have written in a mail.
+TEST(Frames, HearWhatPeopleChange) {
+    tests::script_page p("<iframe sandbox srcdoc='<input><button>x</button>'></iframe>");
+    p.settle(20);
+    p.eval("var heard = ''; document.$('iframe').on('change', e => { heard += e.target.tag })");
+    p.view->set_focus(tests::find_in_frames(*p.view->root(), u"input"));
+    p.view->on_key(event_key::character, 'a', 0);
+    p.view->set_focus(tests::find_in_frames(*p.view->root(), u"button"));
+    p.settle(20);
+    p.expect({{"heard.startsWith('iframe')", "true"}});
+}
+
 TEST(Frames, AnswerToAccessKeys) {
     frame_page p(
         "<input id=field><iframe srcdoc='<button accesskey=X>x</button><button "
