@@ -31,7 +31,7 @@ element* frame_of(const document&);
 // Also what lies in the frames of its frames.
 bool is_or_holds(const document& page, const document* other);
 // Pages of this machine see all others, unless they are in a sandbox, and then see what they frame of their own. Those
-// of a server see its pages, and the letters that they put into frames.
+// of a server see its pages, and the mails that they put into frames.
 bool may_see_all(const document&);
 bool may_see(const document& page, const document& other);
 // What a page says of its frame counts for what that shows, as a sheet for it or where its addresses lead, and it hears
@@ -49,7 +49,7 @@ enum class folders { one, also_below };
 bool is_in_folder_of(const tool::url& wanted, const tool::url& page, folders);
 // The page itself, if it is trusted, or the one whose frame or window shows it.
 const document* find_program_around(const document&);
-// A letter that was given as a text has the address of the page around it, and others may lie beside that.
+// A mail that was given as a text has the address of the page around it, and others may lie beside that.
 bool has_folder_of_its_own(const document&);
 // Null unless the page may not see the one around its frame.
 element* frame_of_stranger(const document&);
@@ -58,7 +58,7 @@ element* frame_of_stranger(const document&);
 element* outside_of_strangers(element*, const document* asking = nullptr);
 // For whoever asks in the page around it, what stands in an editor is the editor: that text may be anybody's, too.
 element* seen_from(const element& asking, element* named);
-// What a stranger's page holds is copied into a trusted one, and not moved: his scripts may still listen at it. Within
+// What a stranger's page holds is copied into a trusted one, and not moved: its scripts may still listen at it. Within
 // their pages, they move what they like.
 bool may_move(const node&, const element& where);
 // All pages share their fonts. Those of a page that nobody trusts are known by names that no other page uses.
@@ -80,7 +80,7 @@ bool may_take_input(const view&);
 bool may_drag(const view&);
 // It fills the clipboard, and holds the mouse, just after they have asked for something there: by a key, or the mouse.
 bool was_just_asked();
-// What was put off is still the doing of the stranger whose script has led there: around it, with his page, or null
+// What was put off is still the doing of the stranger whose script has led there: around it, with its page, or null
 // once that has gone.
 class put_off_by {
 public:

@@ -21,7 +21,7 @@ tool::string server_that_asks(const document& page) {
     return !server.is_empty() && is_in_sandbox(&page) ? tool::string(nobodys_server) : server;
 }
 
-// A link in somebody's letter leads to his pages, also where these lie on this machine or in the link itself. Only what
+// A link in somebody's mail leads to their pages, also where these lie on this machine or in the link itself. Only what
 // a program writes itself may name the pages beside it.
 bool is_anybodys_link(const element& e, const request& r) {
     const document* page = e.get_document();  // null for what stands nowhere
@@ -88,7 +88,7 @@ bool is_of_program_around(const request& r, const tool::string& server) {
 // doesn't lend that to others.
 page_origin origin_of_page(const request& r) {
     const tool::url address(r.get_final_url());
-    // Whoever names such an address may have it from somebody's letter. It has no part in the rights of his page.
+    // Whoever names such an address may have it from somebody's mail. It has no part in the rights of their page.
     const bool is_nobodys = (r.asked_by && r.asked_by->server == nobodys_server) || is_disowned(r);
     if (!r.is_markup_given && ((address.scheme == "data" && r.asked_by) || is_nobodys)) return {{}, false};
     const bool is_made_by_stranger =
@@ -192,8 +192,8 @@ void withhold_from_strangers(request& r) {
 
 bool may_import(const request& r) { return !tool::url(r.get_final_url()).is_remote() || may_read(r); }
 
-// Whoever is asked may lead on to another server, which would do in the user's name what he says. People who follow a
-// link see where they have come.
+// Whoever is asked may lead on to another server, which would do in the user's name what it is told. People who follow
+// a link see where they have come.
 bool may_carry_cookies(const request& r, const tool::string& address, tool::chars method) {
     const tool::url asked(r.url), now(address);
     const auto is_part_of = [](const tool::string& host, const tool::string& whole) {

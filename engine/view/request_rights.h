@@ -1,4 +1,4 @@
-// Who asks for a resource, what he gets, and what a server hears of the user.
+// Who asks for a resource, what comes of that, and what a server hears of the user.
 #pragma once
 
 #include "dom/page_origin.h"

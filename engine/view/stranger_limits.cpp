@@ -20,7 +20,7 @@ gool::rect seen_part_of(element& frame) {
     return v.view_around() ? seen.intersect(seen_part_of(*v.frame())) : seen;
 }
 
-// As the engine has written and drawn it. A stranger could make a window of the program of anything else: by his
+// As the engine has written and drawn it. A stranger could make a window of the program of anything else: by its
 // sheets, or by scripts, which change only what they have got hold of.
 bool is_plain_calendar(view& v, element& popup) {
     const element* shown = popup.first_element();

@@ -29,7 +29,7 @@ public:
     work_on_page(const work_on_page&) = delete;
 
 private:
-    // What the patience of layout asks: it alone has taken all of a stranger's time, or he had none left.
+    // What the patience of layout asks: it alone has taken all of a stranger's time, or it had none left.
     static bool is_over();
 
     static constinit thread_local work_on_page* now_;
