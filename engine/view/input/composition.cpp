@@ -15,6 +15,7 @@ bool keyboard_input::compose(int event_code, const tool::ustring& text, int curs
     if (!went_on) composing_in_ = view_.focus_element() ? view_.focus_element() : page.get();
     const in_page field(view_, composing_in_.get());
     if (!field) return false;
+    const bool is_other_word = went_on && event_code == event_key::composition_end && text != composed_;
     composed_ = text;
     converted_ = converted;
     const auto tell = [&](int code) {
@@ -24,6 +25,8 @@ bool keyboard_input::compose(int event_code, const tool::ustring& text, int curs
         e.data = text;
         return view_.dispatch_event(e);
     };
+    if (is_other_word) tell(event_key::composition_update);  // whoever hears of the end finds it in the field
+    if (!field) return false;
     const bool is_handled = tell(event_code), is_dropped = went_on && is_update && !is_to_go_on;
     if (is_dropped && field) tell(event_key::composition_end);
     return is_handled;

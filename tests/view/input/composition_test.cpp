@@ -75,17 +75,20 @@ TEST(ComposedWord, GoesWithItsFieldOrAnotherText) {
     page.expect({{"next.value + said", ""}});
 }
 
-TEST(ComposedWord, EndsWithNothingWhenItIsDropped) {
+TEST(ComposedWord, StandsInTheFieldWhenItEnds) {
     tests::script_page page(R"(<input id=f><script>
-        const said = [];
+        const said = [], field = document.$("#f");
         for (const name of ["start", "update", "end"])
-            document.$("#f").on("composition" + name, event => { said.push(name + "=" + event.data) });
+            field.on("composition" + name, event => { said.push(name + "=" + event.data + "/" + field.value) });
     </script>)");
     page.view->on_activate(true);
     page.view->set_focus(page.view->root()->select_first(u"#f"));
     page.view->keyboard().compose(event_key::composition_start);
     for (const char16_t* text : {u"ni", u""}) page.view->keyboard().compose(event_key::composition_update, text);
-    page.expect({{"said.join(' ')", "start= update=ni update= end="}});
+    page.expect({{"said.splice(0).join(' ')", "start=/ update=ni/ update=/ni end=/"}});
+    page.view->keyboard().compose(event_key::composition_update, u"ni");
+    page.view->keyboard().compose(event_key::composition_end, u"\u4F60");
+    page.expect({{"said.join(' ') + field.value", "update=ni/ update=\u4F60/ni end=\u4F60/\u4F60\u4F60"}});
 }
 
 TEST(ComposedWord, IsToldOnceByAFieldWithParts) {

@@ -122,8 +122,8 @@ TEST(ComposedText, ReachesTheFocusedElement) {
     page.view->set_focus(page.find(u"#text"));
     page.view->keyboard().compose(event_key::composition_update, u"\u306b", 1);
     EXPECT_TRUE(page.view->keyboard().compose(event_key::composition_end, u"\u65e5"));
-    EXPECT_EQ(page.heard(), "compositionupdate#text compositionend#text");
-    EXPECT_EQ(texts, "\u306b 1 \u65e5 -2147483648 ");
+    EXPECT_EQ(page.heard(), "compositionupdate#text compositionupdate#text compositionend#text");
+    EXPECT_EQ(texts, "\u306b 1 \u65e5 -2147483648 \u65e5 -2147483648 ");
     EXPECT_EQ(page.view->keyboard().caret_rect(), (gool::rect{13, 11, 14, 21}));
 }
 

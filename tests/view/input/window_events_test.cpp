@@ -54,7 +54,7 @@ TEST(WindowEvents, ReachThePage) {
     EXPECT_EQ(composing.text_input.caret, (gool::rect{3, 1, 4, 11}));
     page.send(event_kind::text_input,
               [](auto& e) { e.text_input = {wing::composition_step::committed, u"\u65e5", -1, {}}; });
-    EXPECT_EQ(page.heard(), "compositionupdate#a compositionend#a");
+    EXPECT_EQ(page.heard(), "compositionupdate#a compositionupdate#a compositionend#a");
 
     // The end of a pan is a swipe, too.
     wing::gesture_sample sample{.kind = wing::gesture_sample::panning, .dx = 8};
