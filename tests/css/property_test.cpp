@@ -110,6 +110,23 @@ TEST_F(Properties, StartAnewWithInitial) {
     }
 }
 
+TEST_F(Properties, OfAParentStopAtInitial) {
+    for (const std::string declaration :
+         {"hyphens: none", "line-break: anywhere", "caption-side: bottom", "text-align-last: right", "tab-size: 3",
+          "font-variant-numeric: tabular-nums", "font-variant-ligatures: none",
+          "text-fill-color: red", "text-stroke-width: 2px", "text-decoration-line: underline",
+          "image-rendering: smooth", "list-style-image: url(dot.png)", "fill: red", "stroke: red", "stroke-width: 7px",
+          "text-anchor: end"}) {
+        const std::string name = declaration.substr(0, declaration.find(':'));
+        const int id = css_property::find_id(name.c_str());
+        style above, own;
+        applied(declaration, above);
+        applied(name + ": initial", own);
+        own.inherit_from(*v, *e, above);
+        EXPECT_NE(text_of(own.get_property_value(id)), text_of(above.get_property_value(id))) << declaration;
+    }
+}
+
 TEST_F(Properties, OfOnePaintComeDownTogether) {
     style above, own;
     applied("fill: url(#shine); stroke: blue", above);
