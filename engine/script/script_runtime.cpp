@@ -294,6 +294,7 @@ bool runtime::run_jobs(int most) {
 void runtime::run_jobs_soon() {
     if (std::exchange(jobs_are_posted_, true)) return;
     tool::async::dispatch::current()->post([] {
+        script_call_scope scope(nullptr, dropped_nodes::may_end);  // a job may let go of the last window
         for (runtime* r : all()) {
             if (std::exchange(r->jobs_are_posted_, false) && r->run_jobs()) r->run_jobs_soon();
         }

@@ -16,6 +16,7 @@
 #include <gtest/gtest.h>
 
 #include <future>
+#include <optional>
 #include <thread>
 
 namespace {
@@ -153,6 +154,27 @@ TEST(ScriptThread, MayEndWithAViewThatOnlyScriptsHold) {
         tests::script_page page("<frame type=pager src='data:text/html,a'></frame>");
         page.settle();
         page.eval("const circle = {e: document.querySelector('frame')}; circle.self = circle; circle.e.detach()");
+    }).join();
+}
+
+// A promise may let go of the last window, while those of a stranger's page wait for their turn.
+TEST(ScriptThread, LastsUntilAllPromisesHadTheirTurn) {
+    std::thread([] {
+        std::optional<tests::script_page> page("<iframe sandbox=allow-scripts srcdoc='<script>1</script>'></iframe>");
+        page->settle(10);
+        tool::handle<context> c = context::make_bootstrap();
+        hvalue leave(value_to_js(*c, value::make_resource(new tool::native_function([&](auto) {
+            page.reset();
+            c->close();
+            c = nullptr;
+            return value();
+        }))));
+        JS_SetPropertyStr(*c, hvalue(JS_GetGlobalObject(*c)).get(), "leave", leave.release());
+        c->eval("Promise.resolve().then(() => leave())", "test");
+        runtime::current().run_jobs_soon();
+        tool::async::dispatch::current()->pump();
+        EXPECT_FALSE(page);
+        EXPECT_FALSE(runtime::existing());
     }).join();
 }
 
