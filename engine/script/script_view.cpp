@@ -16,6 +16,7 @@
 #include "script/script_startup.h"
 #include "script/value_conversion.h"
 #include "script/webgl/webgl_element.h"
+#include "view/awaited_files.h"
 #include "view/events/event_way.h"
 #include "view/framed_view.h"
 #include "view/page_rights.h"
@@ -198,7 +199,7 @@ void xview::run_script_jobs() {
     script_call_scope scope(this, dropped_nodes::may_end);
     bool has_more = false;
     for (runtime* r : runtime::all()) {
-        if (posted().is_awaited() ? run_jobs_of(*r, *this) : r->run_jobs())
+        if (html::is_awaited(*this) ? run_jobs_of(*r, *this) : r->run_jobs())
             has_more = true;
         else if (r->has_jobs())
             r->run_jobs_soon();  // once the script has ended that waits for this view

@@ -119,6 +119,11 @@ bool await(view& v, document& page) {
     return true;
 }
 
+bool is_awaited(const view& v) {
+    const view* around = v.view_around();
+    return v.posted().waiting_scripts || (around && is_awaited(*around));
+}
+
 // What is laid out may ask for more.
 tool::string await_all(view& v, int most_ms) {
     const tool::handle<view> keep(&v);

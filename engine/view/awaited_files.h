@@ -20,6 +20,8 @@ bool await(view&, document&);
 // For views that nobody sees: until all is there that their pages show. Only their own scripts run meanwhile, and no
 // timers. Answers the address of what is missing; empty when nothing is.
 tool::string await_all(view&, int most_ms = longest_wait_ms);
+// Whether somebody waits so for the view, or for one whose frames show it.
+bool is_awaited(const view&);
 // Another view of this thread has asked for the font, which this one needs as well.
 void await_font(view&, request&);
 

@@ -58,7 +58,6 @@ public:
 
     // Of scripts that wait until the view has done its work. It does nothing else then (view/awaited_files.h).
     int waiting_scripts = 0;
-    bool is_awaited() const { return waiting_scripts; }
     std::function<void(const document*)> finish_page;  // whose files have come; null for all that wait for some
     // A stranger's events may double each time: no more are taken from it while so many wait.
     static constexpr size_t most_for_strangers = 200;

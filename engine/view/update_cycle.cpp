@@ -14,6 +14,7 @@
 #include "style/counters.h"
 #include "style/style_bag.h"
 #include "view/accessibility/notices.h"
+#include "view/awaited_files.h"
 #include "view/events/event_way.h"
 #include "view/framed_view.h"
 #include "view/page_rights.h"
@@ -360,7 +361,7 @@ void view::run_posted_work() {
 
 bool view::has_ready_work() const {
     const bool has_own_work = !parts_->posted->is_empty() || !parts_->updates.content.is_empty();
-    return has_own_work || (!parts_->posted->is_awaited() && parts_->dispatch->has_ready_work());
+    return has_own_work || (!is_awaited(*this) && parts_->dispatch->has_ready_work());
 }
 
 bool view::update() {
@@ -380,7 +381,7 @@ void view::run_step() {
     for (int round = 0; round < most_rounds && (!round || tool::async::clock_ms() < start + most_ms); ++round) {
         run_posted_work();
         if (is_closing()) return;
-        if (!parts_->posted->is_awaited()) parts_->thread_dispatch->pump();
+        if (!is_awaited(*this)) parts_->thread_dispatch->pump();
         if (is_closing()) return;
         if (posted_work::queue<tool::functor>& left = parts_->posted->long_work; !left.empty())
             posted_work::take_first(left)->invoke();

@@ -141,6 +141,14 @@ TEST(Pager, SavesWhatWasAskedForLast) {
          "  document.body.append('Lee')</script></head><body>Ann`))",
          "AnnLee"},
     });
+    // Nor while a mail is awaited, which has a view of its own on the paper.
+    page.eval("document.$('#p').setAttribute('sandbox', '')");
+    page.expect(
+        {{"setTimeout(() => p.loadHtml('<body>Bob'), 0); Promise.resolve().then(() => p.loadHtml('<body>Bob'));"
+          "saved(() => p.loadHtml(`<body>Ann<img src=${server}late.png>`))",
+          "Ann"}});
+    page.settle();
+    page.eval("document.$('#p').removeAttribute('sandbox')");
     // Nor calls of other threads.
     std::thread caller([&] { page.view->dispatch().post([&] { page.eval("p.loadHtml('<body>Bob')"); }, true); });
     while (!tool::async::thread_calls::current().has_some()) std::this_thread::yield();
