@@ -200,7 +200,7 @@ void page_news::tell_texts(const changes& all) {
     for (const auto& [changed, what] : all) {
         element* const own = listed_at(*changed->view(), changed.get());
         if (!own || !(what & bits(notice::value, notice::text_selection))) continue;
-        // Of a date, and of a letter, the part where people are tells it.
+        // Of a date, and of a rich text, the part where people are tells it.
         element* const part = focused_in(*changed->view(), *own);
         for (element* e : {own, part != own ? part : nullptr}) {
             page_object* const o = e ? page_object::find(*e) : nullptr;

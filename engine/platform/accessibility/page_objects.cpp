@@ -245,7 +245,7 @@ GType type_for(html::node& n) {
         case role::progress:
         case role::scroll_bar: return number;
         case role::spin_button: return typed_number;
-        default: return letter_around(*e) ? paragraph : plain;
+        default: return rich_text_around(*e) ? paragraph : plain;
     }
 }
 

@@ -44,10 +44,10 @@ element& typed_part(element& e) {
 }
 bool is_typed_in(const place& at) { return at.e->role() == control_kind::drop_down && &typed_part(*at.e) != at.e; }
 
-// Who has the caret: the letter around a paragraph, or the field.
+// Who has the caret: the rich text around a paragraph, or the field.
 element& writer_of(const place& at) {
-    element* letter = letter_around(*at.e);
-    return letter ? *letter : is_typed_in(at) ? typed_part(*at.e) : *at.e;
+    element* whole = rich_text_around(*at.e);
+    return whole ? *whole : is_typed_in(at) ? typed_part(*at.e) : *at.e;
 }
 
 // That makes the element the field that it is.
@@ -57,7 +57,7 @@ html::ctl* behavior_of(const element& e) {
     return found;
 }
 
-bool is_letter(const element& e) {
+bool is_rich_text(const element& e) {
     return e.role() == control_kind::rich_text || e.role() == control_kind::html_selection;
 }
 
@@ -67,7 +67,7 @@ bool text_field::is_one(const place& at) {
     if (!at.e) return false;
     const role is = role_of(*at.view, *at.e);
     return is == role::text || is == role::password || is == role::drop_down || is == role::date ||
-           is == role::spin_button || letter_around(*at.e);
+           is == role::spin_button || rich_text_around(*at.e);
 }
 
 bool text_field::has_caret(const place& at) {
@@ -75,12 +75,12 @@ bool text_field::has_caret(const place& at) {
     const role is = role_of(*at.view, *at.e);
     if (is == role::spin_button) return at.e->role() > html::ctl::no_role;
     if (is == role::date || (is == role::drop_down && !is_typed_in(at))) return false;
-    return !is_letter(*at.e) || at.e->is_text_block();
+    return !is_rich_text(*at.e) || at.e->is_text_block();
 }
 
 bool text_field::has_lines(const place& at) {
-    return at.e && (is_letter(*at.e) || at.e->role() == control_kind::text_area ||
-                    at.e->role() == control_kind::plain_text || letter_around(*at.e));
+    return at.e && (is_rich_text(*at.e) || at.e->role() == control_kind::text_area ||
+                    at.e->role() == control_kind::plain_text || rich_text_around(*at.e));
 }
 
 bool text_field::can_be_written(const place& at) {
@@ -97,11 +97,11 @@ std::string text_field::to_utf8(std::u32string_view text) {
     return {reinterpret_cast<const char*>(bytes.data()), size_t(bytes.size())};
 }
 
-text_field::text_field(const place& at) : at_(at), holder_(&(letter_around(*at.e) ? *at.e : typed_part(*at.e))) {
+text_field::text_field(const place& at) : at_(at), holder_(&(rich_text_around(*at.e) ? *at.e : typed_part(*at.e))) {
     constexpr int most = 1 << 28;  // units
     const tool::handle<element> writer(&writer_of(at));
     html::ctl* const own = behavior_of(*writer);
-    if (is_letter(*writer)) {
+    if (is_rich_text(*writer)) {
         const readable_text all = shown();
         text = all.characters();
         const html::selection_ctx* selected = own ? own->as_selection() : nullptr;
@@ -140,7 +140,7 @@ bool text_field::select(size_t start, size_t end) const {
     const tool::handle<element> writer(&writer_of(at_));
     html::ctl* const own = behavior_of(*writer);
     if (!own) return false;
-    if (!is_letter(*writer))
+    if (!is_rich_text(*writer))
         return own->set_selection_range(*at_.view, *writer, units_in(text, int(start)), units_in(text, int(end)));
     auto* selected = dynamic_cast<html::selection_model*>(own);
     const readable_text all = shown();
@@ -232,7 +232,7 @@ AtkAttributeSet* looks_of(html::view& v, element& e) {
     if (weight > 400) add_attribute(all, "weight", std::to_string(weight));
     if (s.font_style.or_default()) add_attribute(all, "style", "italic");
     if (line & 1) add_attribute(all, "underline", "single");
-    for (const element* at = &e; at && !is_letter(*at); at = at->parent()) {
+    for (const element* at = &e; at && !is_rich_text(*at); at = at->parent()) {
         if (at->tag >= html::tag::h1 && at->tag <= html::tag::h6)
             add_attribute(all, "paragraph-style", "heading " + std::to_string(at->tag - html::tag::h1 + 1));
         if (at->has_attribute(html::attr::href))
@@ -241,11 +241,11 @@ AtkAttributeSet* looks_of(html::view& v, element& e) {
     return all;
 }
 
-// In letters, the longest run that looks the same. Elsewhere one: readers leave out a text that has none.
+// In rich text, the longest run that looks the same. Elsewhere one: readers leave out a text that has none.
 AtkAttributeSet* get_run(AtkText* o, int offset, int* start, int* end) {
     const place at = place_of(o);
     *start = 0, *end = get_count(o);
-    if (!at || !is_letter(writer_of(at))) return nullptr;
+    if (!at || !is_rich_text(writer_of(at))) return nullptr;
     const readable_text all = text_field(at).shown();
     const auto run = all.style_run_at(size_t(std::max(0, offset)));
     *start = int(run.start), *end = int(run.end);

@@ -187,7 +187,7 @@ bool is_static_text(view& v, element& e) {
 }
 
 bool is_named_by_content(view& v, element& e) {
-    if (letter_around(e) && !e.has_attribute(attr::href)) return false;
+    if (rich_text_around(e) && !e.has_attribute(attr::href)) return false;
     switch (role_of(v, e)) {
         case role::button:
         case role::menu_button:

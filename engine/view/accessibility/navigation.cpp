@@ -43,7 +43,7 @@ parts parts_of(view& v, element& e) {
         case k::drop_down: return parts::only_used;
         default: break;
     }
-    if (letter_around(e)) return parts::only_used;
+    if (rich_text_around(e)) return parts::only_used;
     if (is_static_text(v, e) || unit_of(e)) return parts::none;
     return is_named_by_content(v, e) ? parts::only_used : parts::all;
 }

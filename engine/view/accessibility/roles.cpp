@@ -183,11 +183,11 @@ role role_of(view& v, element& e) {
     if (content && content->find_behavior("calendar")) return role::pane;
     if (e.stored_state().has(element_state::popup)) return role::menu;
     if (const auto is = role_of_tag(e)) return *is;
-    if (letter_around(e)) return role::paragraph;
+    if (rich_text_around(e)) return role::paragraph;
     return is_static_text(v, e) ? role::static_text : role::group;
 }
 
-element* letter_around(const element& text) {
+element* rich_text_around(const element& text) {
     using k = control_kind;
     if (!text.is_text_block() || text.role() > ctl::no_role) return nullptr;
     for (element* around = text.parent(); around; around = around->parent()) {

@@ -73,7 +73,7 @@ enum class role {
     tab_list,
     picture,
     static_text,
-    paragraph,  // of a letter, as others
+    paragraph,  // of a rich text, as others
     text,
     password,
     button,
@@ -95,8 +95,8 @@ enum class role {
 
 role role_of(view&, element&);
 
-// In a letter that people write or select in, each text is read by itself, with its caret; null for other texts.
-element* letter_around(const element& text);
+// In rich text that people write or select in, each paragraph is read by itself, with its caret; null for other texts.
+element* rich_text_around(const element& text);
 
 // What the element counts, as one of the parts of a date or a time field; none for others.
 std::optional<tool::locale::unit> unit_of(const element&);
