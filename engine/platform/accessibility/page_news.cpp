@@ -5,6 +5,7 @@
 #include "net/request.h"
 #include "view/accessibility/names.h"
 #include "view/accessibility/navigation.h"
+#include "view/accessibility/roles.h"
 #include "view/accessibility/states.h"
 #include "view/focus/focus.h"
 #include "view/posted_work.h"
@@ -172,9 +173,9 @@ void page_news::tell_states(const changes& all) {
         page_object* const o = own ? page_object::find(*own) : nullptr;
         if (!o || !o->is_in_tree()) continue;  // what nobody has seen yet, or sees any more, changes for nobody
         if (what & bits(notice::name)) o->tell_name();
-        if (what & bits(notice::description))
-            functions().g_object_notify(reinterpret_cast<GObject*>(o->self), "accessible-description");
+        if (what & bits(notice::description)) o->tell_description();
         if (what & bits(notice::state, notice::shown)) o->tell_state();
+        if (what & bits(notice::choice)) functions().g_signal_emit_by_name(o->self, "selection-changed");
         element* const summary = what & bits(notice::state) ? summary_of(*changed) : nullptr;
         if (page_object* names_it = summary ? page_object::find(*summary) : nullptr) names_it->tell_state();
     }
@@ -182,6 +183,7 @@ void page_news::tell_states(const changes& all) {
 
 // A list or a menu has an item in mind, also a drop-down that is closed.
 void page_news::tell_focus() {
+    heard_.clear();
     html::view* v = active_.get();
     element* focus = v ? v->focus_element() : nullptr;
     for (html::view* inner; focus && (inner = html::view_in(*focus)) && inner->focus_element();)
@@ -189,11 +191,19 @@ void page_news::tell_focus() {
     if (!focus || (focus->is_view_root() && !v->view_around())) return void(page_object::tell_focus(nullptr));
     element* const item = focused_in(*v, *focus);
     const bool is_seen = item->is_visible_up_to(*item->view());
-    const bool has_come = page_object::tell_focus(is_seen ? listed_at(*item->view(), item) : listed_at(*v, focus));
+    element* const told = is_seen ? listed_at(*item->view(), item) : listed_at(*v, focus);
+    const bool has_come = page_object::tell_focus(told);
+    if (told) tell_description(*told, has_come);
     const tool::weak_handle<element> before =
         std::exchange(told_item_, tool::weak_handle<element>(is_seen ? nullptr : item));
     if (!is_seen && !has_come && before.get() != item)
         functions().g_signal_emit_by_name(page_object::of(*focus), "active-descendant-changed", page_object::of(*item));
+}
+
+// Of a date that changes, its parts say enough.
+void page_news::tell_description(element& focus, bool has_come) {
+    page_object& o = page_object::of(page_object::of(focus));
+    if (has_come || (!unit_of(focus) && o.tell_description())) heard_ = to_utf8(description_of(*focus.view(), focus));
 }
 
 void page_news::tell_texts(const changes& all) {
@@ -214,8 +224,8 @@ void page_news::read_out_news(const changes& all) {
     for (const auto& [changed, what] : all) {
         if (!(what & bits(notice::content, notice::shown, notice::window))) continue;
         html::view& v = *changed->view();
-        const tool::ustring news = regions_.take_news(v, *changed);
-        if (!news.is_empty()) read_out(page_object::of(*window_of(v).root()), to_utf8(news));
+        const std::string news = to_utf8(regions_.take_news(v, *changed));
+        if (heard_.find(news) == heard_.npos) read_out(page_object::of(*window_of(v).root()), news);
     }
     regions_.forget_gone();
 }

@@ -38,6 +38,7 @@ private:
     void read_out_news(const changes&);
     void tell_active_window();
     void tell_focus();
+    void tell_description(html::element& focus, bool has_come);
 
     const uint16_t thread_ = tool::async::thread_calls::own_number();
     AtkObject* const program_;
@@ -47,6 +48,7 @@ private:
     std::vector<object_hold> told_windows_;
     tool::weak_handle<html::view> active_;
     tool::weak_handle<html::element> told_item_;  // of a closed drop-down that has the focus
+    std::string heard_;                                // with the focus: what describes it
     html::accessibility::live_regions regions_;
 };
 

@@ -6,6 +6,7 @@
 #include "view/accessibility/names.h"
 #include "view/accessibility/navigation.h"
 #include "view/accessibility/roles.h"
+#include "view/accessibility/table_places.h"
 #include "view/focus/focus.h"
 
 #include <algorithm>
@@ -130,7 +131,7 @@ const char* get_description(AtkObject* o) {
     page_object& own = page_object::of(o);
     const auto at = own.now();
     own.description = at && at.e ? to_utf8(description_of(*at.view, *at.e)) : std::string();
-    return own.description.c_str();
+    return own.description->c_str();
 }
 
 AtkObject* get_parent(AtkObject* o) {
@@ -154,6 +155,8 @@ AtkRole get_role(AtkObject* o) {
     if (!at) return ATK_ROLE_INVALID;
     if (!at.e) return ATK_ROLE_STATIC;
     const role is = role_of(*at.view, *at.e);
+    // Readers don't look for texts in there, which may be thousands.
+    if (is == role::list && list_around(*at.e) == at.e) return ATK_ROLE_LIST_BOX;
     // Readers say "menu" of an item that has one.
     if (is == role::menu_item && states_of(*at.view, *at.e).opens_popup) return ATK_ROLE_MENU;
     element* const owner = is == role::menu ? parent_of(*at.view, *at.e) : nullptr;
@@ -178,6 +181,12 @@ AtkAttributeSet* get_attributes(AtkObject* o) {
     if (!at || !at.e) return all;
     if (at.e->tag >= html::tag::h1 && at.e->tag <= html::tag::h6)
         add_attribute(all, "level", std::to_string(at.e->tag - html::tag::h1 + 1));
+    // Readers would take an empty field for 0.
+    const bool is_number = unit_of(*at.e) || at.e->role() == control_kind::number;
+    if (is_number && value_of(*at.view, *at.e).is_empty()) add_attribute(all, "valuetext", " ");
+    if (const auto cell = place_of_cell(*at.e))
+        add_attribute(all, "table-cell-index",
+                      std::to_string(cell->row * table_size(*cell->table).width + cell->column));
     constexpr struct {
         int attribute;
         const char* name;
@@ -229,6 +238,11 @@ GType type_for(html::node& n) {
                        page = make_type("FenlowPage", {lies, acts, make_window}),
                        field = make_type("FenlowField", {lies, acts, add_text_questions}),
                        paragraph = make_type("FenlowParagraph", {lies, acts, add_text_questions, add_link_questions}),
+                       cell = make_type("FenlowCell", {lies, acts, add_cell_questions}),
+                       written_cell = make_type("FenlowWrittenCell", {lies, acts, add_text_questions,
+                                                                      add_link_questions, add_cell_questions}),
+                       table = make_type("FenlowTable", {lies, acts, add_table_questions}),
+                       list = make_type("FenlowList", {lies, acts, add_selection_questions}),
                        number = make_type("FenlowNumber", {lies, acts, add_value_questions}),
                        typed_number =
                            make_type("FenlowTypedNumber", {lies, acts, add_value_questions, add_text_questions});
@@ -245,7 +259,9 @@ GType type_for(html::node& n) {
         case role::progress:
         case role::scroll_bar: return number;
         case role::spin_button: return typed_number;
-        default: return rich_text_around(*e) ? paragraph : plain;
+        case role::cell: return rich_text_around(*e) ? written_cell : cell;
+        case role::table: return table;
+        default: return rich_text_around(*e) ? paragraph : list_around(*e) == e ? list : plain;
     }
 }
 
@@ -407,6 +423,14 @@ void page_object::tell_name() {
     const std::string before = *name;
     get_name(self);
     if (name != before) functions().g_object_notify(reinterpret_cast<GObject*>(self), "accessible-name");
+}
+
+bool page_object::tell_description() {
+    if (!description) return false;
+    const std::string before = *description;
+    if (get_description(self) == before) return false;
+    functions().g_object_notify(reinterpret_cast<GObject*>(self), "accessible-description");
+    return true;
 }
 
 void page_object::tell_value() {

@@ -62,12 +62,13 @@ public:
     void tell_state();
     void tell_children();
     void tell_name();
+    bool tell_description();  // whether it is news
     void tell_value();  // also a text
     void tell_selection();
 
     AtkObject* const self;
-    std::string description, shortcut;  // ATK borrows them
-    std::optional<std::string> name;    // none while nobody has asked
+    std::string shortcut;                          // ATK borrows them
+    std::optional<std::string> name, description;  // none while nobody has asked
     std::vector<object_hold> links;     // lent likewise
 
 private:
@@ -89,7 +90,7 @@ private:
 // The kind of object for a node, with what can be asked of it: registered with the type system on first use.
 GType type_for(html::node&);
 void add_text_questions(GType), add_link_questions(GType), add_value_questions(GType), add_place_questions(GType),
-    add_action_questions(GType);
+    add_action_questions(GType), add_selection_questions(GType), add_table_questions(GType), add_cell_questions(GType);
 
 // What a reader hears of a slider, a progress bar or a number.
 double number_of(const page_object::place&);

@@ -125,6 +125,7 @@ text_field::range text_field::part_at(size_t offset, AtkTextGranularity unit) co
     offset = std::min(offset, text.size());
     if (unit == ATK_TEXT_GRANULARITY_CHAR) return {offset, std::min(offset + 1, text.size())};
     if (unit == ATK_TEXT_GRANULARITY_LINE && has_lines(at_)) {
+        if (is_rich_text(*at_.e) && !has_caret(at_)) return {offset, offset};  // its paragraphs tell theirs
         const range line = shown().line_at(offset);
         return {std::min(line.start, text.size()), std::min(line.end, text.size())};
     }

@@ -66,6 +66,8 @@ void tell_of_states(view& v, element& e, uint64_t changed) {
     constexpr uint64_t told = s::checked | s::mixed | s::selected | s::current | s::expanded | s::collapsed |
                               s::disabled | s::read_only | s::invalid | s::busy | s::visited;
     if (changed & told) tell(&v, e, notice::state);
+    element* const list = listener::current && changed & s::checked && is_option(e) ? list_around(e) : nullptr;
+    if (list) tell(&v, *list, notice::choice);
 }
 
 }  // namespace html::accessibility

@@ -14,6 +14,7 @@ enum class notice {
     window,  // it has the keys, or has lost them
     focus,
     state,
+    choice,  // of a list
     value,
     text_selection,
     name,

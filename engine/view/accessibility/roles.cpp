@@ -33,7 +33,7 @@ std::optional<role> role_of_control(const element& e) {
         case k::read_text + 1: return role::text;
         case k::password: return role::password;
         case k::button: return role::button;
-        case k::check_box: return role::check_box;
+        case k::check_box: return e.find_behavior("toggle") ? role::toggle : role::check_box;
         case k::radio_button: return role::radio_button;
         case k::list:
         case k::multiple_list:
@@ -117,13 +117,9 @@ std::optional<role> role_by_attribute(const tool::ustring& name) {
 
 // The nearest list around it decides what an option is.
 role role_of_option(const element& option) {
-    for (const element* e = option.parent(); e; e = e->parent()) {
-        const int kind = e->role();
-        if (kind != control_kind::list && kind != control_kind::multiple_list && kind != control_kind::tree) continue;
-        const role around = role_of_list(*e);
-        return around == role::tree ? role::tree_item : around == role::menu ? role::menu_item : role::list_item;
-    }
-    return role::list_item;
+    const element* const list = list_around(option);
+    const role around = list ? role_of_list(*list) : role::list;
+    return around == role::tree ? role::tree_item : around == role::menu ? role::menu_item : role::list_item;
 }
 
 bool is_dialog(const element& page) {
@@ -151,14 +147,11 @@ std::optional<role> role_of_tag(const element& e) {
         case tag::img: return role::picture;
         case tag::html: return above ? role::pane : is_dialog(e) ? role::dialog : role::client;
         case tag::body:
-        case tag::table:
         case tag::fieldset:
         case tag::iframe: return role::pane;
+        case tag::table: return list_around(e) ? role::group : role::table;  // or the rows are options
         case tag::td:
         case tag::th: return role::cell;
-        case tag::tbody:
-        case tag::thead:
-        case tag::tfoot: return role::table;
         case tag::tr: return role::row;
         case tag::option: return role_of_option(e);
         case tag::popup: return role::dialog;
@@ -185,6 +178,15 @@ role role_of(view& v, element& e) {
     if (const auto is = role_of_tag(e)) return *is;
     if (rich_text_around(e)) return role::paragraph;
     return is_static_text(v, e) ? role::static_text : role::group;
+}
+
+element* list_around(const element& inside) {
+    auto is_list = [](int kind) {
+        return kind == control_kind::list || kind == control_kind::multiple_list || kind == control_kind::tree;
+    };
+    const element* e = &inside;
+    while (e && !is_list(e->role())) e = e->parent();
+    return const_cast<element*>(e);
 }
 
 element* rich_text_around(const element& text) {

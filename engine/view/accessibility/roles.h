@@ -95,6 +95,9 @@ enum class role {
 
 role role_of(view&, element&);
 
+// The control that shows options, for what stands in it, and for itself.
+element* list_around(const element&);
+
 // In rich text that people write or select in, each paragraph is read by itself, with its caret; null for other texts.
 element* rich_text_around(const element& text);
 

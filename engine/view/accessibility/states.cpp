@@ -11,12 +11,8 @@ namespace {
 
 // In a list whose options have marks of their own, checked and selected are two things.
 bool has_checkable_options(const element& option) {
-    for (const element* e = option.parent(); e; e = e->parent()) {
-        const int kind = e->role();
-        if (kind == control_kind::list || kind == control_kind::multiple_list || kind == control_kind::tree)
-            return any_behavior(e->behaviors(), [](ctl& c) { return c.name().to_slice().ends_with("-checkmarks"); });
-    }
-    return false;
+    const element* const list = list_around(option);
+    return list && any_behavior(list->behaviors(), [](ctl& c) { return c.name().to_slice().ends_with("-checkmarks"); });
 }
 
 // What a page says of the controls that it makes itself.
@@ -46,15 +42,6 @@ bool has_submenu(const element& item) {
     const element* child = item.first_element();
     while (child && child->tag != tag::menu) child = child->next_element();
     return child;
-}
-
-bool is_in_list(const element& e) {
-    for (const element* at = &e; at; at = at->parent()) {
-        const int kind = at->role();
-        if (kind == control_kind::list || kind == control_kind::multiple_list || kind == control_kind::tree)
-            return true;
-    }
-    return false;
 }
 
 bool is_summary(const element& e) {
@@ -92,7 +79,7 @@ state_set states_of(view& v, element& e) {
                 .can_be_checked = is == role::check_box || is == role::radio_button || is == role::toggle};
     if (kind == control_kind::drop_down) s.own.set(element_state::collapsed, !s.own.has(element_state::expanded));
     s.is_required = must_be_filled_in(e);
-    s.is_in_list = is_in_list(e);
+    s.is_in_list = list_around(e);
     if (summary_of(e)) s.own.set(element_state::expanded | element_state::collapsed, false);
     if (const element* above = e.parent(); above && summary_of(*above) == &e)
         s.own.set(
