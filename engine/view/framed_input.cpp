@@ -114,8 +114,10 @@ bool framed_input::handle_key(view& v, element& frame, event_key& k) {
     const tool::handle<view> inner = view_for(k, frame);
     if (!inner) return false;
     switch (k.code()) {
-        case event_key::composition_start:
         case event_key::composition_update:
+            if (v.keyboard().word() != composed_word::goes_on) return false;  // the end itself says so in there
+            [[fallthrough]];
+        case event_key::composition_start:
         case event_key::composition_end:
             return inner->keyboard().compose(k.code(), k.composition_text, k.composition_cursor,
                                              v.keyboard().converted());

@@ -9,6 +9,7 @@
 #include "view/document_events.h"
 #include "view/events/event_way.h"
 #include "view/input/key_codes.h"
+#include "view/input/keyboard.h"
 #include "view/scrolling/wheel.h"
 #include "view/view.h"
 
@@ -200,7 +201,9 @@ bool grouped_field::change_by(view& v, element& e, Step&& step) {
 bool grouped_field::handle_key(view& v, element& e, event_key& k) {
     if (k.is_sinking() || k.is_handled() || k.is_default_prevented()) return false;
     // Whoever writes by speaking says all of it at once.
-    if (k.code_word == event_key::composition_end) return take_from_outside(v, e, k.composition_text), true;
+    const bool is_written = v.keyboard().word() == composed_word::is_done;
+    if (k.code_word == event_key::composition_update && is_written)
+        return take_from_outside(v, e, k.composition_text), true;
     return change_by(v, e, [&] { return offer(v, &event_handler::handle_key, k); });
 }
 

@@ -2,6 +2,7 @@
 #include "controls/editor/rich_text_editor.h"
 #include "controls/shared/composed_text.h"
 #include "controls/shared/settings.h"
+#include "view/input/keyboard.h"
 #include "view/view.h"
 
 namespace html::behavior {
@@ -18,14 +19,23 @@ void htmlarea_ctl::drop_composition(view& v) {
 }
 
 bool htmlarea_ctl::compose(view& v, const event_key& k) {
-    if (!uses_input_method()) return true;
+    const composed_word word = v.keyboard().word();
+    if (!uses_input_method() || word == composed_word::none) return true;
     const tool::handle<ctl> keep(this);
     const tool::ustring& composed = k.composition_text;
     const pending_spans formats = pending;  // whatever is composed next has them, too
+    const bool had_word = is_composing_;
+    const auto tell = [&] {
+        constexpr int text_inserted = 1;
+        v.post_event(event_behavior(root_element(), root_element(), behavior_code::change, text_inserted), true);
+    };
     drop_composition(v);
     pending = formats;
-    if (k.code() == event_key::composition_end) return composed.is_empty() || write(v, composed);
-    if (composed.is_empty()) return true;
+    if (word == composed_word::is_done) {
+        const bool is_written = !composed.is_empty() && write(v, composed);
+        if (!is_written && had_word) tell();
+        return true;
+    }
 
     if (!caret.is_valid()) select(v, find_first_place(v));
     before_composing_ = {anchor, caret};
@@ -42,6 +52,7 @@ bool htmlarea_ctl::compose(view& v, const event_key& k) {
     }
     select(v, at);
     pending = formats;
+    tell();
     return true;
 }
 

@@ -40,7 +40,7 @@ bool htmlarea_ctl::handle_behavior_event(view& v, element& e, event_behavior& wh
     constexpr int input_language_changed = 25;
     if (what.is_sinking()) return false;
     if (what.code() == behavior_code::document_parsed && what.target == page_of(e)) prepare_page(v);
-    if (what.code() == behavior_code::change && what.target == &e) check_spelling_soon();
+    if (what.code() == behavior_code::change && what.target == &e && !is_composing_) check_spelling_soon();
     if (what.code() == input_language_changed) check_spelling_now(v);
     if (what.code() == behavior_code::context_menu_setup && what.source()) prepare_menu(v, what);
     if (is_correction(what) && write(v, what.target->get_text_content())) return v.set_focus(&e), true;

@@ -177,7 +177,7 @@ bool htmlarea_ctl::handle_key(view& v, element& e, event_key& k) {
         if (const char16_t* side = direction_keys_.follow(v, e, k)) turn(v, e, side);
     }
     if (is_down) return handle_key_down(v, e, k);
-    if (k.code_word == event_key::composition_update || k.code_word == event_key::composition_end) return compose(v, k);
+    if (k.code_word == event_key::composition_update) return compose(v, k);
     constexpr int rubout = 127;
     const bool writes = k.code_word == event_key::character && k.key_code >= ' ' && k.key_code != rubout &&
                         !(k.key_modifiers & (key_modifier::left_alt | key_modifier::meta));

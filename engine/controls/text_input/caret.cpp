@@ -117,8 +117,7 @@ bool text_input::handle_key(view& v, element&, event_key& k) {
     }
     switch (k.code_word) {
         case event_key::down: return handle_key_down(v, k);
-        case event_key::composition_update:
-        case event_key::composition_end: return compose(v, k);
+        case event_key::composition_update: return compose(v, k);
         case event_key::character: break;
         default: return false;
     }

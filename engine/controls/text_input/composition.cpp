@@ -3,6 +3,7 @@
 #include "controls/text_input/text_input.h"
 #include "foundation/flag_text.h"
 #include "layout/text/caret_geometry.h"
+#include "view/input/keyboard.h"
 #include "view/view.h"
 
 namespace html::behavior {
@@ -13,43 +14,70 @@ bool text_input::uses_input_method() const {
     return is_editable() && !is_secret() && !is_unwanted;  // they show and remember what they are given
 }
 
-// Pages may set what they have known before, again and again, while people write.
+// Pages may set what they have known before, again and again, while people write, or cut it off. The word itself is
+// theirs when it is done.
 bool text_input::shows(tool::wchars value) const {
-    if (value == text() || !composition_start.is_valid()) return value == text();
-    const tool::wchars before = text().sub_range(0, position(composition_start)),
-                       behind = text().sub_range(position(composition_end), int(text().length()));
-    return value.length() == before.length() + behind.length() && value.starts_with(before) && value.ends_with(behind);
+    const tool::wchars all = text();
+    if (value == all || !composition_start.is_valid()) return value == all;
+    const int from = position(composition_start), to = position(composition_end), end = int(value.length());
+    const tool::wchars before = all.sub_range(0, from), behind = all.skip(size_t(to));
+    return value.length() >= before.length() + behind.length() && value.starts_with(before) &&
+           value.ends_with(behind) &&
+           all.sub_range(from, to).starts_with(value.sub_range(from, end - int(behind.length())));
 }
 
-// What is composed belongs to the text for the eye only, until it is done.
-void text_input::drop_composition(view& v) {
-    if (!composition_start.is_valid()) return;
+// The word, where a page has written capitals, or a sign before or behind it. Below 0 where it isn't there any more.
+int text_input::find_composed(tool::wchars in) const {
+    if (!composition_start.is_valid()) return -1;
+    const int from = position(composition_start), to = position(composition_end);
+    const tool::wchars word = text().sub_range(from, to);
+    for (int at : {from, int(in.length()) - int(text().length()) + from}) {
+        if (at >= 0 && in.sub_range(at, at + to - from).equals_ignore_case(word)) return at;
+    }
+    return -1;
+}
+
+void text_input::hold_composed(view& v, int from, int length, int cursor) {
+    select(v, place(from + cursor));
+    composition_start = place(from), composition_end = place(from + length);
+    mark_composition(v, {&value_node(), from}, length);
+}
+
+// It stands in the text, but may go again whole until it is done.
+bool text_input::drop_composition(view& v) {
+    if (!composition_start.is_valid()) return false;
     const int from = position(composition_start), to = position(composition_end);
     composition_start = composition_end = {};
-    if (from == to) return;
+    if (from == to) return false;
     replace_text(v, from, to, {});
     text_changed(v);
     caret = anchor = place(from);
+    return true;
 }
 
+// For programs, the value is what people see: each change of the word is one. Whether the field takes it, and what
+// others make of it, is asked when it is done.
 bool text_input::compose(view& v, const event_key& k) {
+    const composed_word word = v.keyboard().word();
+    if (word == composed_word::none) return true;
     if (!is_editable()) return drop_composition(v), false;
+    const tool::handle<ctl> keep(this);
     const tool::ustring& composed = k.composition_text;
-    if (k.code() == event_key::composition_end) {
-        drop_composition(v);
-        return composed.is_empty() || (insert(v, composed, edit_reason::composed), true);
+    if (composed.is_empty()) {
+        if (drop_composition(v)) tell(v, edit_reason::composed);
+        return true;
     }
-    if (composed.is_empty()) return drop_composition(v), true;
-    if (is_range() && !composition_start.is_valid()) has_composed_over_ = delete_selection(v);
+    if (word == composed_word::is_done) return insert(v, composed, edit_reason::composed), true;
+    if (is_range() && !composition_start.is_valid())
+        has_composed_over_ = remove_range(v, selection_start(), selection_end(), edit_reason::selection_deleted);
     drop_composition(v);
     if (!element_ || !caret.is_valid()) return true;
     const int from = position(caret), length = composed.length();
     replace_text(v, from, from, composed);
     text_changed(v);
     const int cursor = gool::is_set(k.composition_cursor) ? std::clamp(k.composition_cursor, 0, length) : length;
-    select(v, place(from + cursor));
-    composition_start = place(from), composition_end = place(from + length);
-    mark_composition(v, {&value_node(), from}, length);
+    hold_composed(v, from, length, cursor);
+    tell(v, edit_reason::composed);
     return true;
 }
 

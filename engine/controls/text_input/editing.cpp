@@ -68,10 +68,13 @@ bool text_input::refuse() const {
 bool text_input::insert(view& v, tool::wchars typed, int reason) {
     const tool::handle<ctl> keep(this);
     if (!is_editable()) return refuse();
-    drop_composition(v);
+    const bool has_composed = drop_composition(v);
     const int room = length_limit() - int(text().length()) + int(selected().length());
     tool::ustring accepted = acceptable(typed, room);
-    if (accepted.is_empty()) return refuse();
+    if (accepted.is_empty()) {
+        if (has_composed) tell(v, reason);
+        return refuse();
+    }
     if (accepted.length() == room) refuse();
 
     // Whoever listens hears of both at once.
@@ -80,7 +83,7 @@ bool text_input::insert(view& v, tool::wchars typed, int reason) {
     const bool has_made_room = has_deleted || std::exchange(has_composed_over_, false);
     if (!element_ || !ask(v, reason, &accepted)) return false;
     if (accepted.is_empty()) {
-        if (has_deleted) tell(v, edit_reason::selection_deleted);
+        if (has_deleted || has_composed) tell(v, has_deleted ? edit_reason::selection_deleted : reason);
         return true;
     }
     const int at = caret.is_valid() ? selection_end() : int(text().length());

@@ -123,7 +123,9 @@ bool text_input::set_value(view& v, element& e, const tool::value& value) { retu
 bool text_input::set_text(view& v, element& e, tool::wchars characters) {
     const tool::ustring value = with_own_line_ends(characters, is_multiline());
     if (shows(value)) return true;
-    if (composition_start.is_valid()) v.keyboard().drop_composition(true);
+    const int word = find_composed(value), cursor = position(caret) - position(composition_start),
+              length = position(composition_end) - position(composition_start);
+    if (composition_start.is_valid() && word < 0) v.keyboard().drop_composition(true);
     drop_composition(v);
     history_.clear();
     replace_text(v, 0, int(text().length()), value);
@@ -134,6 +136,7 @@ bool text_input::set_text(view& v, element& e, tool::wchars characters) {
         scroll_to_caret(v);
     else
         set_scroll_position(v, e, {});
+    if (word >= 0) hold_composed(v, word, length, cursor);
     if (is_multiline()) check_spelling_soon();
     return true;
 }

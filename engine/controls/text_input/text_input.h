@@ -143,7 +143,9 @@ private:
     bool uses_input_method() const;
     bool compose(view&, const event_key&);
     bool shows(tool::wchars value) const;
-    void drop_composition(view&);
+    int find_composed(tool::wchars in) const;
+    void hold_composed(view&, int from, int length, int cursor);
+    bool drop_composition(view&);
 
     // spelling.cpp
     void note_unchecked(int from, int removed, int inserted);

@@ -8,6 +8,7 @@
 #include "view/accessibility/roles.h"
 #include "view/events/behavior.h"
 #include "view/in_page.h"
+#include "view/input/keyboard.h"
 
 #include <algorithm>
 #include <cstring>
@@ -280,9 +281,7 @@ std::u32string decoded(const char* text) {
 
 bool type_into(html::view& v, element& field, const std::u32string& text) {
     const std::string bytes = text_field::to_utf8(text);
-    html::event_key typed(&field, html::event_key::composition_end, 0, 0);
-    typed.composition_text = tool::utf8::to_wide_string(tool::chars(bytes.data(), bytes.size()));
-    return v.dispatch_event(typed);
+    return v.keyboard().write(field, tool::utf8::to_wide_string(tool::chars(bytes.data(), bytes.size())));
 }
 
 // As if somebody had typed it. Fields of several parts take a whole value only.

@@ -5,17 +5,18 @@
 
 namespace html {
 
+// However a word ends, its field has it as text, and the page has heard of that, before it hears of the end.
 bool keyboard_input::compose(int event_code, const tool::ustring& text, int cursor, wing::text_part converted) {
     const tool::handle<view> keep(&view_);
     const tool::handle<document> page = view_.root();
     if (!page) return false;
     view_update_guard guard(view_);
-    const bool is_update = event_code == event_key::composition_update, is_to_go_on = is_update && !text.is_empty();
+    const bool is_start = event_code == event_key::composition_start,
+               is_to_go_on = event_code == event_key::composition_update && !text.is_empty();
     const bool went_on = std::exchange(is_composing_, is_to_go_on);
     if (!went_on) composing_in_ = view_.focus_element() ? view_.focus_element() : page.get();
     const in_page field(view_, composing_in_.get());
     if (!field) return false;
-    const bool is_other_word = went_on && event_code == event_key::composition_end && text != composed_;
     composed_ = text;
     converted_ = converted;
     const auto tell = [&](int code) {
@@ -25,10 +26,12 @@ bool keyboard_input::compose(int event_code, const tool::ustring& text, int curs
         e.data = text;
         return view_.dispatch_event(e);
     };
-    if (is_other_word) tell(event_key::composition_update);  // whoever hears of the end finds it in the field
-    if (!field) return false;
-    const bool is_handled = tell(event_code), is_dropped = went_on && is_update && !is_to_go_on;
-    if (is_dropped && field) tell(event_key::composition_end);
+    if (is_start) return tell(event_key::composition_start);
+    word_ = is_to_go_on ? composed_word::goes_on : composed_word::is_done;
+    const bool is_handled = tell(event_key::composition_update);
+    word_ = composed_word::none;
+    view_.update();  // editors tell of it then
+    if (!is_to_go_on && field) tell(event_key::composition_end);
     return is_handled;
 }
 
@@ -37,7 +40,13 @@ void keyboard_input::end_composition() {
     const tool::handle<view> keep(&view_);
     view_.use_input_method(true);  // a window's method hands the text over, and forgets it
     if (is_composing_) compose(event_key::composition_end, tool::ustring(composed_));
-    view_.update();  // editors tell of it then
+}
+
+bool keyboard_input::write(element& field, const tool::ustring& text) {
+    end_composition();
+    composing_in_ = &field;
+    is_composing_ = true;
+    return compose(event_key::composition_end, text);
 }
 
 void keyboard_input::drop_composition(bool field_stays) {

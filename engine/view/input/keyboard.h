@@ -10,6 +10,10 @@
 
 namespace html {
 
+// What a field does with a word that it hears of by "compositionupdate": shows it, or has it as its text. Nothing, once
+// a listener has ended it.
+enum class composed_word { none, goes_on, is_done };
+
 // A part of its view.
 class keyboard_input {
 public:
@@ -30,9 +34,11 @@ public:
     // to the field where it began.
     bool compose(int event_code, const tool::ustring& text = {}, int cursor = gool::unset_int,
                  wing::text_part converted = {});
+    composed_word word() const { return word_; }
     wing::text_part converted() const { return converted_; }  // of that text: people are choosing signs for it
     // People go on elsewhere, or give a command: first, what is being composed becomes text, and the page hears of it.
     void end_composition();
+    bool write(element& field, const tool::ustring&);  // as a word that is done
     // Its field goes, or has got another text: there is nothing left of it.
     void drop_composition(bool field_stays);
     std::optional<gool::rect> caret_rect() const;  // of the focused field, in the view
@@ -43,6 +49,7 @@ private:
 
     view& view_;
     bool is_composing_ = false;
+    composed_word word_ = composed_word::none;
     tool::weak_handle<element> composing_in_;
     tool::ustring composed_;
     wing::text_part converted_;

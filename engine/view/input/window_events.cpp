@@ -85,11 +85,8 @@ void take_text(view& v, window_event& e) {
             // The candidates are shown there.
             if (const std::optional<gool::rect> caret = v.keyboard().caret_rect()) e.text_input.caret = *caret;
             return;
-        case wing::composition_step::committed:
-            v.keyboard().compose(event_key::composition_end, text);
-            v.update();  // editors tell of it then, and not when the next word has begun
-            return;
-        case wing::composition_step::ended: v.keyboard().compose(event_key::composition_update); return;
+        case wing::composition_step::committed: v.keyboard().compose(event_key::composition_end, text); return;
+        case wing::composition_step::ended: v.keyboard().compose(event_key::composition_end); return;
     }
 }
 

@@ -13,7 +13,7 @@ using wing::event_kind;
 constexpr char script[] = R"(<input id=next><script>
     const said = [], field = document.$("#f"), next = document.$("#next");
     const text = () => String(field.value).replace(/<.*?>/g, "");
-    for (const name of ["compositionend", "input", "blur"]) field.on(name, () => { said.push(name) });
+    for (const name of ["input", "compositionend", "blur"]) field.on(name, () => { said.push(name) });
     for (const name of ["mousedown", "keydown"]) document.on(name, () => { said.push(name) });
     document.on("closerequest", () => { said.push("closes") });
     document.on("input", function () { next.value = text() });
@@ -49,7 +49,7 @@ TEST(ComposedWord, IsWrittenAndToldBeforeAnythingElse) {
             ending.goes_on(*page.view);
             page.settle(20);
             const std::string order = page.eval("said.filter((s, i) => s != said[i - 1]).join(' ')");
-            EXPECT_TRUE(order.starts_with(std::string("compositionend input") + ending.then)) << field << ": " << order;
+            EXPECT_TRUE(order.starts_with(std::string("input compositionend") + ending.then)) << field << ": " << order;
             page.expect({{"text() + ' ' + next.value", "12 12"}});
         }
     }
@@ -70,25 +70,67 @@ TEST(ComposedWord, GoesWithItsFieldOrAnotherText) {
     page.expect({{"field.value = 'two'; field.value", "two"}});
     compose(u"hao");
     page.expect({{"field.value", "twohao"}});
-    page.expect({{"field.remove(); next.focus(); next.value", ""}});
+    page.expect({{"field.remove(); said.splice(0); next.focus(); next.value = ''", ""}});
     page.view->keyboard().end_composition();
     page.expect({{"next.value + said", ""}});
 }
 
-TEST(ComposedWord, StandsInTheFieldWhenItEnds) {
-    tests::script_page page(R"(<input id=f><script>
-        const said = [], field = document.$("#f");
-        for (const name of ["start", "update", "end"])
-            field.on("composition" + name, event => { said.push(name + "=" + event.data + "/" + field.value) });
-    </script>)");
-    page.view->on_activate(true);
-    page.view->set_focus(page.view->root()->select_first(u"#f"));
-    page.view->keyboard().compose(event_key::composition_start);
-    for (const char16_t* text : {u"ni", u""}) page.view->keyboard().compose(event_key::composition_update, text);
-    page.expect({{"said.splice(0).join(' ')", "start=/ update=ni/ update=/ni end=/"}});
-    page.view->keyboard().compose(event_key::composition_update, u"ni");
-    page.view->keyboard().compose(event_key::composition_end, u"\u4F60");
-    page.expect({{"said.join(' ') + field.value", "update=ni/ update=\u4F60/ni end=\u4F60/\u4F60\u4F60"}});
+// As browsers do. What is shown is the value at any moment.
+TEST(ComposedWord, IsTheValueWithEachChange) {
+    const char* const fields[] = {"<input id=f>",
+                                  "<input id=f type=number>",
+                                  "<textarea id=f></textarea>",
+                                  "<htmlarea id=f><p></p></htmlarea>",
+                                  "<plaintext id=f></plaintext>",
+                                  "<select><caption id=f style='behavior: edit'></caption><option>1</option></select>"};
+    for (const char* field : fields) {
+        tests::script_page page(std::string(field) + R"(<script>
+            const said = [], field = document.$("#f");
+            const text = () => String(field.value ?? "").replace(/<.*?>/g, "");
+            for (const name of ["start", "update", "end"])
+                field.on("composition" + name, event => { said.push(`${name} ${event.data}/${text()}`) });
+            document.on("input", () => { said.push("input " + text()) });
+        </script>)");
+        page.settle(20);
+        page.view->on_activate(true);
+        page.view->set_focus(page.view->root()->select_first(u"#f"));
+        page.view->keyboard().compose(event_key::composition_start);
+        for (const char16_t* word : {u"1", u"12", u""})
+            page.view->keyboard().compose(event_key::composition_update, word);
+        page.expect(
+            {{"said.splice(0).join()", "start /,update 1/,input 1,update 12/1,input 12,update /12,input ,end /"}});
+        page.view->keyboard().compose(event_key::composition_update, u"1");
+        page.view->keyboard().compose(event_key::composition_end, u"3");
+        SCOPED_TRACE(field);
+        page.expect({{"said.join()", "update 1/,input 1,update 3/1,input 3,end 3/3"}});
+    }
+}
+
+TEST(ComposedWord, StaysWholeWhilePagesChangeTheText) {
+    const struct {
+        const char *event, *change, *expected;
+    } rows[] = {
+        {"input", "field.value", "one nihao"},
+        {"input", "field.value.toUpperCase()", "ONE NIHAO"},
+        {"input", "field.value.replace(/^@?/, '@')", "@one nihao"},
+        {"input", "field.value.replace(/!?$/, '!')", "one nihao!"},
+        {"input", "field.value.slice(0, 5)", "one n"},
+        {"input", "field.value.replace(/[a-z]/g, '')", " "},
+        {"compositionupdate", "field.value", "one nihao"},
+        {"compositionend", "field.value + '.'", "one nihao."},
+        {"compositionend", "''", ""},
+    };
+    for (const auto& row : rows) {
+        tests::script_page page("<input id=f value='one '><script>const field = document.$('#f');field.on('" +
+                                std::string(row.event) + "', () => { field.value = " + row.change + " })</script>");
+        page.view->on_activate(true);
+        page.view->set_focus(page.view->root()->select_first(u"#f"));
+        page.eval("field.edit.selectRange(4, 4)");
+        for (const char16_t* word : {u"n", u"ni", u"nih"})
+            page.view->keyboard().compose(event_key::composition_update, word);
+        page.view->keyboard().compose(event_key::composition_end, u"nihao");
+        page.expect({{"field.value", row.expected}});
+    }
 }
 
 TEST(ComposedWord, IsToldOnceByAFieldWithParts) {
