@@ -2,6 +2,7 @@
 
 #include "foundation/text_format.h"
 #include "graphics/bitmap.h"
+#include "graphics/opacity.h"
 #include "style/color_value.h"
 
 namespace gool {
@@ -141,7 +142,7 @@ tool::handle<image_filter> make_colorize(color tint) {
 }
 
 tool::handle<image_filter> make_opacity(float opacity) {
-    int alpha = int(std::clamp(opacity, 0.0f, 1.0f) * 255);
+    int alpha = opacity_of(opacity);
     auto fade = [alpha](bitmap& b) {
         if (alpha == 255) return;
         b.set_has_alpha(true);

@@ -3,7 +3,6 @@
 #include "css/css_parser.h"
 #include "script/binding/result_types.h"
 #include "script/value_conversion.h"
-#include "style/length.h"
 #include "view/view.h"
 
 namespace qjs {
@@ -15,14 +14,6 @@ html::color_v to_color(JSContext* c, JSValueConst v) {
         return unpack<html::color_v>(link);
     if (JS_IsObject(v)) color.from_value(js_to_value(c, v));
     return color;
-}
-
-tool::value to_length(JSContext* c, JSValueConst v) {
-    if (JS_IsNumber(v)) return tool::value::make_length(int(html::length_unit::px), float(to_double(c, v)));
-    const tool::value length = JS_IsString(v)   ? html::parse_css_value(nullptr, {}, to_wstring(c, v))
-                               : JS_IsObject(v) ? js_to_value(c, v)
-                                                : tool::value();
-    return length.is(tool::value::kind::length) ? length : tool::value();
 }
 
 namespace {

@@ -1,4 +1,4 @@
-// Colours, lengths and boxes between scripts and styles.
+// Colours and boxes between scripts and styles.
 #pragma once
 
 #include "foundation/value.h"
@@ -10,8 +10,6 @@ namespace qjs {
 
 // A text as in style sheets, or a Color. Anything else is no colour.
 html::color_v to_color(JSContext*, JSValueConst);
-// A text as in style sheets, a Length, or a number of pixels; undefined for anything else.
-tool::value to_length(JSContext*, JSValueConst);
 
 // In the form that a script asks for: "xywh" (also "rectw" and "ltwh"), "position", "dimension", "left" … "height",
 // "Rect", "Point", "Size"; any other gives [left, top, right, bottom]. Device pixels of the view become those of the

@@ -79,8 +79,6 @@ TEST_F(ScriptRuntime, GivesBoxesAsScriptsWantThem) {
         EXPECT_EQ(to_wstring(c, hvalue(rect_to_js(c, {10, 2, 4, 5}, row.form, true)).get()), row.gives);
     EXPECT_EQ(to_color(c, eval("'#f00'").get()), html::color_v(gool::color(255, 0, 0)));
     EXPECT_FALSE(to_color(c, eval("({})").get()).is_defined());
-    EXPECT_EQ(to_length(c, eval("'1.5em'").get()).to_string(), u"1.5em");
-    EXPECT_EQ(to_length(c, eval("7").get()).to_string(), u"7px");
 }
 
 TEST_F(ScriptRuntime, CallsNativeFunctions) {

@@ -15,6 +15,9 @@ inline gool::image& own(fenlow_image* i) { return *reinterpret_cast<gool::image*
 inline gool::path& own(fenlow_path* p) { return *reinterpret_cast<gool::path*>(p); }
 inline gool::text_layout& own(fenlow_text* t) { return *reinterpret_cast<gool::text_layout*>(t); }
 
+// Hosts count colours as RGBA makes them: 0xAABBGGRR.
+inline gool::color own_color(uint32_t c) { return {uint8_t(c), uint8_t(c >> 8), uint8_t(c >> 16), uint8_t(c >> 24)}; }
+
 // For the host, who gets a reference.
 template <class Handle, class T>
 fenlow_value_result hand_out(const tool::handle<T>& made, Handle** out) {

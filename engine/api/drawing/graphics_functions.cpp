@@ -1,6 +1,7 @@
 // Drawing on what a callback lends: shapes, brushes, transformations, clips.
 #include "api/drawing/drawing_objects.h"
 #include "api/drawing/lent_graphics.h"
+#include "graphics/opacity.h"
 #include "layout/text/text_layout.h"
 
 #include <cmath>
@@ -21,10 +22,6 @@ fenlow_value_result draw(const fenlow_graphics* name, Draw&& on) {
     return ok;
 }
 
-gool::argb drawing_color(uint32_t color) {
-    return gool::color(uint8_t(color), uint8_t(color >> 8), uint8_t(color >> 16), uint8_t(color >> 24)).to_argb();
-}
-
 tool::array<gool::pointf> read_points(const float* pairs, uint32_t count) {
     tool::array<gool::pointf> points;
     for (uint32_t i = 0; i < count; ++i) points.push({pairs[2 * i], pairs[2 * i + 1]});
@@ -33,12 +30,9 @@ tool::array<gool::pointf> read_points(const float* pairs, uint32_t count) {
 
 template <class Brush>
 tool::handle<gool::brush> with_stops(tool::handle<Brush> gradient, const fenlow_color_stop* stops, uint32_t count) {
-    for (uint32_t i = 0; i < count; ++i) gradient->add_stop(stops[i].offset, drawing_color(stops[i].color));
+    for (uint32_t i = 0; i < count; ++i) gradient->add_stop(stops[i].offset, own_color(stops[i].color).to_argb());
     return gradient;
 }
-
-// Of an opacity from 0 to 1.
-int as_byte(float opacity) { return int(std::clamp(opacity, 0.f, 1.f) * 255); }
 
 }  // namespace
 
@@ -151,12 +145,12 @@ fenlow_value_result GraphicsStateRestoreImp(fenlow_graphics* g) {
     return draw(g, [](gool::graphics& g) { g.restore_state(); });
 }
 fenlow_value_result GraphicsPushClipBoxImp(fenlow_graphics* g, float x1, float y1, float x2, float y2, float opacity) {
-    if (!as_byte(opacity) || x1 >= x2 || y1 >= y2) return bad_parameter;
-    return draw(g, [&](gool::graphics& g) { g.push_layer({x1, y1, x2, y2}, as_byte(opacity)); });
+    if (!gool::opacity_of(opacity) || x1 >= x2 || y1 >= y2) return bad_parameter;
+    return draw(g, [&](gool::graphics& g) { g.push_layer({x1, y1, x2, y2}, gool::opacity_of(opacity)); });
 }
 fenlow_value_result GraphicsPushClipPathImp(fenlow_graphics* g, fenlow_path* path, float opacity) {
-    if (!as_byte(opacity) || !path) return bad_parameter;
-    return draw(g, [&](gool::graphics& g) { g.push_layer(own(path), as_byte(opacity)); });
+    if (!gool::opacity_of(opacity) || !path) return bad_parameter;
+    return draw(g, [&](gool::graphics& g) { g.push_layer(own(path), gool::opacity_of(opacity)); });
 }
 fenlow_value_result GraphicsPopClipImp(fenlow_graphics* g) {
     const lent_graphics* lent = lent_graphics::find(g);
@@ -178,10 +172,10 @@ fenlow_value_result GraphicsLineCapImp(fenlow_graphics* g, uint32_t cap) {
     return draw(g, [&](gool::graphics& g) { g.set_line_cap(gool::line_cap(cap)); });
 }
 fenlow_value_result GraphicsLineColorImp(fenlow_graphics* g, uint32_t color) {
-    return draw(g, [&](gool::graphics& g) { g.set_stroke_color(drawing_color(color)); });
+    return draw(g, [&](gool::graphics& g) { g.set_stroke_color(own_color(color).to_argb()); });
 }
 fenlow_value_result GraphicsFillColorImp(fenlow_graphics* g, uint32_t color) {
-    return draw(g, [&](gool::graphics& g) { g.set_fill_color(drawing_color(color)); });
+    return draw(g, [&](gool::graphics& g) { g.set_fill_color(own_color(color).to_argb()); });
 }
 fenlow_value_result GraphicsFillModeImp(fenlow_graphics* g, fenlow_bool) {
     return g ? FENLOW_VALUE_UNSUPPORTED : bad_parameter;
@@ -248,5 +242,6 @@ fenlow_value_result GraphicsDrawImageImp(fenlow_graphics* g, fenlow_image* image
     if (from_x && from_y && from_width && from_height)
         from = gool::rect::at({int(*from_x), int(*from_y)}, {int(*from_width), int(*from_height)});
     const gool::rectf to{x, y, x + (width ? *width : float(size.width)), y + (height ? *height : float(size.height))};
-    return draw(g, [&](gool::graphics& g) { g.draw_image(own(image), to, from, opacity ? as_byte(*opacity) : 255); });
+    return draw(
+        g, [&](gool::graphics& g) { g.draw_image(own(image), to, from, opacity ? gool::opacity_of(*opacity) : 255); });
 }

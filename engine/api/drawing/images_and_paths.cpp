@@ -71,7 +71,7 @@ fenlow_value_result ImageGetInfoImp(fenlow_image* image, uint32_t* width, uint32
 
 fenlow_value_result ImageClearImp(fenlow_image* image, uint32_t color) {
     if (!image) return bad_parameter;
-    own(image).fill({uint8_t(color), uint8_t(color >> 8), uint8_t(color >> 16), uint8_t(color >> 24)});
+    own(image).fill(own_color(color));
     return ok;
 }
 

@@ -12,7 +12,4 @@ extern const member_rows shape_drawing_members, drawing_style_members, drawing_s
 // On an object that stands for no context they answer null. Where a context has no surface they do nothing.
 using of_context = self_or_nothing<drawing_context>;
 
-// From a share, which may be any number.
-inline int opacity_byte(float share) { return share > 0 ? int(std::min(255 * share, 255.0f)) : 0; }
-
 }  // namespace qjs

@@ -12,6 +12,7 @@
 #include "script/graphics/image_composition.h"
 #include "script/graphics/image_loading.h"
 #include "script/graphics/script_painting.h"
+#include "script/language/quantity_classes.h"
 #include "script/style_conversion.h"
 #include "style/length_resolution.h"
 #include "view/page_rights.h"
@@ -25,12 +26,6 @@ using gool::bitmap, gool::image, html::color_v;
 
 // ---- Making one
 
-html::size_v length_in(const xcontext& c, JSValueConst given) {
-    if (JS_IsString(given)) return html::parse_length(to_wstring(c, given), html::bare_number::pixels);
-    const tool::value length = to_length(c, given);
-    return length.is_undefined() ? html::size_v() : html::size_v(length);
-}
-
 // Lengths, a colour, a function that paints and an element, each told by what it is.
 struct image_plan {
     html::size_v lengths[4];  // width, height, and those of the box that an element's picture is to fit into
@@ -42,7 +37,8 @@ struct image_plan {
         int known = 0;
         for (int i = 0; i < c.count; ++i) {
             const JSValueConst given = c.arguments[i];
-            if (const html::size_v length = known < 4 ? length_in(c.context, given) : html::size_v();
+            if (const html::size_v length =
+                    known < 4 ? read_length(c.context, given).value_or(html::size_v()) : html::size_v();
                 length.is_defined()) {
                 lengths[known] = length;
                 if (known < 2) lengths[known + 2] = lengths[known];

@@ -1,4 +1,5 @@
 // What a drawing context takes from elsewhere: pictures, elements, and texts and paths that are ready.
+#include "graphics/opacity.h"
 #include "layout/text/text_layout.h"
 #include "script/dom/wrapper_cache.h"
 #include "script/graphics/canvas_element.h"
@@ -46,12 +47,12 @@ same_object draw_image(call& c, drawing_context& on, JSValueConst what) {
         return rectf::at({number(first), number(first + 1)}, {number(first + 2), number(first + 3)});
     };
     if (is_given(8))
-        picture.draw(*g, area(5), area(1), opacity_byte(on.now.opacity));
+        picture.draw(*g, area(5), area(1), gool::opacity_of(on.now.opacity));
     else if (is_given(4))
-        picture.draw(*g, area(1), rectf::at({}, picture.size), opacity_byte(on.now.opacity));
+        picture.draw(*g, area(1), rectf::at({}, picture.size), gool::opacity_of(on.now.opacity));
     else if (is_given(2))
         picture.draw(*g, rectf::at({number(1), number(2)}, picture.size), rectf::at({}, picture.size),
-                     opacity_byte(on.now.opacity));
+                     gool::opacity_of(on.now.opacity));
     return {};
 }
 
@@ -87,7 +88,7 @@ void draw_picture(call& c, gool::graphics& g, image& picture, pointf at, JSValue
     auto number = [&](const char* key, int usual) { return float(option(c, options, key, usual)); };
     const rectf part = rectf::at({number("srcX", 0), number("srcY", 0)},
                                  {number("srcWidth", own.width), number("srcHeight", own.height)});
-    picture_of(&picture).draw(g, rectf::at(at, size), part, opacity_byte(option(c, options, "opacity", 1.0f)));
+    picture_of(&picture).draw(g, rectf::at(at, size), part, gool::opacity_of(option(c, options, "opacity", 1.0f)));
 }
 
 // With the corner of its border at that point. Whoever is being painted isn't painted within itself.

@@ -4,6 +4,7 @@
 #include "css/property_registry.h"
 #include "graphics/filter_graph_builder.h"
 #include "graphics/filter_work.h"
+#include "graphics/opacity.h"
 #include "layout/paint/box_shape.h"
 #include "layout/used_sizes.h"
 #include "script/graphics/graphics_members.h"
@@ -47,7 +48,7 @@ struct layer_look {
     // A number is the opacity, a text or an Array the filter.
     void read(call& c, const drawing_context& on, gool::graphics& g, JSValueConst v) {
         if (JS_IsNumber(v)) {
-            opacity = opacity_byte(float(to_double(c.context, v)));
+            opacity = gool::opacity_of(float(to_double(c.context, v)));
             return;
         }
         const bool is_list = JS_IsArray(c.context, v) > 0;
@@ -82,7 +83,7 @@ bool push_rect_layer(call& c, const drawing_context& on, gool::graphics& g) {
 
 bool push_path_layer(call& c, gool::graphics& g, const gool::path& shape) {
     const float opacity = c.count > 1 ? number_or_refuse(c.context, c.arguments[1], "opacity shall be a float") : 1;
-    return g.push_layer(shape, opacity_byte(opacity));
+    return g.push_layer(shape, gool::opacity_of(opacity));
 }
 
 // What is drawn stays where the picture is opaque, or only where it isn't.
@@ -90,7 +91,7 @@ bool push_mask_layer(call& c, gool::graphics& g, gool::image& mask) {
     using enum gool::graphics::mask_mode;
     const float opacity = c.count > 2 ? number_or_refuse(c.context, c.arguments[2], "opacity shall be a float") : 1;
     return g.push_mask_layer(mask, to_bool(c.context, c.arguments[1]) ? keep_masked : remove_masked,
-                             opacity_byte(opacity));
+                             gool::opacity_of(opacity));
 }
 
 // One of the element's boxes.

@@ -9,11 +9,11 @@
 #include "script/document_context.h"
 #include "script/dom/element_members.h"
 #include "script/dom/wrapper_cache.h"
+#include "script/language/quantity_classes.h"
 #include "script/module_loading.h"
 #include "script/modules/script_compiler.h"
 #include "script/modules/system_modules.h"
 #include "script/native_library.h"
-#include "script/style_conversion.h"
 #include "style/length_resolution.h"
 #include "view/view.h"
 
@@ -56,7 +56,7 @@ double device_pixels(const xcontext& c, JSValueConst length, tool::string axis) 
     const bool is_vertical = axis == "height";
     const gool::size ppi = c.view()->pixels_per_inch();
     if (JS_IsNumber(length)) return to_double(c, length) * (is_vertical ? ppi.height : ppi.width) / 96;
-    const html::size_v read(to_length(c, length));
+    const html::size_v read = read_length(c, length).value_or(html::size_v());
     if (!read.is_defined()) throw om::type_error("not a length");
     const html::pixels measure(*c.view(), *c.document(), read);
     return is_vertical ? measure.y() : measure.x();

@@ -104,7 +104,7 @@ TEST(FenlowModule, WorksOnItsPage) {
               {"f.off('one'); f.$('p').dispatchEvent(new Event('one', {bubbles: true})); n", "13"},
               {"f.on('x', 42)", "TypeError: 42 is not an event handler"},
               {"f.once(5, 'x', () => 1)", "TypeError: Element expected"},
-              {"f.devicePixels(10) + ' ' + f.devicePixels('1in', 'height')", "10 96"},
+              {"[10, '10', 10px, '1in'].map(length => f.devicePixels(length, 'height')).join()", "10,10,10,96"},
               {"f.devicePixels('long')", "TypeError: not a length"}});
 }
 
