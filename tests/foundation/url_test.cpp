@@ -1,5 +1,6 @@
 #include "foundation/url.h"
 
+#include "foundation/debug_output.h"
 #include "foundation/file_names.h"
 #include "foundation/text_convert.h"
 
@@ -93,6 +94,21 @@ TEST(Url, LeadsToEveryFile) {
         EXPECT_EQ(text(tool::file_at(url::path_to_file_url(shown))), path);
     }
     EXPECT_EQ(text(url::path_to_file_url(tool::text_of_file_name("/caf\xE9"))), "file:///caf%E9");
+}
+
+// Logs name sheets and scripts by their addresses.
+TEST(DebugOutput, ShowsNoPasswords) {
+    struct : html::debug_output {
+        void message(html::debug_subsystem, html::debug_severity, const tool::ustring& t) override {
+            said = text(tool::utf8::from_wchars(t));
+        }
+        std::string said;
+    } log;
+    html::set_thread_debug_output(&log);
+    html::debug_printf(html::debug_subsystem::css, html::debug_severity::rejected, "%s (%s) %s", "http://h:80/a@b",
+                       "https://me:se:cret@host/a.css", "ws://u@h");
+    html::set_thread_debug_output(nullptr);
+    EXPECT_EQ(log.said, "http://h:80/a@b (https://me:@host/a.css) ws://u@h");
 }
 
 }  // namespace
