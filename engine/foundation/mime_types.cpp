@@ -1,5 +1,7 @@
 #include "foundation/mime_types.h"
 
+#include "foundation/text.h"
+
 namespace tool {
 
 namespace {
@@ -417,6 +419,11 @@ array<chars> extensions_of(chars type) {
 chars get_mime_type(chars file_name) {
     size_t dot = file_name.view().rfind('.');
     return dot == std::string_view::npos ? chars() : mime_type_of_extension(file_name.skip(dot + 1));
+}
+
+chars type_of_file(chars file_name) {
+    const chars exact = get_mime_type(file_name);
+    return exact.is_empty() ? get_mime_type(string(file_name).to_lower()) : exact;
 }
 
 }  // namespace tool

@@ -109,8 +109,8 @@ char* normalize(JSContext* context, const char* base, const char* name, void*) {
 
 // Pictures, sounds and films are no scripts, whatever is in them.
 bool is_called_script(tool::chars address) {
-    const tool::string name = tool::url::unescape(tool::url(address).get_file_name()).to_lower();
-    const tool::chars type = tool::get_mime_type(tool::chars(name).chop('?'));
+    const tool::string name = tool::url::unescape(tool::url(address).get_file_name());
+    const tool::chars type = tool::type_of_file(tool::chars(name).chop('?'));
     return !type.starts_with("image/") && !type.starts_with("audio/") && !type.starts_with("video/");
 }
 

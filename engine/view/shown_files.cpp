@@ -17,9 +17,8 @@ bool is_file(const request& r) { return r.asked_by && tool::url(r.get_final_url(
 
 tool::chars type_of(const request& r) {
     const tool::url from(r.get_final_url());
-    if (is_file(r)) return tool::get_mime_type(local_file_at(from.source).to_lower());
-    return r.mime_type.is_empty() ? tool::mime_type_of_extension(from.get_extension().to_lower())
-                                  : tool::chars(r.mime_type);
+    if (is_file(r)) return tool::type_of_file(local_file_at(from.source));
+    return r.mime_type.is_empty() ? tool::type_of_file(from.get_file_name()) : tool::chars(r.mime_type);
 }
 
 bool names(tool::chars type, std::string_view kind) { return type.view().find(kind) != std::string_view::npos; }
@@ -43,7 +42,8 @@ void make_page_of_file(request& r) {
     const tool::bytes file = r.data_bytes();
     tool::string page;
     if (names(type_of(r), "image/")) {
-        page = "<img src=\"" + tool::utf8::from_wchars(tool::xml_escape(tool::utf8::to_wide_string(r.get_final_url()))) + "\">";
+        page = "<img src=\"" +
+               tool::utf8::from_wchars(tool::xml_escape(tool::utf8::to_wide_string(r.get_final_url()))) + "\">";
     } else if (std::ranges::count(file, 0) == 0) {
         const tool::ustring text = tool::xml_escape(tool::decode_text(file, r.encoding));
         page = "<pre style=\"white-space: pre-wrap\">" + tool::utf8::from_wchars(text) + "</pre>";

@@ -218,7 +218,7 @@ TEST_P(FormSubmission, SendsFiles) {
     };
     std::string picture(5 << 20, '\0');
     for (size_t i = 0; i < picture.size(); ++i) picture[i] = char(i * i >> 7);
-    const std::string path = testing::TempDir() + "picture.png";
+    const std::string path = testing::TempDir() + "picture.PNG";
     ASSERT_TRUE(tool::write_file(path.c_str(), {reinterpret_cast<const tool::byte*>(picture.data()), picture.size()}));
 
     server s([](const std::string&) { return answer("<p>Thanks"); });
@@ -232,7 +232,7 @@ TEST_P(FormSubmission, SendsFiles) {
     tool::value chosen;
     p.find(u"input")->get_value(v.get(), chosen);
     EXPECT_EQ(chosen.to_string_utf8(), path.c_str());
-    EXPECT_EQ(p.find(u"input")->get_text_content(), u"picture.png");
+    EXPECT_EQ(p.find(u"input")->get_text_content(), u"picture.PNG");
     method_call submit{.id = 255, .name = u"submit"};
     p.find(u"form")->call_behavior_method(*v, submit);
     update_until(*v, [&] { return p.find(u"p"); });
@@ -240,7 +240,7 @@ TEST_P(FormSubmission, SendsFiles) {
     EXPECT_TRUE(sent.starts_with("POST /in ")) << sent.substr(0, 200);
     for (const std::string& part :
          {std::string("multipart/form-data; boundary=----------fenlow-"),
-          std::string("name=\"photo\"; filename=\"picture.png\"\r\nContent-Type: image/png\r\n\r\n") + picture,
+          std::string("name=\"photo\"; filename=\"picture.PNG\"\r\nContent-Type: image/png\r\n\r\n") + picture,
           std::string("name=\"c\"\r\n")})
         EXPECT_NE(sent.find(part), sent.npos) << part.substr(0, 60);
     std::remove(path.c_str());

@@ -42,6 +42,8 @@ TEST(MimeTypes, AreFoundByName) {
                 {"x.", ""},
                 {"a.zsh", "text/x-script.zsh"}};
     for (const auto& row : rows) EXPECT_EQ(get_mime_type(row.name).view(), row.type) << row.name;
+    EXPECT_EQ(type_of_file("photo.JPG").view(), "image/jpeg");
+    EXPECT_EQ(type_of_file("x.C").view(), "application/x-cplusplus");
     EXPECT_EQ(extensions_of("image/bmp"), (array<chars>{"bm", "bmp"}));
     const array<chars> pictures = extensions_of("image/*");
     EXPECT_TRUE(pictures.contains("png") && pictures.contains("svg") && !pictures.contains("txt"));

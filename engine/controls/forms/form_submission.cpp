@@ -81,7 +81,7 @@ bool write_parts(request& r, const tool::value& values) {
         }
         const tool::string path = value.to_string_utf8();
         const tool::chars file_name(path.view().substr(path.view().rfind('/') + 1));
-        writer.add_file(name, file.content(), file_name, tool::get_mime_type(file_name));
+        writer.add_file(name, file.content(), file_name, tool::type_of_file(file_name));
         return true;
     });
     writer.finish();

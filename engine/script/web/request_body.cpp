@@ -34,7 +34,7 @@ void write_file(const xcontext& c, html::multipart_writer& writer, const tool::s
     tool::mm_file file;
     if (!file.open(tool::utf8::to_wide_string(path))) return;
     if (name.is_empty()) name = path.view().substr(path.view().rfind('/') + 1);
-    if (type.is_empty()) type = tool::get_mime_type(path);
+    if (type.is_empty()) type = tool::type_of_file(path);
     writer.add_file(field, file.content(), name, type);
 }
 
