@@ -126,4 +126,15 @@ bool encode_text(wchars text, chars name, array<byte>& out) {
     return convert(U_ZERO_ERROR) == length;
 }
 
+string valid_utf8(chars text) {
+    constexpr char first_of_half = '\xED';  // and of some whole ones
+    if (!text.contains(first_of_half)) return text;
+    array<byte> valid;
+    for (bytes rest = bytes_of(text); !rest.is_empty();) {
+        const char32_t c = utf8::pop_codepoint(rest);
+        utf8::encode_codepoint(c >= 0xD800 && c < 0xE000 ? 0xFFFD : c, valid);
+    }
+    return string(reinterpret_cast<const char*>(valid.data()), size_t(valid.size()));
+}
+
 }  // namespace tool

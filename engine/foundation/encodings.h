@@ -16,5 +16,8 @@ ustring decode_text(bytes, chars encoding_name = {});
 array<char16_t> decode_exactly(bytes, chars encoding_name = {});
 // False when nobody knows the encoding. "?" or the like stands for what it doesn't have.
 bool encode_text(wchars, chars encoding_name, array<byte>& out);
+// For other programs and servers, which refuse a whole text that isn't valid. Ours may hold half of a character, where
+// somebody has cut them: U+FFFD stands for it here.
+string valid_utf8(chars);
 
 }  // namespace tool

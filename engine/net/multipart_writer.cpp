@@ -29,7 +29,10 @@ multipart_writer::multipart_writer(request& r)
     r.mime_type = "multipart/form-data; boundary=" + boundary_;
 }
 
-void multipart_writer::write(tool::chars text) { request_.data.push_range(tool::bytes_of(text)); }
+void multipart_writer::write(tool::chars text) {
+    const tool::string valid = tool::valid_utf8(text);
+    request_.data.push_range(tool::bytes_of(valid));
+}
 
 void multipart_writer::add_field(tool::chars name, tool::wchars value) {
     write(

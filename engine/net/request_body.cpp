@@ -10,11 +10,13 @@ namespace html {
 bool request::sends_parameters_in_address() const { return method == "GET" || method == "HEAD"; }
 
 tool::string request::encode_parameters() const {
+    const auto escape = [](const tool::ustring& part) {
+        return tool::url::escape_component(tool::valid_utf8(tool::utf8::from_wchars(part)));
+    };
     tool::string text;
     for (const parameter& p : parameters) {
         if (!text.is_empty()) text += "&";
-        text += tool::url::escape_component(tool::utf8::from_wchars(p.name)) + "=" +
-                tool::url::escape_component(tool::utf8::from_wchars(p.value));
+        text += escape(p.name) + "=" + escape(p.value);
     }
     return text;
 }

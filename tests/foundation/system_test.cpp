@@ -117,6 +117,8 @@ TEST(Encodings, ReadAndWriteText) {
     }
     array<byte> data;
     EXPECT_FALSE(encode_text(u"a", "no-such-charset", data));
+    const ustring cut = u"\U0001F600\xD83D \xD55C";  // a whole one, half of one, and a sign of Korean
+    EXPECT_EQ(valid_utf8(utf8::from_wchars(cut)).view(), "\xF0\x9F\x98\x80\xEF\xBF\xBD \xED\x95\x9C");
 }
 
 }  // namespace

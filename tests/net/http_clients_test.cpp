@@ -233,7 +233,9 @@ TEST(SystemClient, KeepsCookies) {
     EXPECT_NE(s.requests().at(1).find("Cookie: taste=sweet\r\n"), std::string::npos) << s.requests().at(1);
 
     // Another server leads there, and gets nothing done in the user's name.
-    server other([&](const std::string&) { return "HTTP/1.1 307 x\r\nLocation: " + s.address() + "\r\nContent-Length: 0\r\n\r\n"; });
+    server other([&](const std::string&) {
+        return "HTTP/1.1 307 x\r\nLocation: " + s.address() + "\r\nContent-Length: 0\r\n\r\n";
+    });
     const struct {
         request::data_type type;
         const char* method;
@@ -290,14 +292,14 @@ TEST(SystemClient, AsksAboutUnknownAuthorities) {
 TEST(MultipartWriter, WritesFieldsAndFiles) {
     const tool::handle<request> r = make("http://h/", "POST");
     multipart_writer w(*r);
-    w.add_field("a\"b", u"ü");
+    w.add_field("a\"b", u"ü\xD83D");  // half a character
     w.add_file("f", bytes_of("data"), "x.txt", {});
     w.finish();
     const std::string type(r->mime_type.view()), mark = type.substr(type.find('=') + 1);
     EXPECT_TRUE(mark.starts_with("----------fenlow-"));
     EXPECT_EQ(text_of(r->data), "--" + mark +
                                     "\r\nContent-Disposition: form-data; name=\"a%22b\"\r\n"
-                                    "Content-Type: text/plain; charset=utf-8\r\n\r\nü\r\n--" +
+                                    "Content-Type: text/plain; charset=utf-8\r\n\r\nü\uFFFD\r\n--" +
                                     mark +
                                     "\r\nContent-Disposition: form-data; name=\"f\"; filename=\"x.txt\"\r\n"
                                     "Content-Type: application/octet-stream\r\n\r\ndata\r\n--" +

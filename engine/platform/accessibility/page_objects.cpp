@@ -1,6 +1,7 @@
 #include "platform/accessibility/page_objects.h"
 
 #include "dom/document.h"
+#include "foundation/encodings.h"
 #include "foundation/text_convert.h"
 #include "platform/accessibility/text_field.h"
 #include "view/accessibility/names.h"
@@ -279,7 +280,7 @@ void add_attribute(AtkAttributeSet*& all, const char* name, const std::string& v
     all = functions().g_slist_append(all, one);
 }
 
-std::string to_utf8(tool::wchars text) { return std::string(tool::utf8::from_wchars(text).view()); }
+std::string to_utf8(tool::wchars text) { return std::string(tool::valid_utf8(tool::utf8::from_wchars(text)).view()); }
 
 // ---- The objects
 

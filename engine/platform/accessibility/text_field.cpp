@@ -1,6 +1,7 @@
 #include "platform/accessibility/text_field.h"
 
 #include "controls/selection/selection_model.h"
+#include "foundation/encodings.h"
 #include "foundation/text_convert.h"
 #include "style/computed_style.h"
 #include "view/accessibility/names.h"
@@ -23,10 +24,8 @@ using namespace html::accessibility;
 using place = page_object::place;
 
 std::u32string to_characters(tool::wchars text) {
-    const tool::string all = tool::utf8::from_wchars(text);
     std::u32string characters;
-    for (tool::bytes rest(reinterpret_cast<const tool::byte*>(all.c_str()), size_t(all.length())); !rest.is_empty();)
-        characters += tool::utf8::pop_codepoint(rest);
+    while (!text.is_empty()) characters += text.pop_codepoint();
     return characters;
 }
 
@@ -95,7 +94,8 @@ bool text_field::can_be_written(const place& at) {
 std::string text_field::to_utf8(std::u32string_view text) {
     tool::array<tool::byte> bytes;
     for (const char32_t c : text) tool::utf8::encode_codepoint(c, bytes);
-    return {reinterpret_cast<const char*>(bytes.data()), size_t(bytes.size())};
+    const tool::chars all(reinterpret_cast<const char*>(bytes.data()), size_t(bytes.size()));
+    return std::string(tool::valid_utf8(all).view());
 }
 
 text_field::text_field(const place& at) : at_(at), holder_(&(rich_text_around(*at.e) ? *at.e : typed_part(*at.e))) {

@@ -10,7 +10,7 @@ class selection_model;
 
 namespace atk {
 
-// A field, or a paragraph of a letter.
+// A field, or a paragraph of a rich text.
 class text_field {
 public:
     using range = html::accessibility::readable_text::range;

@@ -57,7 +57,7 @@ tool::bytes without_end(tool::bytes text) {
 tool::array<tool::byte> encode(const data_format& to, tool::bytes data) {
     if (to.kind == data_kind::files) return as_bytes(read_addresses(as_text(data)));
     if (to.kind == data_kind::link) return write_link(as_text(data));
-    if (to.kind == data_kind::text) return write_text(data);
+    if (to.kind == data_kind::text) return write_text(tool::bytes_of(tool::valid_utf8(as_text(data))));
     if (to.kind != data_kind::html) return tool::array<tool::byte>(data);
     return as_bytes("<meta http-equiv=\"content-type\" content=\"text/html; charset=utf-8\">" +
                     tool::string(html::clipboard::without_cf_html_header(as_text(data))));

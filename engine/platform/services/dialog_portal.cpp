@@ -1,5 +1,6 @@
 // The file dialogs that a desktop offers to all programs.
 #include "foundation/dispatch.h"
+#include "foundation/encodings.h"
 #include "foundation/file_names.h"
 #include "foundation/text_convert.h"
 #include "foundation/text_format.h"
@@ -14,6 +15,8 @@ namespace xwing {
 namespace {
 
 constexpr const char *portal = "org.freedesktop.portal.Desktop", *portal_path = "/org/freedesktop/portal/desktop";
+
+tool::string text_of(const tool::ustring& text) { return tool::valid_utf8(tool::utf8::from_wchars(text)); }
 
 struct variant_builder {
     explicit variant_builder(const char* type) {
@@ -58,7 +61,7 @@ GVariant* options_of(const file_dialog& d, const tool::string& token) {
     if (!d.folder().is_empty())
         options.add("current_folder", glib.g_variant_new("^ay", tool::file_name_of_text(d.folder()).c_str()));
     if (d.wanted == file_dialog::purpose::save && !d.name().is_empty())
-        options.add("current_name", glib.g_variant_new("s", tool::utf8::from_wchars(d.name()).c_str()));
+        options.add("current_name", glib.g_variant_new("s", text_of(d.name()).c_str()));
     return options.end();
 }
 
@@ -99,8 +102,8 @@ std::optional<tool::array<tool::ustring>> ask_dialog_portal(window_host& owner, 
     });
     const char* method = d.wanted == file_dialog::purpose::save ? "SaveFile" : "OpenFile";
     const tool::string parent = tool::format("x11:%lx", (unsigned long)owner.window()->drawable());
-    GVariant* arguments = dbus::glib().g_variant_new("(ss@a{sv})", parent.c_str(),
-                                                     tool::utf8::from_wchars(d.caption).c_str(), options_of(d, token));
+    GVariant* arguments =
+        dbus::glib().g_variant_new("(ss@a{sv})", parent.c_str(), text_of(d.caption).c_str(), options_of(d, token));
     bus->call(
         {portal, portal_path, "org.freedesktop.portal.FileChooser"}, method, dbus::message(arguments),
         [shown](const dbus::message& answer) { shown->is_refused = !answer; },

@@ -1,6 +1,7 @@
 #include "platform/services/tray_icon.h"
 
 #include "foundation/dispatch.h"
+#include "foundation/encodings.h"
 #include "foundation/text_convert.h"
 #include "platform/dbus/glib.h"
 #include "platform/desktop/icon_picture.h"
@@ -66,7 +67,7 @@ tray_icon::~tray_icon() = default;
 bool tray_icon::show(gool::image* image, const tool::ustring& tip) {
     constexpr int size = 64, longest_tip = 127;
     if (image) picture_ = icon_picture(*image, {size, size});
-    if (!tip.is_empty()) tip_ = tool::utf8::from_wchars(tip.to_slice().sub_range(0, longest_tip));
+    if (!tip.is_empty()) tip_ = tool::valid_utf8(tool::utf8::from_wchars(tip.to_slice().sub_range(0, longest_tip)));
     if (!is_taken_) {
         // Panels answer at once. One that doesn't, or a bus that hangs, doesn't hold up the window.
         constexpr int patience = 200;

@@ -1,5 +1,6 @@
 #include "platform/x11/windows.h"
 
+#include "foundation/encodings.h"
 #include "platform/x11/input_source.h"
 #include "platform/x11/platform.h"
 
@@ -160,8 +161,9 @@ void window::on_mapping(bool mapped) {
 // ---- Looks
 
 void window::apply_title() {
-    connection_.set_text_property(id_, connection_.atoms.NET_WM_NAME, title_);
-    x().XStoreName(server(), id_, title_.c_str());
+    const tool::string shown = tool::valid_utf8(title_);
+    connection_.set_text_property(id_, connection_.atoms.NET_WM_NAME, shown);
+    x().XStoreName(server(), id_, shown.c_str());
 }
 
 void window::apply_icon(const tool::array<wing::picture>& sizes) {

@@ -62,7 +62,7 @@ void set_script_body(const xcontext& c, html::request& r, JSValueConst body) {
     ScriptBytes content;
     if (JS_IsUndefined(body)) return;
     if (JS_IsString(body)) {
-        const tool::string text = to_string(c, body);
+        const tool::string text = tool::valid_utf8(to_string(c, body));
         r.data.push_range(tool::bytes_of(text));
     } else if (script_bytes_of(body, &content)) {
         r.data.push_range({content.data, content.length});

@@ -147,7 +147,10 @@ int64_t buffered_amount(websocket& w) { return w.line ? int64_t(w.line->waiting_
 bool send(const xcontext& c, websocket& w, JSValueConst data) {
     using frame = html::websocket_connection;
     if (w.state > open) return false;
-    if (JS_IsString(data)) return w.line->send_frame(frame::text, tool::bytes_of(to_string(c, data)));
+    if (JS_IsString(data)) {
+        const tool::string text = tool::valid_utf8(to_string(c, data));  // or the server ends the connection
+        return w.line->send_frame(frame::text, tool::bytes_of(text));
+    }
     ScriptBytes content;
     return script_bytes_of(data, &content) && w.line->send_frame(frame::binary, {content.data, content.length});
 }

@@ -1,6 +1,5 @@
 #include "view/accessibility/readable_text.h"
 
-#include "foundation/text_lines.h"
 #include "layout/text/caret_geometry.h"
 #include "style/computed_style.h"
 #include "style/style_codes.h"
@@ -37,11 +36,9 @@ void readable_text::add_text(node& n) {
     const bool keeps_blanks = kept >= white_space::pre && kept != white_space::pre_line;
     const element* block = n.text_block();
     const tool::wchars text = n.chars();
-    for (int i = 0, end = int(text.length()); i < end; ++i) {
-        char32_t c = text[size_t(i)];
-        const int at = i;
-        if (tool::is_high_surrogate(text[size_t(i)]) && i + 1 < end)
-            c = 0x10000 + ((c - 0xD800) << 10) + (text[size_t(++i)] - 0xDC00u);
+    for (tool::wchars rest = text; !rest.is_empty();) {
+        const int at = int(rest.begin() - text.begin());
+        char32_t c = rest.pop_codepoint();
         if (!keeps_blanks && is_blank(c)) {
             const bool begins_line = characters_.empty() || is_blank(characters_.back()) || block != last_block_;
             if (begins_line) continue;
