@@ -37,6 +37,15 @@ string file_name_of_text(wchars text) {
     return name;
 }
 
+bool names_file(chars address) {
+    const url parts(address);
+    return parts.scheme == "home" || parts.is_local_file();
+}
+
 string file_at(chars path_or_url) { return file_name_of_text(url::file_url_to_path(path_or_url)); }
+
+string known_to_others(chars address) {
+    return address.starts_with("home:") ? url::path_to_file_url(url::file_url_to_path(address)) : string(address);
+}
 
 }  // namespace tool

@@ -8,7 +8,10 @@ namespace tool {
 
 ustring text_of_file_name(chars);
 string file_name_of_text(wchars);
-// What a path or a "file:" address leads to.
-string file_at(chars path_or_url);
+
+// Files have paths, "file:" addresses, and beside the program "home:" addresses, which only the engine knows.
+bool names_file(chars address);
+string file_at(chars path_or_url);      // what it leads to
+string known_to_others(chars address);  // "home:" becomes "file:"
 
 }  // namespace tool

@@ -1,10 +1,5 @@
 #include "foundation/mapped_file.h"
 
-#include "foundation/file_names.h"
-#include "foundation/system_environment.h"
-#include "foundation/text_convert.h"
-#include "foundation/url.h"
-
 #include <fcntl.h>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -45,10 +40,9 @@ file_result read_file(const string& path, const std::function<byte*(size_t)>& re
     return {used, EFBIG};
 }
 
-bool mm_file::open(wchars path_or_url) {
+bool mm_file::open(const string& path) {
     close();
-    path_ = get_full_path(url::file_url_to_path(utf8::from_wchars(path_or_url)));
-    file_result result = read_file(file_name_of_text(path_), [this](size_t size) {
+    file_result result = read_file(path, [this](size_t size) {
         // An empty file is open too.
         if (void* data = std::realloc(data_, std::max<size_t>(size, 1))) return data_ = static_cast<byte*>(data);
         return static_cast<byte*>(nullptr);
@@ -64,7 +58,6 @@ bool mm_file::open(wchars path_or_url) {
 void mm_file::close() {
     std::free(std::exchange(data_, nullptr));
     size_ = 0;
-    path_ = {};
 }
 
 }  // namespace tool

@@ -27,17 +27,15 @@ public:
     mm_file(const mm_file&) = delete;
     mm_file& operator=(const mm_file&) = delete;
 
-    // A path or a "file:" address. False, with the system's code in errno, when it can't be read.
-    bool open(wchars path_or_url);
+    // False, with the system's code in errno, when it can't be read.
+    bool open(const string& path);
     void close();
     bool is_open() const { return data_; }
     bytes content() const { return {data_, size_}; }
-    const ustring& path() const { return path_; }
 
 private:
     byte* data_ = nullptr;
     size_t size_ = 0;
-    ustring path_;
 };
 
 }  // namespace tool

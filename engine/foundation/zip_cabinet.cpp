@@ -255,8 +255,8 @@ bool zip_to_memory(const zip_producer& next, array<byte>& out) {
         {});
 }
 
-bool zip_to_file(wchars path, const zip_producer& next, const string& password) {
-    return replace_file(utf8::from_wchars(path), [&](const string& fresh) {
+bool zip_to_file(const string& path, const zip_producer& next, const string& password) {
+    return replace_file(path, [&](const string& fresh) {
         return write_archive(zipOpen64(fresh.c_str(), APPEND_STATUS_CREATE), next, password);
     });
 }

@@ -42,6 +42,6 @@ using zip_producer = std::function<bool(string& name, array<byte>& data, uint32_
 
 // False when anything failed. Memory then holds what came before, and a file is as it was.
 bool zip_to_memory(const zip_producer&, array<byte>& out);
-bool zip_to_file(wchars path, const zip_producer&, const string& password = {});
+bool zip_to_file(const string& path, const zip_producer&, const string& password = {});
 
 }  // namespace tool

@@ -109,8 +109,8 @@ void load_resource(request& r) {
         return item.is_empty() ? r.failed(404) : r.found();
     }
     if (from.scheme == "http" || from.scheme == "https") return r.serve_by(network());
-    if (from.scheme != "home" && !from.is_local_file()) return r.failed(404);
-    if (from.scheme == "home") r.content_url = tool::url::path_to_file_url(tool::url::file_url_to_path(r.url));
+    if (!tool::names_file(from.source)) return r.failed(404);
+    if (from.scheme == "home") r.content_url = tool::known_to_others(r.url);
     // Hosts may want to read from a pipe. What a page names is a file.
     const tool::readable what = r.asked_by ? tool::readable::files : tool::readable::anything;
     int error = read_file(local_file_at(r.get_final_url()), r.data, what);

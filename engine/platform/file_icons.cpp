@@ -1,7 +1,7 @@
 #include "platform/file_icons.h"
 
+#include "foundation/file_names.h"
 #include "foundation/system_environment.h"
-#include "foundation/text_convert.h"
 #include "graphics/decoded_image.h"
 #include "platform/dbus/glib.h"
 #include "platform/file_thumbnails.h"
@@ -172,7 +172,7 @@ const tool::string& get_icon_theme() { return chosen_theme; }
 
 tool::handle<gool::image> find_file_icon(const tool::ustring& path, bool by_name_alone, int size) {
     if (!dbus::glib().are_there()) return nullptr;
-    const std::string type = type_of(tool::utf8::from_wchars(path).c_str(), by_name_alone);
+    const std::string type = type_of(tool::file_name_of_text(path).c_str(), by_name_alone);
     const auto key = std::pair(type, size);
     if (const auto known = icons.find(key); known != icons.end()) return known->second;
     const std::vector<std::string> names = icon_names_of(type);

@@ -170,7 +170,10 @@ public:
     bool open(const tool::string& address) override {
         std::string program = "xdg-open", file(address.view());
         if (file.empty() || file[0] == '-') return false;  // it would be an option
-        if (tool::url(address).is_local_file() && access(tool::file_at(address).c_str(), F_OK) != 0) return false;
+        if (tool::names_file(address)) {
+            file = tool::file_at(address).view();
+            if (access(file.c_str(), F_OK) != 0) return false;
+        }
         char* arguments[] = {program.data(), file.data(), nullptr};
         std::vector<tool::string> variables = tool::all_variables();
         pid_t child;

@@ -1,7 +1,7 @@
 #include "script/audio_class.h"
 
 #include "controls/media/audio_player.h"
-#include "foundation/url.h"
+#include "foundation/file_names.h"
 #include "script/context_parts.h"
 #include "script/web/waiting_function.h"
 #include "view/view.h"
@@ -62,7 +62,7 @@ JSValue load(call& c, tool::string address) {
             });
         else
             reject.call([&](const xcontext& c) {
-                const bool is_file = tool::url(done.url).is_local_file();
+                const bool is_file = tool::names_file(done.url);
                 return std::vector{hvalue(JS_NewInt32(c, is_file ? not_found : done.status))};
             });
         return true;

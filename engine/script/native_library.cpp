@@ -1,6 +1,7 @@
 #include "script/native_library.h"
 
 #include "dom/document.h"
+#include "foundation/file_names.h"
 #include "foundation/system_environment.h"
 #include "foundation/text_convert.h"
 #include "platform/engine_options.h"
@@ -20,7 +21,7 @@ bool may_use_native_libraries(const html::document* page) {
 
 native_library::native_library(tool::chars name)
     : library_([&] {
-          tool::string path = tool::utf8::from_wchars(tool::get_home_path(tool::utf8::to_wide_string(name)));
+          tool::string path = tool::file_name_of_text(tool::get_home_path(tool::utf8::to_wide_string(name)));
           if (!path.to_slice().ends_with(".so")) path += ".so";
           return dlopen(path.c_str(), RTLD_NOW | RTLD_LOCAL);
       }()) {}

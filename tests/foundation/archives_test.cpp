@@ -82,11 +82,11 @@ TEST(Zip, TellsOfFailures) {
     EXPECT_EQ(items.item_count(), 1);
     EXPECT_FALSE(cabinet().load_zip(zip.to_slice().sub_range(0, zip.size() / 2)));
 
-    EXPECT_FALSE(zip_to_file(u"/dev/full", entries({{"a", "x"}})));
+    EXPECT_FALSE(zip_to_file("/dev/full", entries({{"a", "x"}})));
     std::string path = testing::TempDir() + "/secret.zip";
-    ASSERT_TRUE(zip_to_file(ustring(std::filesystem::path(path).u16string()), entries({{"a", "hidden"}}), "word"));
+    ASSERT_TRUE(zip_to_file(path.c_str(), entries({{"a", "hidden"}}), "word"));
     mm_file mapped;
-    ASSERT_TRUE(mapped.open(ustring(std::filesystem::path(path).u16string())));
+    ASSERT_TRUE(mapped.open(path.c_str()));
     bytes file = mapped.content();
     EXPECT_FALSE(cabinet().load_zip(file, "other"));
     EXPECT_FALSE(cabinet().load_zip(file));

@@ -54,21 +54,19 @@ TEST(MappedFile, HoldsWholeFiles) {
     std::filesystem::create_directory(folder);
     std::ofstream(folder + "/a.txt") << "abc";
     std::ofstream(folder + "/empty.txt");
-    auto wide = [](const std::string& text) { return utf8::to_wide_string(chars(text)); };
 
     mm_file file;
-    EXPECT_TRUE(file.open(wide("file://" + folder + "/x/../a.txt")));
+    EXPECT_TRUE(file.open((folder + "/a.txt").c_str()));
     EXPECT_EQ(file.content().length(), 3u);
-    EXPECT_EQ(file.path(), wide(std::filesystem::path(folder + "/a.txt").lexically_normal()));
-    EXPECT_TRUE(file.open(wide(folder + "/empty.txt")));
+    EXPECT_TRUE(file.open((folder + "/empty.txt").c_str()));
     EXPECT_TRUE(file.content().is_empty());
-    EXPECT_TRUE(file.open(u"/proc/self/maps")) << "has no size";
+    EXPECT_TRUE(file.open("/proc/self/maps")) << "has no size";
     EXPECT_GT(file.content().length(), 5000u);
-    EXPECT_FALSE(file.open(wide(folder)));
+    EXPECT_FALSE(file.open(folder.c_str()));
     EXPECT_FALSE(file.is_open());
     EXPECT_EQ(mkfifo((folder + "/pipe").c_str(), 0600), 0);
-    EXPECT_FALSE(file.open(wide(folder + "/pipe"))) << "nobody writes";
-    EXPECT_FALSE(file.open(u"/proc/kmsg")) << "has no end";
+    EXPECT_FALSE(file.open((folder + "/pipe").c_str())) << "nobody writes";
+    EXPECT_FALSE(file.open("/proc/kmsg")) << "has no end";
     std::filesystem::remove_all(folder);
 }
 

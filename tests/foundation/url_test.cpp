@@ -19,7 +19,8 @@ TEST(Url, ParsesAndComposes) {
         int port;
         const char *path, *query, *anchor, *composed;
     } rows[] = {
-        {"HTTP://HOST:8080/a/../b?x=1#top", "http", "host", 8080, "/a/../b", "x=1", "top", "http://host:8080/a/../b?x=1#top"},
+        {"HTTP://HOST:8080/a/../b?x=1#top", "http", "host", 8080, "/a/../b", "x=1", "top",
+         "http://host:8080/a/../b?x=1#top"},
         {"http://host", "http", "host", 80, "/", "", "", "http://host/"},
         {"http://host?x=1", "http", "host", 80, "/", "x=1", "", "http://host/?x=1"},
         {"http://[::1]:81/", "http", "::1", 81, "/", "", "", "http://[::1]:81/"},
@@ -45,7 +46,9 @@ TEST(Url, ParsesAndComposes) {
 }
 
 TEST(Url, Resolves) {
-    const struct { const char *base, *relative, *expected; } rows[] = {
+    const struct {
+        const char *base, *relative, *expected;
+    } rows[] = {
         {"http://h/doc/index.htm", "../a.png", "http://h/a.png"},
         {"http://h/doc/index.htm", "images/a.png", "http://h/doc/images/a.png"},
         {"http://h/doc/index.htm", "/x", "http://h/x"},
@@ -63,9 +66,16 @@ TEST(Url, Resolves) {
 }
 
 TEST(Url, FindsTheWayBetweenFiles) {
-    const struct { const char *target, *from, *way; } rows[] = {
-        {"/a/b/c.txt", "/a/d/e", "../b/c.txt"}, {"/a/b/c.txt", "/a/d", "b/c.txt"}, {"/a/b/", "/a/b", "."},
-        {"/a/b/c", "/a/b", "c"}, {"/a/bc", "/a/b/x/y/", "../../bc"}, {"/x/y", "/a/b", "/x/y"}, {"x", "", "x"},
+    const struct {
+        const char *target, *from, *way;
+    } rows[] = {
+        {"/a/b/c.txt", "/a/d/e", "../b/c.txt"},
+        {"/a/b/c.txt", "/a/d", "b/c.txt"},
+        {"/a/b/", "/a/b", "."},
+        {"/a/b/c", "/a/b", "c"},
+        {"/a/bc", "/a/b/x/y/", "../../bc"},
+        {"/x/y", "/a/b", "/x/y"},
+        {"x", "", "x"},
     };
     for (const auto& row : rows) EXPECT_EQ(text(url::relative_path(row.target, row.from)), row.way) << row.target;
 }
@@ -94,6 +104,10 @@ TEST(Url, LeadsToEveryFile) {
         EXPECT_EQ(text(tool::file_at(url::path_to_file_url(shown))), path);
     }
     EXPECT_EQ(text(url::path_to_file_url(tool::text_of_file_name("/caf\xE9"))), "file:///caf%E9");
+    for (const char* address : {"a.txt", "file:///a.txt", "home://a.txt"}) EXPECT_TRUE(tool::names_file(address));
+    for (const char* address : {"", "http://a/b", "data:,a", "fenlow:a"}) EXPECT_FALSE(tool::names_file(address));
+    EXPECT_EQ(text(tool::known_to_others("http://a/b c")), "http://a/b c");
+    EXPECT_TRUE(tool::known_to_others("home://a b").view().starts_with("file:///"));
 }
 
 // Logs name sheets and scripts by their addresses.

@@ -15,7 +15,7 @@ bool plaintext_ctl::load(view& v, element& e, const tool::string& url) {
     const tool::handle<request> r = new request(tool::url::combine(e.base_url(), url), request::data_type::data);
     r->initiator = &e;
     load_ = r;
-    v.issue_request(r, tool::url(r->url).is_local_file());
+    v.issue_request(r, tool::names_file(r->url));
     return r->get_progress() != request::progress::failed;
 }
 
@@ -32,7 +32,7 @@ bool plaintext_ctl::on_data_arrived(view& v, element& e, request& r) {
 tool::value plaintext_ctl::save(view& v, element& e, const tool::string& url) {
     if (!may_write_files(e)) return tool::value::make_error("file I/O is disabled");
     const tool::string address = tool::url::combine(e.base_url(), url);
-    if (!tool::url(address).is_local_file()) return false;
+    if (!tool::names_file(address)) return false;
     const tool::string path = tool::file_at(address);
     if (!tool::write_file(path, write_text_file(joined_lines(true), form_))) return false;
     history.set_saved(v);

@@ -42,7 +42,7 @@ tool::value htmlarea_ctl::load(view& v, element& e, arguments given) {
         // What lies on this machine is there when this returns.
         const tool::handle<request> r = new request(address_in(e, what), request::data_type::html);
         r->initiator = &e;
-        v.issue_request(r, tool::url(r->url).is_local_file());
+        v.issue_request(r, tool::names_file(r->url));
         return r->get_progress() != request::progress::failed;
     }
     if (!address.is_string() || (!what.is_string() && !what.get_bytes().data()))

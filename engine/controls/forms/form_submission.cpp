@@ -5,6 +5,7 @@
 #include "dom/given_markup.h"
 #include "dom/given_values.h"
 #include "foundation/date_time.h"
+#include "foundation/file_names.h"
 #include "foundation/mapped_file.h"
 #include "foundation/mime_types.h"
 #include "foundation/text_convert.h"
@@ -73,13 +74,13 @@ bool write_parts(request& r, const tool::value& values) {
         const tool::string name = tool::utf8::from_wchars(wide_name);
         if (!value.is_string() || value.units() != tool::value::file)
             return writer.add_field(name, sent_text(value)), true;
+        const tool::string path = value.to_string_utf8();
         tool::mm_file file;
-        if (!file.open(value.get_string())) {
+        if (!file.open(tool::file_at(path))) {
             debug_printf(debug_subsystem::markup, debug_severity::rejected,
                          "the form isn't sent, \"%S\" can't be read\n", value.get_string());
             return false;
         }
-        const tool::string path = value.to_string_utf8();
         const tool::chars file_name(path.view().substr(path.view().rfind('/') + 1));
         writer.add_file(name, file.content(), file_name, tool::type_of_file(file_name));
         return true;

@@ -66,7 +66,7 @@ std::vector<tool::string> sources_of(const element& e) {
 
 // Libraries take any path, and find out later. With a pipe, they hold the program until somebody writes.
 bool is_missing(const tool::string& address) {
-    if (!tool::url(address).is_local_file()) return false;
+    if (!tool::names_file(address)) return false;
     std::error_code none;
     const std::filesystem::file_status found = std::filesystem::status(tool::file_at(address).c_str(), none);
     return !is_regular_file(found) && !is_directory(found);
@@ -123,8 +123,9 @@ bool video_ctl::open(view& v, element& e, const tool::string& address) {
     const bool may_load = !address.is_empty() && may_load_directly(v, e, address, request::data_type::media);
     if (!may_load || is_missing(address)) return false;
     link_ = new video_link(*this);
-    player_ = play_by_gstreamer(address, link_);
-    if (!player_) player_ = play_by_vlc(address, link_);
+    const tool::string film = tool::known_to_others(address);
+    player_ = play_by_gstreamer(film, link_);
+    if (!player_) player_ = play_by_vlc(film, link_);
     if (!player_) {
         unload();
         return false;

@@ -49,11 +49,10 @@ tool::array<tool::ustring> choose_files(window_host& owner, const file_dialog& d
     if (d.wanted != file_dialog::purpose::save || d.extension.is_empty()) return chosen;
     // The desktop has asked about the name as it was typed: a file with the longer name stays as it is.
     for (tool::ustring& path : chosen) {
-        const std::filesystem::path typed(tool::utf8::from_wchars(path).c_str());
+        const std::filesystem::path typed(tool::file_name_of_text(path).c_str());
         const std::string longer = typed.string() + "." + tool::utf8::from_wchars(d.extension).c_str();
         std::error_code none;
-        if (!typed.has_extension() && !std::filesystem::exists(longer, none))
-            path = tool::utf8::to_wide_string(tool::chars(longer));
+        if (!typed.has_extension() && !std::filesystem::exists(longer, none)) path = tool::text_of_file_name(longer);
     }
     return chosen;
 }

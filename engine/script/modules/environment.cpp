@@ -1,6 +1,7 @@
 // The modules "@env" and "@process": the machine and its user, known folders, programs to start, and the running one.
 #include "dom/document.h"
 #include "foundation/environment_variables.h"
+#include "foundation/file_names.h"
 #include "foundation/system_environment.h"
 #include "foundation/text_convert.h"
 #include "foundation/url.h"
@@ -103,36 +104,37 @@ void require_trust(const xcontext& c) {
     if (!is_trusted(c)) throw om::type_error("operation disabled");
 }
 
-int exec(const xcontext& c, rest<tool::string> command) {
+int exec(const xcontext& c, rest<tool::ustring> command) {
     require_trust(c);
     if (command.empty()) throw om::type_error("no executable name");
-    return start_program(c, std::move(command));
+    return start_program(c, command);
 }
 
 // With parameters, the file is a program. Double quotes keep a parameter with blanks together.
-bool launch(const xcontext& c, tool::string file, tool::string parameters) {
+bool launch(const xcontext& c, ustring file, ustring parameters) {
     require_trust(c);
     if (file.is_empty()) return false;
-    if (parameters.is_empty()) return platform::system().open(file);
-    std::vector<tool::string> command{file};
+    if (parameters.is_empty()) return platform::system().open(tool::utf8::from_wchars(file));
+    std::vector<ustring> command{file};
     bool is_quoted = false, is_between = true;
-    for (char sign : parameters) {
-        if (sign == '"') is_quoted = !is_quoted;
-        const bool ends = sign == ' ' && !is_quoted;
+    for (char16_t sign : parameters) {
+        if (sign == u'"') is_quoted = !is_quoted;
+        const bool ends = sign == u' ' && !is_quoted;
         if (!ends && std::exchange(is_between, false)) command.emplace_back();
         is_between = ends;
-        if (!ends && sign != '"') command.back() += sign;
+        if (!ends && sign != u'"') command.back() += sign;
     }
-    return start_program(c, std::move(command)) == 0;
+    return start_program(c, command) == 0;
 }
 
 // ---- Variables and arguments: programs are given secrets in them
 
-tool::string variable(const xcontext& c, tool::string name, JSValueConst value) {
+ustring variable(const xcontext& c, tool::string name, JSValueConst value) {
     require_trust(c);
-    if (is_undefined(value)) return tool::get_variable(name).value_or("");
+    if (is_undefined(value)) return tool::text_of_file_name(tool::get_variable(name).value_or(""));
     if (!JS_IsNull(value) && !JS_IsString(value)) throw om::type_error("string expected");
-    JS_IsNull(value) ? tool::remove_variable(name) : void(tool::set_variable(name, to_string(c, value)));
+    JS_IsNull(value) ? tool::remove_variable(name)
+                     : void(tool::set_variable(name, tool::file_name_of_text(to_wstring(c, value))));
     return {};
 }
 

@@ -8,6 +8,7 @@
 #include "script/document_context.h"
 #include "script/dom/iterators.h"
 #include "script/modules/system_modules.h"
+#include "script/uv/file_work.h"
 #include "view/view.h"
 
 namespace qjs {
@@ -37,10 +38,10 @@ void require_files(const xcontext& c) {
     if (!c.has_feature(platform::engine_options::files)) throw om::type_error("file I/O is disabled");
 }
 
-archive open_file(const xcontext& c, tool::ustring path, tool::string password) {
+archive open_file(const xcontext& c, file_path path, tool::string password) {
     require_files(c);
     tool::mm_file file;
-    if (!file.open(path)) throw om::type_error("reading file");
+    if (!file.open(path.text)) throw om::type_error("reading file");
     return read_archive(c, file.content(), password);
 }
 
@@ -111,10 +112,9 @@ tool::array<tool::byte> to_data(const xcontext& c, JSValueConst generator) {
     return out;
 }
 
-bool to_file(const xcontext& c, tool::ustring path, JSValueConst generator, tool::string password) {
+bool to_file(const xcontext& c, file_path path, JSValueConst generator, tool::string password) {
     require_files(c);
-    return tool::zip_to_file(tool::url::file_url_to_path(tool::utf8::from_wchars(path)), entries_of(c, generator),
-                             password);
+    return tool::zip_to_file(path.text, entries_of(c, generator), password);
 }
 
 constinit const auto zip_members = members<self_or<"Zip was deleted">>(

@@ -3,6 +3,7 @@
 #include "script/builtin_module.h"
 #include "script/document_context.h"
 #include "script/storage/storage_classes.h"
+#include "script/uv/file_work.h"
 #include "script/uv/native_handles.h"
 
 namespace qjs {
@@ -44,13 +45,13 @@ private:
     int64_t asked_at_ = 0;
 };
 
-tool::handle<held_storage> open(call& c, tool::string path, std::optional<bool> is_writable, JSValueConst key) {
+tool::handle<held_storage> open(call& c, file_path path, std::optional<bool> is_writable, JSValueConst key) {
     const html::document* page = c.context.document();
     const bool is_own = page ? !page->is_remote() : c.context.page().is_bootstrap();
     if (!is_own && !c.context.has_feature(platform::engine_options::files))
         throw om::type_error("file I/O is disabled");
     const tool::string key_text = JS_IsString(key) ? to_string(c.context, key) : tool::string();
-    return new held_storage(new open_storage(c.context, path, is_writable.value_or(true), key_text));
+    return new held_storage(new open_storage(c.context, path.text, is_writable.value_or(true), key_text));
 }
 
 JSValue close(held_storage& s) {

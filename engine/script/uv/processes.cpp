@@ -1,6 +1,7 @@
 #include "script/uv/processes.h"
 
 #include "foundation/environment_variables.h"
+#include "foundation/file_names.h"
 #include "script/object_properties.h"
 #include "script/uv/child_signal.h"
 #include "script/uv/streams.h"
@@ -70,12 +71,17 @@ private:
 
 // ---- What is started, and how
 
+// Programs are told names of files, too, which needn't be UTF-8.
+tool::string text_for_program(const xcontext& c, JSValueConst given) {
+    return tool::file_name_of_text(to_wstring(c, given));
+}
+
 std::vector<tool::string> command_in(call& c, JSValueConst given) {
-    if (JS_IsString(given)) return {to_string(c.context, given)};
+    if (JS_IsString(given)) return {text_for_program(c.context, given)};
     if (JS_IsArray(c.context, given) <= 0) throw om::type_error("only string and array are allowed");
     std::vector<tool::string> all;
     for (int i = 0, length = length_of_array(c.context, given); i < length; ++i)
-        all.push_back(to_string(c.context, item_of_array(c.context, given, i).get()));
+        all.push_back(text_for_program(c.context, item_of_array(c.context, given, i).get()));
     if (all.empty()) throw om::type_error("no executable name");
     return all;
 }
@@ -83,7 +89,7 @@ std::vector<tool::string> command_in(call& c, JSValueConst given) {
 std::vector<tool::string> variables_in(const xcontext& c, JSValueConst given) {
     std::vector<tool::string> all;
     for_each_property(c, given, [&](JSAtom name, const hvalue& value) {
-        all.push_back(atom_text(c, name) + "=" + to_string(c, value.get()));
+        all.push_back(atom_text(c, name) + "=" + text_for_program(c, value.get()));
     });
     return all;
 }
@@ -119,7 +125,7 @@ hvalue spawn(call& c, JSValueConst command, JSValueConst given) {
                  streams[] = {wish(stream_names[0]), wish(stream_names[1]), wish(stream_names[2])};
     const std::vector<tool::string> environment =
         JS_IsObject(variables.get()) ? variables_in(c.context, variables.get()) : tool::all_variables();
-    const tool::string folder_path = folder.is_defined() ? to_string(c.context, folder.get()) : tool::string();
+    const tool::string folder_path = folder.is_defined() ? text_for_program(c.context, folder.get()) : tool::string();
 
     uv_process_options_t options{};
     if (folder.is_defined()) options.cwd = folder_path.c_str();
@@ -167,9 +173,11 @@ hvalue make_spawn(const xcontext& c) {
     return c.get(owner.get(), "spawn");
 }
 
-int start_program(const xcontext& c, std::vector<tool::string> arguments) {
+int start_program(const xcontext& c, const std::vector<tool::ustring>& arguments) {
+    std::vector<tool::string> names;
+    for (const tool::ustring& one : arguments) names.push_back(tool::file_name_of_text(one));
     const tool::handle<child_process> made = new child_process(loop_for_handles(c));
-    return -made->start(std::move(arguments), tool::all_variables(), {own_stream(0), own_stream(1), own_stream(2)});
+    return -made->start(std::move(names), tool::all_variables(), {own_stream(0), own_stream(1), own_stream(2)});
 }
 
 }  // namespace qjs

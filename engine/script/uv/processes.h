@@ -11,6 +11,6 @@ extern const script_class process_class;
 hvalue make_spawn(const xcontext&);  // the function `spawn`
 
 // Starts it, with the streams of this program, and forgets it. Answers 0 or the system's code of an error.
-int start_program(const xcontext&, std::vector<tool::string> arguments);
+int start_program(const xcontext&, const std::vector<tool::ustring>& arguments);
 
 }  // namespace qjs

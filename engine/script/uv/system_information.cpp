@@ -50,15 +50,15 @@ hvalue names_of_system(const xcontext& c) {
 
 bool is_terminal(int descriptor) { return uv_guess_handle(descriptor) == UV_TTY; }
 
-// ---- Environment variables
+// ---- Environment variables, which may hold names of files
 
 hvalue variables(const xcontext& c) { return with_variables(c, hvalue(JS_NewObjectProto(c, JS_NULL))); }
 hvalue variable(const xcontext& c, tool::string name) {
     const std::optional<tool::string> found = tool::get_variable(name);
-    return hvalue(found ? make_string_utf8(c, *found) : JS_UNDEFINED);
+    return hvalue(found ? make_string(c, tool::text_of_file_name(*found)) : JS_UNDEFINED);
 }
-void set_variable(tool::string name, tool::string value) {
-    if (!tool::set_variable(name, value)) throw system_error(UV_EINVAL);
+void set_variable(tool::string name, tool::wchars value) {
+    if (!tool::set_variable(name, tool::file_name_of_text(value))) throw system_error(UV_EINVAL);
 }
 
 // ---- Random bytes
@@ -86,7 +86,8 @@ hvalue with_variables(const xcontext& c, hvalue made) {
     for (const tool::string& one : tool::all_variables()) {
         tool::chars value = one;
         const tool::string name = value.chop('=');
-        JS_DefinePropertyValueStr(c, made.get(), name.c_str(), make_string_utf8(c, value), JS_PROP_C_W_E);
+        JS_DefinePropertyValueStr(c, made.get(), name.c_str(), make_string(c, tool::text_of_file_name(value)),
+                                  JS_PROP_C_W_E);
     }
     return made;
 }

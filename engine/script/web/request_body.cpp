@@ -32,7 +32,7 @@ void write_file(const xcontext& c, html::multipart_writer& writer, const tool::s
     if (script_bytes_of(value, &content)) return writer.add_file(field, {content.data, content.length}, name, type);
     const tool::string path = *path_of_file(value);
     tool::mm_file file;
-    if (!file.open(tool::utf8::to_wide_string(path))) return;
+    if (!file.open(path)) return;
     if (name.is_empty()) name = path.view().substr(path.view().rfind('/') + 1);
     if (type.is_empty()) type = tool::type_of_file(path);
     writer.add_file(field, file.content(), name, type);
@@ -68,7 +68,7 @@ void set_script_body(const xcontext& c, html::request& r, JSValueConst body) {
         r.data.push_range({content.data, content.length});
     } else if (const std::optional<tool::string> path = path_of_file(body)) {
         tool::mm_file file;
-        if (!file.open(tool::utf8::to_wide_string(*path))) throw om::type_error("cannot open the file");
+        if (!file.open(*path)) throw om::type_error("cannot open the file");
         r.data.push_range(file.content());
     } else if (!JS_IsObject(body)) {
         throw om::type_error("unsupported request body type");

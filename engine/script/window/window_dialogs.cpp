@@ -78,9 +78,8 @@ hvalue modal(call& c, xview& parent, JSValueConst what) {
 
 // ---- Files and folders, which are given and answered as addresses
 
-tool::ustring path_in(const tool::ustring& text) {
-    const tool::string address = tool::utf8::from_wchars(text);
-    return address.to_slice().starts_with("file:") ? tool::url::file_url_to_path(address) : text;
+tool::ustring path_in(const tool::ustring& path_or_url) {
+    return tool::url::file_url_to_path(tool::utf8::from_wchars(path_or_url));
 }
 
 // Null for none.

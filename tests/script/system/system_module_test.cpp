@@ -55,7 +55,7 @@ TEST_P(SystemModule, DoesWhatProgramsWant) {
 }
 
 INSTANTIATE_TEST_SUITE_P(, SystemModule,
-                         testing::Values("bytes", "files", "machine", "programs", "sockets", "windows"));
+                         testing::Values("bytes", "files", "machine", "old_names", "programs", "sockets", "windows"));
 
 TEST(SystemModuleFeatures, SayWhenADiskIsFull) {
     const std::string path = testing::TempDir() + "fenlow-full-" + std::to_string(getpid());
