@@ -74,8 +74,8 @@ public:
         for (const char* kind : {"('window:',)", "('object:',)"})
             call({"org.a11y.atspi.Registry", "/org/a11y/atspi/registry"}, "org.a11y.atspi.Registry", "RegisterEvent",
                  kind);
-        const auto note = [](GDBusConnection*, const char* program, const char* path, const char* kind, const char* signal,
-                             GVariant* arguments, void* self) {
+        const auto note = [](GDBusConnection*, const char* program, const char* path, const char* kind,
+                             const char* signal, GVariant* arguments, void* self) {
             const char* what = "";
             int is_on = 0;
             if (!std::string_view(kind).starts_with("org.a11y.atspi.Event.")) return;
@@ -84,7 +84,7 @@ public:
             const std::string of = signal;
             if (of == "StateChanged" ? !is_on || std::string("defunct") == what : of != "PropertyChange") what = "";
             const bool is_window = of == "Activate";
-            if (*what || is_window || of == "ActiveDescendantChanged")
+            if (*what || is_window || of == "ActiveDescendantChanged" || of == "SelectionChanged")
                 static_cast<assistant*>(self)->told_.push_back({*what ? what : signal, {program, path}});
         };
         g_dbus_connection_signal_subscribe(bus_, nullptr, nullptr, nullptr, nullptr, nullptr, G_DBUS_SIGNAL_FLAGS_NONE,
@@ -194,10 +194,12 @@ TEST(Assistance, TellsEachThingOnceAndInOrder) {
         << "<html lang=en><title>Case</title><body><button>Open</button> <div id=part hidden>"
            "<button>Close</button></div> <select aria-label=Town><option>Rome<option>Oslo</select> "
            "<input type=number value=5 aria-label=Fee> <input type=date value=2026-03-05 aria-label=Day>"
+           "<input id=name aria-label=Name aria-describedby=why><small id=why role=alert></small>"
            "<progress aria-label=Work max=9></progress> <p role=status id=news></p>"
            "<script>document.$('button').on('click', () => { document.$('#part').hidden = false;"
            "document.$('progress').value = 4; document.$('#news').textContent = 'Ready';"
-           "document.$('select').focus() })</script>";
+           "document.$('select').focus() });"
+           "document.$('#name').on('input', () => { document.$('#why').textContent = 'Too short' })</script>";
     assistant reader;
     reader.listen();
     const tests::child_process shown({folder + "/render_page", page, "--window"});
@@ -207,16 +209,20 @@ TEST(Assistance, TellsEachThingOnceAndInOrder) {
     const struct {
         const char *key, *told;
     } rows[] = {{"space", "focused Town, accessible-value Work, showing Ready"},
-                {"Down", "ActiveDescendantChanged Town, accessible-value Town"},
+                {"Down", "SelectionChanged Town, ActiveDescendantChanged Town, accessible-value Town"},
                 {"Tab", "focused Fee"},
                 {"Up", "accessible-value Fee"},
                 {"Tab", "focused month Day"},
-                {"Right", "focused day Day"}};
+                {"Right", "focused day Day"},
+                {"Tab", "focused Name"}};
     for (const auto& row : rows) {
         desktop.type(row.key);
         EXPECT_EQ(reader.told(), row.told) << row.key;
     }
     ASSERT_TRUE(reader.find(root, "Close")) << "it has come into sight";
+    reader.property(*reader.find(root, "Name"), "Accessible", "Description");
+    desktop.type("x");
+    EXPECT_EQ(reader.told(), "accessible-description Name") << "what describes a field isn't read out besides";
     std::filesystem::remove(page);
 }
 

@@ -48,7 +48,7 @@ private:
     std::vector<object_hold> told_windows_;
     tool::weak_handle<html::view> active_;
     tool::weak_handle<html::element> told_item_;  // of a closed drop-down that has the focus
-    std::string heard_;                                // with the focus: what describes it
+    std::string heard_;                           // with the focus: what describes it
     html::accessibility::live_regions regions_;
 };
 

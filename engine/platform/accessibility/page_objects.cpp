@@ -158,6 +158,8 @@ AtkRole get_role(AtkObject* o) {
     const role is = role_of(*at.view, *at.e);
     // Readers don't look for texts in there, which may be thousands.
     if (is == role::list && list_around(*at.e) == at.e) return ATK_ROLE_LIST_BOX;
+    const bool is_mail = at.e->role() == control_kind::html_selection && !at.e->is_text_block();
+    if (is_mail && is == role::text) return ATK_ROLE_DOCUMENT_TEXT;
     // Readers say "menu" of an item that has one.
     if (is == role::menu_item && states_of(*at.view, *at.e).opens_popup) return ATK_ROLE_MENU;
     element* const owner = is == role::menu ? parent_of(*at.view, *at.e) : nullptr;
@@ -199,6 +201,17 @@ AtkAttributeSet* get_attributes(AtkObject* o) {
     return all;
 }
 
+// Who has a whole letter read to them goes on from one paragraph to the next.
+AtkRelationSet* ref_relations(AtkObject* o) {
+    AtkRelationSet* const all = functions().atk_relation_set_new();
+    const auto at = place_of(o);
+    for (const auto [relation, forwards] : {std::pair(ATK_RELATION_FLOWS_TO, true), {ATK_RELATION_FLOWS_FROM, false}}) {
+        element* const next = at.e ? next_paragraph(*at.view, *at.e, forwards) : nullptr;
+        if (next) functions().atk_relation_set_add_relation_by_type(all, relation, page_object::of(*next));
+    }
+    return all;
+}
+
 GObjectClass* base_class = nullptr;
 
 void finalize(GObject* o) {
@@ -212,7 +225,7 @@ void init_class(void* made, void*) {
     static_cast<GObjectClass*>(made)->finalize = finalize;
     c.get_name = get_name, c.get_description = get_description;
     c.get_parent = get_parent, c.get_n_children = get_n_children, c.ref_child = ref_child;
-    c.get_index_in_parent = get_index_in_parent;
+    c.get_index_in_parent = get_index_in_parent, c.ref_relation_set = ref_relations;
     c.get_role = get_role, c.ref_state_set = ref_state_set, c.get_attributes = get_attributes;
 }
 
@@ -368,7 +381,10 @@ bool page_object::tell_focus(element* now) {
     page_object* before = told_focus.get() ? find(*told_focus.get()) : nullptr;
     told_focus = now;
     if (before) functions().atk_object_notify_state_change(before->self, ATK_STATE_FOCUSED, false);
-    if (now) functions().atk_object_notify_state_change(of(*now), ATK_STATE_FOCUSED, true);
+    if (!now) return true;
+    page_object& o = of(of(*now));
+    if (const place at = o.now(); text_field::is_one(at)) o.told_text_ = text_field(at).text;  // it is read then
+    functions().atk_object_notify_state_change(o.self, ATK_STATE_FOCUSED, true);
     return true;
 }
 

@@ -63,13 +63,13 @@ public:
     void tell_children();
     void tell_name();
     bool tell_description();  // whether it is news
-    void tell_value();  // also a text
+    void tell_value();        // also a text
     void tell_selection();
 
     AtkObject* const self;
     std::string shortcut;                          // ATK borrows them
     std::optional<std::string> name, description;  // none while nobody has asked
-    std::vector<object_hold> links;     // lent likewise
+    std::vector<object_hold> links;                // lent likewise
 
 private:
     tool::weak_handle<html::element> element_;

@@ -1,6 +1,5 @@
 // The links in a text: readers name them where they come to them.
 #include "platform/accessibility/text_field.h"
-#include "view/accessibility/navigation.h"
 #include "view/accessibility/roles.h"
 
 namespace atk {
@@ -19,7 +18,8 @@ AtkObject* element_of(AtkHyperlink* link) { return reinterpret_cast<link_instanc
 // In the text that it is a part of.
 text_field::range range_of(AtkHyperlink* link) {
     const place at = page_object::of(element_of(link)).now();
-    html::element* text = at ? html::accessibility::parent_of(*at.view, *at.e) : nullptr;
+    html::element* text = at ? at.e->parent() : nullptr;
+    while (text && !html::accessibility::rich_text_around(*text)) text = text->parent();
     if (!text) return {0, 0};
     const html::accessibility::readable_text all(*at.view, *text);
     return {all.place_of(at.e->start_position()), all.place_of(at.e->end_position())};
@@ -47,9 +47,10 @@ void init_link(void* made, void*) {
 
 std::vector<AtkObject*> links_in(void* text) {
     std::vector<AtkObject*> links;
-    for (const object_hold& child : page_object::of(text).children()) {
-        const place at = page_object::of(child.get()).now();
-        if (at.e && at.e->has_attribute(html::attr::href)) links.push_back(child.get());
+    const place at = page_object::of(text).now();
+    if (!at) return links;
+    for (const tool::handle<html::element>& link : at.e->select_all(u"[href]")) {
+        if (link->is_visible_up_to(*at.view)) links.push_back(page_object::of(*link));
     }
     return links;
 }

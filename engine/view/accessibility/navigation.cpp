@@ -1,6 +1,7 @@
 #include "view/accessibility/navigation.h"
 
 #include "dom/element_values.h"
+#include "dom/tree_order.h"
 #include "view/accessibility/names.h"
 #include "view/accessibility/notices.h"
 #include "view/accessibility/roles.h"
@@ -68,6 +69,13 @@ bool is_listed(view& v, element& e) {
            unit_of(e);
 }
 
+// Readers say what stands around a link or a field first. So that they don't read the whole paragraph before it, the
+// link comes behind that.
+bool has_parts_behind(view& v, element& e) {
+    const role is = rich_text_around(e) ? role_of(v, e) : role::group;
+    return is == role::paragraph || is == role::heading;
+}
+
 void list_children(view& v, element& e, const element* user, tool::array<tool::handle<node>>& out) {
     const tool::array<tool::handle<node>> children(e.children());  // styles may bring behaviors, which change them
     for (const tool::handle<node>& child : children) {
@@ -78,10 +86,9 @@ void list_children(view& v, element& e, const element* user, tool::array<tool::h
         }
         // Popups are with those who have opened them.
         if (!inner->is_exposed(v) || inner->stored_state().has(element_state::popup)) continue;
-        if (user ? is_used_in(v, *inner, *user) : is_listed(v, *inner))
-            out.push(child);
-        else
-            list_children(v, *inner, user, out);
+        const bool is_one = user ? is_used_in(v, *inner, *user) : is_listed(v, *inner);
+        if (is_one) out.push(child);
+        if (!is_one || has_parts_behind(v, *inner)) list_children(v, *inner, is_one ? inner : user, out);
     }
 }
 
@@ -89,7 +96,7 @@ void list_children(view& v, element& e, const element* user, tool::array<tool::h
 
 tool::array<tool::handle<node>> children_of(view& v, element& e) {
     tool::array<tool::handle<node>> all;
-    const parts shown = parts_of(v, e);
+    const parts shown = has_parts_behind(v, e) ? parts::none : parts_of(v, e);
     if (shown != parts::none && !any_behavior(e.behaviors(), [&](ctl& c) { return c.a11y_children(v, e, all); }))
         list_children(v, e, shown == parts::only_used ? &e : nullptr, all);
     for (const tool::handle<popup>& p : v.popups().shown()) {
@@ -113,7 +120,18 @@ element* parent_of(view& v, const node& n) {
     const element* e = n.as_element();
     element* owner = e ? v.popups().owner_of(*e) : nullptr;
     if (e && e == v.root() && v.view_around()) return listed_at(*v.view_around(), v.frame());
-    return owner ? owner : listed_at(v, e ? e->parent_in_view() : n.parent());
+    element* above = owner ? owner : listed_at(v, e ? e->parent_in_view() : n.parent());
+    while (!owner && above && has_parts_behind(v, *above)) above = listed_at(v, above->parent_in_view());
+    return above;
+}
+
+element* next_paragraph(view& v, element& paragraph, bool forwards) {
+    element* const text = rich_text_around(paragraph);
+    for (node* n = &paragraph; text && (n = next_node(*n, *text, forwards));) {
+        element* const e = n->as_element();
+        if (e && rich_text_around(*e) == text && e->is_visible_up_to(v)) return e;
+    }
+    return nullptr;
 }
 
 static element* current_in(view& v, element& list) {

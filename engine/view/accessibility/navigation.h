@@ -12,6 +12,9 @@ element* parent_of(view&, const node&);
 // The element, or the nearest around it that is met on the way down; null for none. Fields speak for their parts.
 element* listed_at(view&, element*);
 
+// In a rich text, the paragraph that is read before this one or behind it; null for none.
+element* next_paragraph(view&, element& paragraph, bool forwards);
+
 element* focused_in(view&, element& focus);          // the item of a list that has the focus
 element* hit_test(view&, element&, gool::point at);  // in the view's coordinates
 

@@ -8,6 +8,7 @@
 #include "view/accessibility/readable_text.h"
 #include "view/accessibility/roles.h"
 #include "view/accessibility/states.h"
+#include "view/accessibility/table_places.h"
 
 #include <gtest/gtest.h>
 
@@ -73,6 +74,8 @@ TEST(Accessibility, OutlinesPages) {
          "Size[Size, Small=, \"Small\"]"},
         {"<ul><li tabindex=0><b style='display:block'>Title</b><small>today</small></li></ul>", "[Title today]"},
         {"<h2>News</h2><p aria-hidden=true>x</p><p>See <a href=x>this</a></p>", "News, [\"See\", this]"},
+        {"<htmlarea><p>See <a href=x>this</a>.</p><ul><li>Or <a href=y>that</a></li></ul></htmlarea>",
+         "[this, [[that]]]"},
     };
     for (const auto& row : rows) {
         control_page page(row.markup);
@@ -154,6 +157,7 @@ TEST(Accessibility, TakesControlsForWhatTheirPageCallsThem) {
         {"<p>In <span id=e role=switch aria-checked=true>Wifi</span>", role::toggle, element_state::checked},
         {"<div id=e role=checkbox aria-checked=mixed tabindex=0>All</div>", role::check_box, element_state::mixed},
         {"<ul id=e role=log><li>First</ul>", role::log, 0},
+        {"<button id=e type=toggle>Bold</button>", role::toggle, 0},
         {"<input id=e role=log>", role::text, 0},
     };
     for (const auto& row : rows) {
@@ -162,6 +166,32 @@ TEST(Accessibility, TakesControlsForWhatTheirPageCallsThem) {
         EXPECT_EQ(accessibility::role_of(*page.view, e), row.is) << row.markup;
         EXPECT_EQ(accessibility::listed_at(*page.view, &e), &e) << row.markup;
         EXPECT_TRUE(!row.state || accessibility::states_of(*page.view, e).own.has(row.state)) << row.markup;
+    }
+}
+
+// One grid, whatever groups its rows have.
+TEST(Accessibility, KnowsWhereCellsStand) {
+    control_page page(
+        "<table><thead><tr><th>Town<th>Days<th>Price</thead><tbody><tr><th rowspan=2>Rome<td>2<td id=a>70"
+        "<tr><td colspan=2 id=b>closed</tbody></table>");
+    page.view->update();
+    element& table = *page.find(u"table");
+    EXPECT_EQ(accessibility::table_size(table), (gool::size{3, 3}));
+    const struct {
+        const char16_t* cell;
+        const char* said;
+    } rows[] = {{u"#a", "1,2 Price Rome"}, {u"#b", "2,1 Days Rome"}, {u"thead th", "0,0"}};
+    for (const auto& row : rows) {
+        element& cell = *page.find(row.cell);
+        const auto at = accessibility::place_of_cell(cell);
+        ASSERT_TRUE(at);
+        EXPECT_EQ(accessibility::cell_at(table, at->row, at->column), &cell);
+        std::string said = std::to_string(at->row) + "," + std::to_string(at->column);
+        for (const auto which : {accessibility::header_of::column, accessibility::header_of::row}) {
+            for (element* header : accessibility::headers_of(cell, which))
+                said += std::string(" ") + tool::utf8::from_wchars(header->get_text_content()).c_str();
+        }
+        EXPECT_EQ(said, row.said);
     }
 }
 
