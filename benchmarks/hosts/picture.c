@@ -97,12 +97,13 @@ static int read_page(const char* name) {
 
 static void write_file(void* file, const uint8_t* bytes, uint32_t size) { fwrite(bytes, 1, size, file); }
 
+// The page is drawn there at once: it needs no pixels of ours, and no copy of them.
 static int save(const char* name) {
     const struct graphics_api_table* drawing = fenlow->FenlowGraphicsAPI();
+    fenlow_element* page;
     fenlow_image* image = NULL;
     FILE* file = fopen(name, "wb");
-    if (!file || drawing->ImageCreateFromPixmap(&image, (uint32_t)width, (uint32_t)height, 0, (uint8_t*)pixels))
-        return 0;
+    if (!file || fenlow->FenlowGetRootElement(view, &page) || drawing->ImageCreateFromElement(&image, page)) return 0;
     const int is_saved = !drawing->ImageSave(image, write_file, file, 1, 0);
     drawing->ImageRelease(image);
     return !fclose(file) && is_saved;
@@ -114,7 +115,6 @@ int main(int count, char** words) {
         return 1;
     }
     fenlow = FenlowAPI();
-    pixels = calloc((size_t)width * (size_t)height, sizeof *pixels);
     const struct fenlow_view_create create = {.code = FENLOW_VIEW_CREATE};
     fenlow->FenlowProcX(view, &create);
     set_width(width);
@@ -123,10 +123,11 @@ int main(int count, char** words) {
     if (timed_runs < 1 || timed_runs > most_runs) return 1;
     load(0);
     if (!is_timed) free(markup);
-    paint(0);
     if (!save(words[2])) return 1;
     if (!is_timed) return 0;
 
+    pixels = calloc((size_t)width * (size_t)height, sizeof *pixels);
+    set_width(width);
     measure("load", load);
     measure("paint", paint);
     measure("relayout_width", change_width);

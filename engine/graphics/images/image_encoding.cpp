@@ -51,6 +51,11 @@ bool is_mostly_flat(const bitmap& picture) {
     return repeated * 2 >= looked_at;
 }
 
+// Its file is smaller without alpha, and written in a quarter of the time.
+bool is_opaque(const bitmap& picture) {
+    return !picture.has_alpha() || std::ranges::all_of(picture.pixels(), [](uint32_t p) { return p >> 24 == 0xFF; });
+}
+
 // Flat pictures become smaller without the filters that photographs need, and take a quarter of the time.
 SkPngEncoder::Options png_options(bool is_flat) {
     SkPngEncoder::Options options;
@@ -64,7 +69,7 @@ tool::array<tool::byte> encode(const bitmap& picture, image::file_format format,
     auto [width, height] = picture.get_size();
     if (width <= 0 || height <= 0) return {};
     const bool is_flat = format == image::file_format::png && is_mostly_flat(picture);
-    if (is_flat && !picture.has_alpha()) return encode_flat_png(picture.row(0), picture.get_size());
+    if (is_flat && is_opaque(picture)) return encode_flat_png(picture.row(0), picture.get_size());
     const SkAlphaType alpha = picture.has_alpha() ? kPremul_SkAlphaType : kOpaque_SkAlphaType;
     SkPixmap pixels(SkImageInfo::Make(width, height, kBGRA_8888_SkColorType, alpha), picture.pixels().data(),
                     size_t(width) * 4);
