@@ -411,6 +411,9 @@ EDITS = {
         edit('    JSRuntime *rt = opaque;\n    return js_realloc_rt(rt, ptr, size);\n', INSTEAD,
              '    JSRuntime *rt = opaque;\n    return script_is_long_number(rt, size) ? NULL : js_realloc_rt(rt, ptr, size);\n'),
 
+        edit('            rqsort(array_ptr, len, elt_size, cmpfun, &tsc);\n            if (tsc.exception)\n', INSTEAD,
+             '            if (script_sort_numbers(ctx, array_ptr, len, elt_size, cmpfun))\n'),
+
         # A step on a long text, or on an object that inherits from thousands, is as long as many.
         edit('    len = min_int(p1->len, p2->len);\n    res = js_string_memcmp(p1, p2, len);\n', BEFORE,
              '    ctx->interrupt_counter -= min_int(p1->len, p2->len) >> 10;\n'),

@@ -72,3 +72,24 @@ int script_regexp_ends(void *opaque, int passed) {
     ((JSContext *)opaque)->interrupt_counter -= passed >> 10;
     return js_poll_interrupts(opaque);
 }
+
+/* Long lists of numbers are sorted within one call. Once it is over, all are equal to each other, which ends it soon. */
+struct script_sort {
+    int (*compare)(const void *, const void *, void *);
+    JSContext *ctx;
+    int is_over;
+};
+static int script_compare_numbers(const void *a, const void *b, void *opaque) {
+    struct script_sort *s = opaque;
+    s->is_over = s->is_over || js_poll_interrupts(s->ctx);
+    return s->is_over ? 0 : s->compare(a, b, NULL);
+}
+static int script_sort_numbers(JSContext *ctx, void *list, size_t count, size_t size,
+                               int (*compare)(const void *, const void *, void *)) {
+    struct script_sort s = {compare, ctx, 0};
+    if (ctx->rt->script_number)
+        rqsort(list, count, size, script_compare_numbers, &s);
+    else
+        rqsort(list, count, size, compare, NULL);
+    return s.is_over;
+}
