@@ -245,7 +245,7 @@ bool layout_builder::is_one_run() {
     if (element_.generated()) return false;
     bool has_content = false, has_spaces = false;
     // Nodes may come or go while styles are resolved.
-    for (int i = 0; i < element_.child_count(); ++i) {
+    for (int i = 0; i < element_.child_count() && !tool::patience::is_over(); ++i) {
         node* const n = element_.children()[size_t(i)].get();
         const tool::handle<element> keep(n->as_element());
         const part kind = part_of(*n, true);
@@ -267,7 +267,7 @@ layout_builder::run layout_builder::take_run(const tool::array<tool::handle<node
                                              bool with_inline_elements) {
     run r;
     const bool drops_space = element_.used_style().collapses_white_space();
-    for (; at < nodes.size(); ++at) {
+    for (; at < nodes.size() && !tool::patience::is_over(); ++at) {
         const part kind = part_of(*nodes[at], with_inline_elements);
         // A box that floats at the far side of a line stands in it.
         if (kind == part::box && !(with_inline_elements && r.has_content && nodes[at]->as_element()->float_side(view_)))

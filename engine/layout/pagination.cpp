@@ -1,6 +1,7 @@
 #include "layout/pagination.h"
 
 #include "foundation/debug_output.h"
+#include "foundation/patience.h"
 #include "foundation/scope.h"
 #include "layout/floats.h"
 #include "layout/layout_flow.h"
@@ -164,7 +165,7 @@ tool::array<page_extent> compute_pages(view& v, element& root, const page_room& 
     clear_pagination(root);
     std::unordered_map<const element*, int> left;
     bool has_moved = false;
-    for (int top = 0; top < height;) {
+    for (int top = 0; top < height && !tool::patience::is_over_by_now();) {
         if (pages.size() == most_pages) {
             debug_printf(debug_subsystem::css, debug_severity::ignored, "Only the first %d pages are printed\n",
                          most_pages);

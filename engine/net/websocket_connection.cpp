@@ -83,8 +83,9 @@ void websocket_connection::on_connected() {
 
 void websocket_connection::on_data(tool::bytes data) {
     tool::handle<websocket_connection> keep(this);
-    input_.push_range(data);
-    if (!has_room())
+    const bool has_room_for_it = has_room(data.length());
+    if (has_room_for_it) input_.push_range(data);
+    if (!has_room_for_it)
         refuse("there is no room for a websocket message");
     else if (is_open_ || read_agreement())
         read_frames();

@@ -28,7 +28,7 @@ protected:
     virtual void on_binary(tool::bytes) = 0;
     virtual void on_failure(const tool::string& message) = 0;
     // Asked before more of a message is kept, however many others there are.
-    virtual bool has_room() const { return true; }
+    virtual bool has_room(size_t /*bytes*/) const { return true; }
 
 private:
     struct frame;

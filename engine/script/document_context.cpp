@@ -3,6 +3,7 @@
 #include "dom/character_references.h"
 #include "dom/element_extras.h"
 #include "dom/page_scripts.h"
+#include "foundation/debug_output.h"
 #include "foundation/text_convert.h"
 #include "script/context_classes.h"
 #include "script/context_parts.h"
@@ -30,7 +31,13 @@ context* context::existing(const html::document& page) {
 context* context::of(html::document& page) {
     if (context* c = existing(page)) return c;
     if (!html::runs_scripts(page) || page.load_state == html::document::progress::unloaded) return nullptr;
-    if (!html::is_trusted(&page) && !runtime::has_room_for_stranger()) return nullptr;
+    if (!html::is_trusted(&page) && !runtime::has_room_for_stranger()) {
+        html::debug_printf(html::debug_subsystem::script, html::debug_severity::rejected,
+                           "%s runs no scripts, as too many other pages do, or their functions are kept\n",
+                           tool::url(page.url()).to_printable());
+        page.extras().leaves_scripts_out = true;
+        return nullptr;
+    }
     const tool::handle<context> made = new context(&page);
     page.extras().resources.push(made);
     made->populate();

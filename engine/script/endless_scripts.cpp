@@ -1,7 +1,6 @@
 #include "script/endless_scripts.h"
 
 #include "foundation/dispatch.h"
-#include "foundation/taken_memory.h"
 #include "script/document_context.h"
 #include "script/engine/script_engine.h"
 #include "script/script_runtime.h"
@@ -12,6 +11,12 @@ namespace qjs {
 namespace {
 
 thread_local unsigned calls_from_outside;
+
+bool is_full(JSRuntime* engine) {
+    const size_t beside = std::min(html::strangers_memory::held(), html::most_memory_of_strangers);
+    JS_SetMemoryLimit(engine, html::most_memory_of_strangers - beside);
+    return script_is_full(engine);
+}
 
 // The engine asks each time that some thousand steps are done, be they a stranger's or anybody's. Its work is also what
 // it has trusted scripts do, as listeners of its frame.
@@ -30,7 +35,7 @@ int is_endless(JSRuntime* engine, void*) {
     if (!is_first && (stranger || runtime::is_stranger_waiting())) last.worked += now - last.now;
     last.now = now;
     if (!stranger) return false;
-    if (script_is_full(engine) || tool::taken_memory() > most_memory_beside_strangers) return true;
+    if (is_full(engine) && is_full(engine)) return true;  // the first time has ended what was held by garbage
     html::document* page = stranger->document();
     if (page && html::is_at_its_end(*page)) return true;
     constexpr int shortest_ms = 10;
@@ -44,6 +49,9 @@ int is_endless(JSRuntime* engine, void*) {
 }  // namespace
 
 void end_endless_scripts(JSRuntime* engine) { JS_SetInterruptHandler(engine, is_endless, nullptr); }
-void note_call_from_outside() { ++calls_from_outside; }
+void note_call_from_outside() {
+    ++calls_from_outside;
+    html::strangers_memory::pause();
+}
 
 }  // namespace qjs

@@ -9,6 +9,7 @@
 #include "script/endless_scripts.h"
 #include "script/module_loading.h"
 #include "script/script_calls.h"
+#include "view/strangers_work.h"
 
 #include <algorithm>
 #include <mutex>
@@ -68,7 +69,7 @@ runtime::runtime(runtime* programs)
     : ScriptRuntime(),
       programs_(programs ? *programs : *this),
       number_(programs ? int(programs->strangers_.size()) + 1 : 0),
-      engine_(script_new_runtime(number_, most_memory_of_stranger)),
+      engine_(script_new_runtime(number_, html::most_memory_of_strangers)),
       nodes(programs ? new node_keeper(*programs->nodes, *this) : new node_keeper(*this)) {
     if (!engine_) throw std::runtime_error("qjs: Cannot create runtime");
     if (programs)

@@ -3,6 +3,7 @@
 #include "foundation/scope.h"
 #include "foundation/thread_calls.h"
 #include "net/request.h"
+#include "view/page_rights.h"
 #include "view/posted_work.h"
 #include "view/view.h"
 
@@ -55,16 +56,19 @@ bool is_shown(const view& v, const request& r) {
            (page && v.is_waiting(*page));
 }
 
-const request* find_missing(const view& v) {
+tool::handle<request> find_missing(const view& v) {
     for (const tool::weak_handle<request>& one : v.posted().loading) {
-        const request* r = one.get();
+        const tool::handle<request> r = one.lock();
         if (r && is_pending(*r) && is_shown(v, *r)) return r;
     }
     for (const tool::handle<view>& inner : v.framed_views()) {
-        if (const request* r = find_missing(*inner)) return r;
+        if (const tool::handle<request> r = find_missing(*inner)) return r;
     }
     return nullptr;
 }
+
+// The program would stand still for whatever server a mail names.
+bool is_by_stranger(const request& r) { return !r.held_by_host && !is_trusted(r.page.get()); }
 
 template <class Test>
 void deliver_if(view& v, Test&& is_wanted) {
@@ -129,13 +133,17 @@ tool::string await_all(view& v, int most_ms) {
     const tool::handle<view> keep(&v);
     const tool::auto_state awaited(v.posted().waiting_scripts, v.posted().waiting_scripts + 1);
     quiet_wait wait(v, most_ms);
+    const int64_t end_for_strangers = tool::async::clock_ms() + longest_wait_for_strangers_ms;
     constexpr int most_rounds = 100;  // some pages always have more to do
     for (int round = 0; !v.is_closing(); ++round) {
         deliver_if(v, [](const request& r) { return r.type == request::data_type::font; });  // also of others
         if (v.update() && round < most_rounds) continue;
-        const request* missing = find_missing(v);
+        const tool::handle<request> missing = find_missing(v);
         if (!missing) break;
-        if (!wait.go_on()) return missing->url;
+        if (is_by_stranger(*missing) && tool::async::clock_ms() >= end_for_strangers)
+            missing->abort(408);
+        else if (!wait.go_on())
+            return missing->url;
         round = 0;
     }
     return {};

@@ -15,6 +15,7 @@
 #include "view/request_rights.h"
 #include "view/saved_pages.h"
 #include "view/shown_files.h"
+#include "view/strangers_work.h"
 #include "view/view.h"
 #include "view/view_parts.h"
 
@@ -105,7 +106,10 @@ bool view::read_document(document& page, request& r, bool is_next, marked_select
 
 bool view::read_markup(document& page, request& r, bool is_next, marked_selection* selection) {
     const markup_source source{.url = page.url().source, .encoding = r.encoding, .is_of_page = page.scripts_enabled};
-    parse_markup(page, r.data_bytes(), source, this, selection);
+    {
+        const work_on_page work(&page);
+        parse_markup(page, r.data_bytes(), source, this, selection);
+    }
     page.read_ready_sheets();
     if (!awaits_files(page)) return finish_document(page, is_next);
     wait_with(page, is_next);

@@ -2,6 +2,7 @@
 
 #include "foundation/file_names.h"
 #include "foundation/file_writing.h"
+#include "foundation/patience.h"
 #include "foundation/text_convert.h"
 #include "foundation/text_format.h"
 #include "foundation/url.h"
@@ -47,6 +48,7 @@ tool::value export_pdf(gool::size page, int pages, const tool::value& options, c
         g->scale(points_per_pixel, points_per_pixel);
         g->clip_box = gool::rect::at({}, page);
         draw(*g, number);
+        if (tool::patience::is_over_by_now()) return tool::value::make_error("the sheets take too long");
     }
     const tool::array<tool::byte> bytes = pdf.finish();
     return path.is_empty() ? tool::value::make_bytes(bytes) : write(path, bytes);

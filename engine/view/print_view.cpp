@@ -1,5 +1,6 @@
 #include "view/print_view.h"
 
+#include "foundation/patience.h"
 #include "foundation/scope.h"
 #include "layout/layout_record.h"
 #include "layout/positioned_elements.h"
@@ -48,7 +49,7 @@ int print_view::cut_into_pages(element& whole, const page_room& room) {
         if (!pages_.is_empty()) break;
         paper_->flush_updates();
     }
-    is_whole_ = pages_.size() < layout::most_pages;
+    is_whole_ = pages_.size() < layout::most_pages && !tool::patience::is_over_by_now();
     return pages_.size();
 }
 

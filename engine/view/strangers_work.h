@@ -1,6 +1,6 @@
-// The time that strangers in a frame have the program work for them: while their scripts run, and while their pages get
-// styles and boxes. It is forgotten by and by, and not by another page that comes there. And how long it waits for
-// them.
+// The time that strangers in a frame have the program work for them: while their scripts run, and while their pages are
+// read, and get styles and boxes. It is forgotten by and by, and not by another page that comes there. How long the
+// program waits for them, and what it holds for them.
 #pragma once
 
 #include "foundation/resource.h"
@@ -21,7 +21,7 @@ int64_t uncounted_work();
 // Such a page has taken too long to lay out: its scripts and animations would have it take longer still.
 bool is_at_its_end(const document&);
 
-// Open while a page gets its styles and boxes, or is moved. That of a program takes what time it needs.
+// Open while a page is read, gets its styles and boxes, or is moved. That of a program takes what it needs.
 class work_on_page {
 public:
     explicit work_on_page(document*);
@@ -29,13 +29,20 @@ public:
     work_on_page(const work_on_page&) = delete;
 
 private:
-    // What the patience of layout asks: it alone has taken all of a stranger's time, or it had none left.
+    // What long loops ask: this alone has taken all of a stranger's time or memory, or there was none left.
     static bool is_over();
 
     static constinit thread_local work_on_page* now_;
-    bool (*asked_before_)() = nullptr;
+    struct {
+        work_on_page* work;
+        bool (*ask)();
+        bool (*ask_page)();
+    } before_{};
+    bool is_open_ = false;
     tool::handle<document> stranger_;
     int64_t began_ = 0, worked_ = 0;
+    size_t held_ = 0;
+    bool is_too_large_ = false;
 };
 
 // While a script is held up until something has come, for a minute at most. Strangers could have the program wait for
@@ -52,6 +59,24 @@ private:
     static thread_local int64_t minute_, waited_;
     const bool is_strangers_;
     const int64_t begin_;
+};
+
+// ---- Memory
+
+// In bytes: what the scripts of such a page hold, with the elements, texts and pictures of all of them.
+inline size_t most_memory_of_strangers = size_t(512) << 20;
+
+// What has come while the thread worked for strangers. What has gone at other times may have been theirs.
+class strangers_memory {
+public:
+    static void pause() { is_theirs_ = false; }  // until the next question, the thread works for others
+    static size_t held();
+    // Whether there is room for so much more, which then counts.
+    static bool take(size_t bytes);
+
+private:
+    static constinit thread_local bool is_theirs_;
+    static constinit thread_local int64_t held_, seen_;
 };
 
 }  // namespace html

@@ -3,9 +3,7 @@
 #include "dom/document.h"
 #include "dom/element_extras.h"
 #include "foundation/scope.h"
-#include "foundation/taken_memory.h"
 #include "layout/paint/painting_patience.h"
-#include "script/endless_scripts.h"
 #include "script/graphics/element_snapshot.h"
 #include "script/script_runtime.h"
 #include "tests/dom/framed_pages.h"
@@ -223,6 +221,11 @@ TEST(Strangers, DontHoldTheProgramUp) {
               {"BigFloat.parseFloat('1.5')", "1.5"},
               {"theirs.eval('typeof BigFloatEnv + BigFloat.sin(1l).toString().slice(0, 6)')", "undefined0.8414"},
               {"theirs.eval('const bytes = new Uint8Array(3e7); for (;;) bytes.fill(1)')", ended},
+              {"theirs.eval('var many = new Float64Array(2 ** 23); for (let i = 0; i < 1e5; ++i) many[i] = -i % 7e4;"
+               "for (let i = 1e5; i < many.length; i *= 2) many.copyWithin(i, 0, i); many.sort()')",
+               ended},
+              {"theirs.eval('Array.from({length: 8e3}, (_, i) => many[i << 10]).every((x, i, a) => !(x < a[i - 1]))')",
+               "false"},
               {"document.$('iframe').on('note', () => { for (let i = 0; i < 3e4; ++i) continue });"
                "theirs.eval('for (;;) document.body.dispatchEvent(new Event(`note`, {bubbles: true}))')",
                ended},
@@ -394,7 +397,7 @@ TEST(Strangers, MoveNothingThatTakesTooLong) {
 
 // Each letter has a runtime to itself, and the next one gets it with nothing left in it.
 TEST(Strangers, HaveMemoryOfTheirOwn) {
-    const tool::auto_state little(qjs::most_memory_of_stranger, size_t(30) << 20);
+    const tool::auto_state little(html::most_memory_of_strangers, size_t(30) << 20);
     tests::script_page p("<iframe sandbox=allow-scripts></iframe>");
     p.settle(10);
     p.eval(R"(const frame = document.$("iframe").frame, there = text => frame.document.globalThis.eval(text);
@@ -417,7 +420,7 @@ TEST(Strangers, HaveMemoryOfTheirOwn) {
 
 // What they keep in a list stands in no page.
 TEST(Strangers, HaveNoMemoryForEndlessElements) {
-    const tool::auto_state little(qjs::most_memory_beside_strangers, tool::taken_memory() + (30 << 20));
+    const tool::auto_state little(html::most_memory_of_strangers, size_t(30) << 20);
     tests::script_page p("<iframe sandbox=allow-scripts srcdoc='<script>1</script>'></iframe>");
     p.settle(10);
     p.expect(
@@ -432,9 +435,9 @@ TEST(Strangers, HaveNoMemoryForEndlessMessages) {
         return tests::accept_websocket(request) + std::string("\x82\x7F\0\0\0\0\x40\0\0\0", 10) +
                std::string(4 << 20, 'x');
     });
-    const tool::auto_state little(qjs::most_memory_beside_strangers, tool::taken_memory() + (2 << 20));
     tests::script_page p("<iframe sandbox=allow-scripts srcdoc='<script>1</script>'></iframe>");
     p.settle(10);
+    const tool::auto_state little(html::most_memory_of_strangers, html::strangers_memory::held() + (2 << 20));
     const std::string talk = "new WebSocket('ws://localhost:" + std::to_string(s.port) + "/')";
     p.eval(("theirs = document.$('iframe').frame.document.globalThis; own = " + talk +
             "; own.onerror = e => own = e.data;" + "theirs.eval(`heard = ''; talk = " + talk +
@@ -457,9 +460,9 @@ TEST(Strangers, HaveOnlySoManyFrames) {
 
 // Nor do their pictures fill the memory.
 TEST(Strangers, HaveNoRoomForEndlessPictures) {
-    const tool::auto_state most(qjs::most_pixels_beside_strangers, gool::bitmap::pixels_of_all() + 100'000);
     tests::script_page p("<iframe sandbox=allow-scripts srcdoc='<script>1</script>'></iframe>");
     p.settle(10);
+    const tool::auto_state most(html::most_memory_of_strangers, html::strangers_memory::held() + 400'000);
     p.eval("theirs = document.$('iframe').frame.document.globalThis");
     const char* text = "[1, 2, 3].map(() => new Graphics.Image(200, 200, () => 1)).length";
     p.expect(

@@ -1,5 +1,6 @@
 #include "controls/printing/page_grid.h"
 
+#include "foundation/patience.h"
 #include "graphics/bitmap.h"
 #include "graphics/drawing_interface.h"
 #include "layout/used_sizes.h"
@@ -79,12 +80,12 @@ void page_grid::update(view& v, element& pager, page_template& sheets, int first
     const int count = has_room ? rows * columns : room.width < 1 || room.height < 1 ? boxes_.size() : 0;
 
     while (boxes_.size() > count) boxes_.pop()->remove(true, &v);
-    while (boxes_.size() < count) {
+    while (boxes_.size() < count && !tool::patience::is_over_by_now()) {
         boxes_.push(new element(tag::pagebox));
         pager.append_child(boxes_.back(), &v);
     }
     const gool::insets padding = pager.layout().padding;
-    for (int i = 0; i < count; ++i) {
+    for (int i = 0; i < boxes_.size() && !tool::patience::is_over_by_now(); ++i) {
         const gool::point at{padding.left + i % columns * (cell.width + gap_x) + (cell.width - box.width) / 2,
                              padding.top + i / columns * (cell.height + gap_y) + (cell.height - box.height) / 2};
         const int page = first_page + i;

@@ -10,6 +10,7 @@
 #include "platform/application.h"
 #include "view/awaited_files.h"
 #include "view/request_rights.h"
+#include "view/strangers_work.h"
 
 namespace html::behavior {
 
@@ -70,6 +71,7 @@ int page_template::cut() {
     static const int has_title = attr::id_of_name("has-title"), has_address = attr::id_of_name("has-address");
     document* page = content();
     if (!page) return pages_ = 0;
+    const work_on_page work(page);
     const element* title = page->find_by_tag(tag::title);
     const tool::ustring name = title ? title->get_text_content() : tool::ustring();
     const tool::url& address = page->url();

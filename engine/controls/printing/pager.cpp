@@ -9,6 +9,7 @@
 #include "view/awaited_files.h"
 #include "view/document_events.h"
 #include "view/page_rights.h"
+#include "view/strangers_work.h"
 #include "view/view.h"
 
 namespace html::behavior {
@@ -177,6 +178,7 @@ void pager_ctl::on_size(view& v, element& e) { update_grid(v, e); }
 void pager_ctl::update_grid(view& v, element& e) {
     if (!sheets_) return;
     v.flush_updates();
+    const work_on_page work(sheets_->content());
     grid_.update(v, e, *sheets_, page_);
 }
 

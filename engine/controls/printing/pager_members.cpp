@@ -8,6 +8,7 @@
 #include "view/page_rights.h"
 #include "view/pdf_export.h"
 #include "view/posted_work.h"
+#include "view/strangers_work.h"
 #include "view/view.h"
 
 namespace html::behavior {
@@ -92,6 +93,7 @@ tool::value pager_ctl::save_pdf(view& v, element& e, arguments given) {
     const document& caller = *e.get_document();
     if (page && !is_trusted(&caller) && !(may_see(caller, *page) && may_read_pixels(*page)))
         return tool::value::make_error("the sheets show what their page may not read");
+    const work_on_page work(sheets->content());
     return export_pdf(sheets->size(), pages.size(), options,
                       [&](gool::graphics& g, int number) { sheets->draw(g, pages[number - 1]); });
 }

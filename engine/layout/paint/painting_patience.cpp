@@ -43,7 +43,8 @@ bool painting_patience::was_over() const { return page_->extras().paints_endless
 
 bool painting_patience::look() {
     element_extras& page = page_->extras();
-    is_over_ = work() > (page.paints_endlessly ? longest_later_painting : longest_painting - page.slow_painting);
+    is_over_ = work() > (page.paints_endlessly ? longest_later_painting : longest_painting - page.slow_painting) ||
+               (asked_before_ && asked_before_());  // it is one of many sheets
     if (is_over_ && !std::exchange(page.paints_endlessly, true))
         debug_printf(debug_subsystem::markup, debug_severity::rejected,
                      "%s takes too long to paint, and is shown in part\n", tool::url(page_->url()).to_printable());

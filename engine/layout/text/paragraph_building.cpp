@@ -2,6 +2,7 @@
 
 #include "dom/document.h"
 #include "dom/element_extras.h"
+#include "foundation/patience.h"
 #include "foundation/scope.h"
 #include "foundation/text_lines.h"
 #include "graphics/skia/paragraph_fonts.h"
@@ -91,6 +92,7 @@ private:
         tool::auto_state spacing(is_spaced_, !around.used_style().letter_spacing.is_undefined_or_auto());
         tool::auto_state hyphenation(drops_hyphens_, around.used_style().rare_text->hyphens == hyphens::none);
         for (const tool::handle<node>& n : nodes) {
+            if (tool::patience::is_over()) return;
             if (element* e = n->as_element())
                 add_element(*e, around);
             else if (element* boxless = around.is_synthetic() ? find_boxless_parent(*n) : nullptr;

@@ -1,5 +1,6 @@
 #include "layout/text/shaped_text.h"
 
+#include "foundation/patience.h"
 #include "layout/text/line_breaks.h"
 #include "layout/text/plain_text.h"
 #include "layout/text/text_fonts.h"
@@ -105,9 +106,10 @@ void shaped_text::add_words(block_measures& measures, int from, int to, text_wor
     plain.begin(measures, flow_, from, to);
     const std::u16string_view text = flow_.characters.view();
     for (size_t start = size_t(from), end; start < size_t(to); start = end) {
-        end = find_line_end(text, start);
-        if (plain.add_words(int(start), int(end), objects_, words)) continue;
-        if (is_endless(int(start), int(end))) {
+        const bool is_left_out = tool::patience::is_over();
+        end = is_left_out ? size_t(to) : find_line_end(text, start);
+        if (!is_left_out && plain.add_words(int(start), int(end), objects_, words)) continue;
+        if (is_left_out || is_endless(int(start), int(end))) {
             words.begin_part(strut_);
             words.add(int(end), 0, false);
             words.end_word(text[end - 1] == u'\n' ? word_end::must_break : word_end::may_break);
@@ -208,7 +210,7 @@ float shaped_text::place_lines(view& v, line_guide& guide, const line_rules& rul
     line_breaker breaker(words_, objects_, guide, rules, [&](const text_word& w) { return measure_characters(v, w); });
     constexpr int most_tries = 3;  // each may make the line higher
     float y = guide.first_line_y();
-    while (!breaker.is_done() && lines_.size() < rules.max_lines) {
+    while (!breaker.is_done() && lines_.size() < rules.max_lines && !(lines_.size() && tool::patience::is_over())) {
         filled_line line = breaker.fill_line(y);
         for (int tries = 0; tries < most_tries && guide.is_beside_floats() && line.cut_off == 0; ++tries) {
             if (guide.has_room(line.y, height_of(line.start, line.end, line.ends_hard).height())) break;

@@ -13,6 +13,7 @@
 #include "script/script_errors.h"
 #include "script/webgl/gl_element.h"
 #include "view/page_rights.h"
+#include "view/strangers_work.h"
 #include "view/view.h"
 
 namespace qjs {
@@ -75,8 +76,7 @@ void shown_picture::draw(gool::graphics& g, gool::rectf to, gool::rectf part, in
 
 bool has_room_for_picture(int64_t width, int64_t height) {
     if (!gool::is_possible_size(width, height)) return false;
-    return gool::bitmap::pixels_of_all() + width * height <= most_pixels_beside_strangers ||
-           !html::is_strangers_doing();
+    return !html::is_strangers_doing() || html::strangers_memory::take(size_t(width * height) * sizeof(uint32_t));
 }
 
 gool::size shown_size(view& v, element& e) {

@@ -24,10 +24,8 @@ struct shown_picture {
 shown_picture picture_of(html::element&);
 shown_picture picture_of(gool::image*);
 
-// Whether scripts get another picture: strangers don't, once all that there are have so many pixels, which is a
-// gigabyte.
+// Whether scripts get another picture. It counts as soon as a stranger has asked.
 bool has_room_for_picture(int64_t width, int64_t height);
-inline int64_t most_pixels_beside_strangers = 1 << 28;
 
 // In pixels, with its border.
 gool::size shown_size(html::view&, html::element&);

@@ -2,11 +2,9 @@
 #include "script/web/websocket_class.h"
 
 #include "foundation/encodings.h"
-#include "foundation/taken_memory.h"
 #include "foundation/text_convert.h"
 #include "net/websocket_connection.h"
 #include "script/document_context.h"
-#include "script/endless_scripts.h"
 #include "script/events/event_proxy.h"
 #include "script/events/listeners.h"
 #include "script/value_conversion.h"
@@ -14,6 +12,7 @@
 #include "view/events/event_table.h"
 #include "view/page_rights.h"
 #include "view/request_rights.h"
+#include "view/strangers_work.h"
 #include "view/view.h"
 
 namespace qjs {
@@ -56,9 +55,9 @@ private:
     void on_text(const tool::ustring& text) override { tell(u"message", text); }
     void on_binary(tool::bytes content) override { tell(u"message", tool::value::make_bytes(content)); }
     void on_failure(const tool::string& message) override { tell(u"error", tool::value::make_utf8(message)); }
-    bool has_room() const override {
+    bool has_room(size_t bytes) const override {
         const tool::handle<websocket> owner = owner_.lock();
-        return !owner || is_trusted(owner->page()) || tool::taken_memory() < most_memory_beside_strangers;
+        return !owner || is_trusted(owner->page()) || html::strangers_memory::take(bytes);
     }
     void on_closed() override {
         const tool::handle<websocket> owner = owner_.lock();
