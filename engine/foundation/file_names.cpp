@@ -45,7 +45,9 @@ bool names_file(chars address) {
 string file_at(chars path_or_url) { return file_name_of_text(url::file_url_to_path(path_or_url)); }
 
 string known_to_others(chars address) {
-    return address.starts_with("home:") ? url::path_to_file_url(url::file_url_to_path(address)) : string(address);
+    if (!address.starts_with("home:")) return address;
+    const size_t end = std::min(address.view().find_first_of("#?"), address.length());  // the rest is for the page
+    return url::path_to_file_url(url::file_url_to_path({address.data(), end})) + address.skip(end);
 }
 
 }  // namespace tool

@@ -128,9 +128,7 @@ void url::parse(chars text) {
             rest = rest.skip(1);
         else if (slashes == 0 && !is_drive_path(rest))
             rest = {rest.data() - 2, rest.length() + 2};
-        path = rest.chop('#');
-        anchor = rest;
-        return;
+        return split_path(rest);
     }
 
     size_t end = 0;

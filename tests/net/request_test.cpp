@@ -11,6 +11,8 @@
 
 #include <gtest/gtest.h>
 
+#include <unistd.h>
+#include <filesystem>
 #include <fstream>
 #include <thread>
 
@@ -28,6 +30,10 @@ TEST(Requests, AreAnsweredByTheirAddress) {
     std::string file = testing::TempDir() + "/a b.txt";
     std::ofstream(file) << "in a file";
     std::ofstream(testing::TempDir() + "/empty.txt");
+    const std::filesystem::path program = std::filesystem::read_symlink("/proc/self/exe"),
+                                beside = program.parent_path() / ("a b " + std::to_string(getpid()));
+    std::ofstream(beside) << "beside the program";
+    const std::string home = "home://a%20b%20" + std::to_string(getpid());
     tool::handle<view> v = new view;
     const struct {
         std::string url, data;
@@ -38,6 +44,8 @@ TEST(Requests, AreAnsweredByTheirAddress) {
         {"data:,", "", 0},
         {"file://" + testing::TempDir() + "/a%20b.txt", "in a file", 0},
         {"file://" + testing::TempDir() + "/a%20b.txt?v=2#top", "in a file", 0},
+        {home, "beside the program", 0},
+        {home + "?id=5#place", "beside the program", 0},
         {"file://" + testing::TempDir() + "/empty.txt", "", 0},
         {"file://" + testing::TempDir() + "/none.txt", "", ENOENT},
         {"file://" + testing::TempDir(), "", EISDIR},
@@ -49,6 +57,7 @@ TEST(Requests, AreAnsweredByTheirAddress) {
         EXPECT_EQ(load(*v, row.url, &status), row.data) << row.url;
         EXPECT_EQ(status, row.status) << row.url;
     }
+    std::filesystem::remove(beside);
 }
 
 TEST(Requests, ComeFromArchives) {
