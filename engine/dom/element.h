@@ -183,19 +183,19 @@ public:
     int list_item_ordinal() const;
     element* get_for_target();  // whom the "for" selector names, or the element itself
 
-    // ---- style/attribute_hooks.cpp
+    // ---- view/attribute_changes.cpp
     void on_attribute_set(int id, tool::wchars value, html::view*);
     void on_attribute_removed(int id, html::view*);
     void notify_attribute_change(html::view*, int id);
-    void init_state_from_attributes();
     void on_language_changed(html::view*);
     void on_theme_changed(html::view*);
 
-    // ---- dom/element_state.cpp
+    // ---- dom/element_state.cpp, and view/element_states.cpp for what follows when they change
     element_state stored_state() const { return state_; }
     element_state effective_state() const { return derived_state(~uint64_t(0)); }
     // Only these bits, the derived ones among them computed.
     element_state derived_state(uint64_t mask) const;
+    void init_state_from_attributes();
     bool has_state(uint64_t mask) const { return derived_state(mask).has(mask); }
     // With all that belongs to it: the focus moves, a group of radio buttons keeps one of them, a list knows what is
     // chosen. Nothing happens when one bit of the mask is set already.
@@ -271,7 +271,7 @@ public:
     // For inspectors: the style by the names of its properties, and what it comes from, the weakest first.
     tool::value used_style_value(html::view&);
     tool::value matched_rules_value(html::view&);  // style/style_computation.cpp
-    // style/style_change.cpp
+    // view/style_changes.cpp
     void on_style_changed(html::view&, html::document&);
     void update_generated_content(html::view&, const style&);
     css_content* generated() const;
@@ -368,7 +368,7 @@ public:
     bool is_caret_stop(const bookmark&, bool before_side) const override;
     void clamp_position(bookmark&) const override;
 
-    // ---- dom/behavior_chain.cpp, dom/element_content.cpp. Operations are offered to the behaviors first.
+    // ---- view/events/behavior_chain.cpp, view/element_content.cpp. Operations are offered to the behaviors first.
     ctl* behaviors() const;
     bool attach_behavior_by_name(html::view&, tool::chars name);
     bool attach_behavior(html::view&, tool::handle<ctl>);

@@ -9,11 +9,7 @@
 #include "foundation/text_convert.h"
 #include "style/animation/animation.h"
 #include "style/computed_style.h"
-#include "style/restyle_scope.h"
 #include "style/style_codes.h"
-#include "view/events/behavior.h"
-#include "view/popups/popups.h"
-#include "view/view.h"
 
 namespace html {
 
@@ -74,14 +70,6 @@ constexpr uint64_t exclusive[][2] = {{es::expanded, es::collapsed},
                                      {es::content_editable, es::content_non_editable},
                                      {es::checked, es::mixed}};
 
-// The states that a change of these may change as well.
-uint64_t with_companions(uint64_t mask) {
-    for (uint64_t pair : {uint64_t(es::expanded | es::collapsed), uint64_t(es::checked | es::mixed)}) {
-        if (mask & pair) mask |= pair;
-    }
-    return mask;
-}
-
 }  // namespace
 
 // ---- Of the text
@@ -141,6 +129,27 @@ bool element_state::set_rtl(bool on) {
 
 // ---- Of an element
 
+void element::init_state_from_attributes() {
+    if (has_flag(state_kept)) return;
+    set_flag(state_kept, true);
+    if (tag == tag::option) {
+        bool is_leaf =
+            !has_child_with_tag(tag::option) && !has_attribute(attr::expanded) && !has_attribute(attr::collapsed);
+        if (is_leaf)
+            state_.set(es::expanded | es::collapsed, false);
+        else if (!state_.has(es::expanded))
+            state_.set(es::collapsed, true);
+    }
+    if (attributes_.is_empty()) return;
+    state_.set(es::disabled, attributes_.get_bool(attr::disabled));
+    state_.set(es::read_only, attributes_.get_bool(attr::readonly));
+    state_.set(es::checked, attributes_.get_bool(attr::checked));
+    state_.set(es::mixed, false);
+    if (has_attribute(attr::expanded))
+        state_.set_bits(attributes_.get_bool(attr::expanded) ? es::expanded : es::collapsed);
+    if (tag::get_kind(tag) != tag::kind::none) set_stored_state(es::link, !get_attribute(attr::href).is_empty());
+}
+
 element_state element::derived_state(uint64_t mask) const {
     const_cast<element*>(this)->init_state_from_attributes();
     element_state s = state_;
@@ -184,112 +193,6 @@ void element::set_stored_state(uint64_t mask, bool on) {
     if (!(state_ == before) && !has_flag(resolving_style)) standstill::element_changed();
 }
 
-bool element::is_state_taken(html::view* v, uint64_t mask, state_offer offer) {
-    if (!v || !get_document() || !(mask & (es::current | es::checked))) return false;
-    for (tool::handle<element> e = this; e; e = e->layout_parent()) {
-        if (any_behavior(e->behaviors(), [&](ctl& c) { return (c.*offer)(*v, *e, *this, mask); })) return true;
-    }
-    return false;
-}
-
-bool element::set_state(html::view* v, uint64_t mask) {
-    init_state_from_attributes();
-    if (state_.has_stored(mask)) return true;
-    if (v && get_document() && mask & es::focus) {
-        const tool::handle<element> keep(this);
-        v->set_focus(this, focus_cause::code);
-        mask &= ~uint64_t(es::focus);
-        return !mask || set_state(v, mask);
-    }
-    return is_state_taken(v, mask, &ctl::on_state_changing) || apply_state(v, mask);
-}
-
-bool element::clear_state(html::view* v, uint64_t mask) {
-    init_state_from_attributes();
-    if (v && mask & es::focus && v->focus_element() == this) v->set_focus(nullptr, focus_cause::code);
-    return is_state_taken(v, mask, &ctl::on_state_clearing) || drop_state(v, mask);
-}
-
-// Callers rely on this: one bit that is set already leaves all of them as they are.
-bool element::apply_state(html::view* v, uint64_t mask) {
-    init_state_from_attributes();
-    if (state_.has_stored(mask)) return true;
-    const bool is_shown = v && get_document();
-    if (element* above = is_shown && mask & es::current ? parent() : nullptr) v->clear_current_in(*above);
-    state_.set_bits(mask);
-    standstill::element_changed();
-    if (!is_shown) return true;
-    if (mask & es::current) {
-        event_behavior changed(this, this, behavior_code::current_state_change);
-        v->send_event(changed);
-    }
-    state_changed(*v, mask, true);
-    return true;
-}
-
-bool element::drop_state(html::view* v, uint64_t mask) {
-    init_state_from_attributes();
-    if (!v || !get_document()) {
-        state_.clear_bits(mask);
-        standstill::element_changed();
-        return true;
-    }
-    if (mask & es::owns_popup && v->popups().has_any_of(*this)) mask &= ~uint64_t(es::owns_popup);
-    if (!state_.has_stored(mask)) return true;
-    if (mask & es::popup && state_.has(es::popup)) {
-        v->popups().close(*this);
-        if (mask == es::popup) return true;
-    }
-    state_.clear_bits(mask);
-    standstill::element_changed();
-    state_changed(*v, mask, false);
-    return true;
-}
-
-void element::state_changed(html::view& v, uint64_t mask, bool on) {
-    restyle_scope::states_changed(v, *this, with_companions(mask));
-    if (mask & (es::expanded | es::collapsed)) v.request_full_relayout(*this);
-    if (mask & es::disabled) pass_on_state(v, behavior_code::disabled_state_change, es::disabled, on);
-    if (mask & es::read_only) pass_on_state(v, behavior_code::readonly_state_change, es::read_only, on);
-}
-
-// Disabled and read-only hold for everything inside.
-void element::pass_on_state(html::view& v, int event_code, uint64_t state, bool on) {
-    event_behavior changed(this, this, event_code);
-    changed.data = on;
-    v.send_event(changed);
-    for (const tool::handle<node>& child : tool::array<tool::handle<node>>(children())) {
-        element* e = child->as_element();
-        if (!e) continue;
-        restyle_scope::states_changed(v, *e, state);
-        e->pass_on_state(v, event_code, state, on);
-    }
-}
-
-bool element::set_focus_state(html::view& v, bool by_tab) {
-    uint64_t mask = es::focus | (by_tab ? es::tab_focus : 0);
-    state_.set_bits(mask);
-    if (!get_document()) return false;
-    restyle_scope::states_changed(v, *this, mask);
-    return true;
-}
-
-bool element::clear_focus_state(html::view& v) {
-    if (!get_document()) return false;
-    constexpr uint64_t mask = es::active | es::focus | es::tab_focus;
-    uint64_t cleared = state_.all() & mask;
-    state_.clear_bits(mask);
-    restyle_scope::states_changed(v, *this, cleared);
-    return true;
-}
-
-bool element::is_empty() const {
-    bool empty = false;
-    if (any_behavior(behaviors(), [&](ctl& c) { return c.is_empty(const_cast<element&>(*this), empty); })) return empty;
-    return std::all_of(child_list_.begin(), child_list_.end(),
-                       [](const tool::handle<node>& child) { return child->is_space(); });
-}
-
 bool element::is_disabled() const { return has_state(es::disabled) || is_control_in_edited_text(); }
 
 bool element::is_disabled_itself() const { return derived_state(es::none).has(es::disabled); }
@@ -307,17 +210,6 @@ int element::tab_index() const {
     if (has_attribute(attr::tabindex)) return attributes_.get_int(attr::tabindex, 0);
     if (state_.has(es::tab_stop)) return 0;
     return wants_focus() ? 0 : gool::unset_int;
-}
-
-bool element::wants_focus() const {
-    return any_behavior(behaviors(), [&](ctl& c) { return c.is_focusable(const_cast<element&>(*this)); });
-}
-
-bool element::is_focusable(html::view& v) const {
-    if (state_.has(es::no_tab_stop) || !is_visible_up_to(v) || is_disabled()) return false;
-    // A negative index only keeps it out of the order of the tab key.
-    return gool::is_set(tab_index()) || wants_focus() || used_style().is_scrollable_x() ||
-           used_style().is_scrollable_y();
 }
 
 }  // namespace html

@@ -1,4 +1,4 @@
-// What a changed style asks for.
+// What a changed style asks for. All but the copy with animations is defined in view/style_changes.cpp.
 #pragma once
 
 #include "dom/element.h"

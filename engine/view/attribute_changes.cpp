@@ -126,25 +126,4 @@ void element::notify_attribute_change(html::view* v, int id) {
     });
 }
 
-void element::init_state_from_attributes() {
-    if (has_flag(state_kept)) return;
-    set_flag(state_kept, true);
-    if (tag == tag::option) {
-        bool is_leaf =
-            !has_child_with_tag(tag::option) && !has_attribute(attr::expanded) && !has_attribute(attr::collapsed);
-        if (is_leaf)
-            state_.set(element_state::expanded | element_state::collapsed, false);
-        else if (!state_.has(element_state::expanded))
-            state_.set(element_state::collapsed, true);
-    }
-    if (attributes_.is_empty()) return;
-    state_.set(element_state::disabled, attributes_.get_bool(attr::disabled));
-    state_.set(element_state::read_only, attributes_.get_bool(attr::readonly));
-    state_.set(element_state::checked, attributes_.get_bool(attr::checked));
-    state_.set(element_state::mixed, false);
-    if (has_attribute(attr::expanded))
-        state_.set_bits(attributes_.get_bool(attr::expanded) ? element_state::expanded : element_state::collapsed);
-    if (tag::get_kind(tag) != tag::kind::none) set_link_state(*this);
-}
-
 }  // namespace html

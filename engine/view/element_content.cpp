@@ -120,6 +120,13 @@ bool element::take_value(tool::value& out) {
     return true;
 }
 
+bool element::is_empty() const {
+    bool empty = false;
+    if (any_behavior(behaviors(), [&](ctl& c) { return c.is_empty(const_cast<element&>(*this), empty); })) return empty;
+    return std::all_of(child_list_.begin(), child_list_.end(),
+                       [](const tool::handle<node>& child) { return child->is_space(); });
+}
+
 // ---- Text and markup
 
 tool::ustring element::get_text_content() const {
