@@ -90,7 +90,7 @@ TEST(Architecture, EarlyRoomsHardlyAskTheView) {
             for (std::string line; std::getline(file, line);) count += line.starts_with("#include \"view/");
         }
     }
-    EXPECT_LE(count, 33);
+    EXPECT_LE(count, 16);
 }
 
 // Newcomers follow them.

@@ -1,6 +1,7 @@
 // What a calc() can ask of its element: attributes, states, variables and sizes.
 #include "css/css_script.h"
 #include "css/css_script_lexer.h"
+#include "dom/behavior_questions.h"
 #include "dom/document.h"
 #include "dom/element_extras.h"
 #include "foundation/debug_output.h"
@@ -10,7 +11,6 @@
 #include "style/length_resolution.h"
 #include "style/measured_lengths.h"
 #include "style/style_bag.h"
-#include "view/events/behavior.h"
 
 namespace html {
 
@@ -106,12 +106,7 @@ public:
             if (image) out = physical(image->get_size().*extent);
             return true;
         }
-        const element_extras* extras = element_.extras_if_any();
-        if (!extras || !extras->behaviors) return false;
-        method_call by_name{255, name, tool::array<value>(arguments)};
-        if (!element_.call_behavior_method(view_, by_name)) return false;
-        out = by_name.result;
-        return true;
+        return call_behavior(view_, element_, name, arguments, out);
     }
     bool to_pixels(const value& v, double& out) override {
         has_asked_more_ = true;

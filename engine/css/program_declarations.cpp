@@ -1,7 +1,8 @@
 #include "css/program_declarations.h"
 
 #include "css/css_parser.h"
-#include "view/events/behavior.h"
+#include "dom/behavior_questions.h"
+#include "dom/vocabulary.h"
 
 namespace html {
 
@@ -30,7 +31,7 @@ bool leads_on(const tool::string& behavior) {
 bool is_harmless(const declaration& d, const tool::value& name) {
     if (name.is(tool::value::kind::null)) return true;
     const tool::string behavior = name.is_string() ? name.to_string_utf8() : tool::string();
-    return d.property == int(id::behavior) && !leads_on(behavior) && find_ctl_factory(behavior);
+    return d.property == int(id::behavior) && !leads_on(behavior) && is_behavior_known(behavior);
 }
 
 void leave_out_foreign(tool::array<declaration>& all) {

@@ -1,14 +1,15 @@
 // @import, @include, @font-face and @image-map: what a sheet brings from elsewhere.
 #include "css/sheet_parser.h"
 #include "css/values/value_evaluation.h"
+#include "dom/document.h"
 #include "dom/early_files.h"
+#include "dom/page_changes.h"
 #include "foundation/encodings.h"
 #include "foundation/text_convert.h"
 #include "foundation/url.h"
 #include "net/request.h"
 #include "platform/application.h"
 #include "view/page_rights.h"
-#include "view/view.h"
 
 namespace html {
 
@@ -64,7 +65,7 @@ void sheet_parser::import(const tool::string& url, tool::wchars media) {
     // arrives.
     const bool is_read_now = is_at_hand(url);
     if (is_read_now) load->set_consumed();
-    v->issue_request(load, is_read_now);
+    issue_request(*v, load, is_read_now);
     if (load->get_progress() != request::progress::succeeded || load->is_consumed() != is_read_now) return;
     load->set_consumed();
     parse_arrived_sheet(*bag_, *owner_, *load);
@@ -90,7 +91,8 @@ void parse_arrived_sheet(style_bag& bag, document& owner, const request& arrived
     source.given_by = arrived.cause;
     if (arrived.cause.get() && arrived.cause.get() == frame_of(owner)) owner.sheets_of_frame.emplace_back(source.url);
     const bool is_led_on = arrived.is_of_given_text && arrived.redirect_count;
-    if (is_led_on || !may_bring_programs(owner, arrived.url) || !may_bring_programs(owner, source.url)) source.import_chain.push(sheet_source::anybodys_text);
+    if (is_led_on || !may_bring_programs(owner, arrived.url) || !may_bring_programs(owner, source.url))
+        source.import_chain.push(sheet_source::anybodys_text);
     parse_style_sheet(bag, owner, source, tool::decode_text(arrived.data_bytes(), encoding_of(arrived, owner)));
 }
 

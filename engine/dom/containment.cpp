@@ -2,7 +2,7 @@
 #include "dom/document.h"
 #include "dom/element_extras.h"
 #include "dom/fragment.h"
-#include "view/view.h"
+#include "dom/page_changes.h"
 
 #include <algorithm>
 #include <vector>
@@ -16,7 +16,7 @@ const element* around(const element& e) {
     if (const element* above = e.parent()) return above;
     if (e.is_fragment()) return static_cast<const document_fragment&>(e).holder();
     const view* shown_in = e.is_document() ? e.view() : nullptr;
-    return shown_in ? shown_in->shown_for() : nullptr;
+    return shown_in ? shown_for(*shown_in) : nullptr;
 }
 
 // Who goes up from an element does so by the tree, by who lays out whom, or from popups to those who have opened them.

@@ -4,10 +4,10 @@
 #include "dom/markup.h"
 #include "dom/markup_tokenizer.h"
 #include "dom/module_addresses.h"
+#include "dom/page_changes.h"
 #include "dom/vocabulary.h"
 #include "foundation/encodings.h"
 #include "foundation/text_convert.h"
-#include "view/view.h"
 
 #include <algorithm>
 #include <cstring>
@@ -28,7 +28,7 @@ tool::handle<request> read_now(document& page, const tool::string& address) {
     load->initiator = &page;
     load->quiet = true;
     load->set_consumed();
-    page.view()->issue_request(load, true);
+    issue_request(*page.view(), load, true);
     return load;
 }
 
@@ -70,8 +70,8 @@ bool early_files::ask(element& named_by, const tool::string& address, request::d
         return true;
     });
     files_.push_back(load);
-    if (!v->issue_request(load)) return true;
-    v->request_completed(*load);  // the host has it at hand, too
+    if (!issue_request(*v, load)) return true;
+    request_completed(*v, *load);  // the host has it at hand, too
     return false;
 }
 

@@ -1,8 +1,8 @@
 // Questions about what an element is: by its tag, its flow and its style.
+#include "dom/behavior_questions.h"
 #include "dom/element_extras.h"
 #include "layout/layout_flow.h"
 #include "style/style_codes.h"
-#include "view/events/behavior.h"
 
 namespace html {
 
@@ -83,7 +83,7 @@ bool element::is_atomic() const {
     case tag::picture: case tag::icon: return true;
     }
     if (!parent() || !parent()->state_.has(element_state::content_editable)) return false;
-    return used_style().is_inline_block() || any_behavior(behaviors(), [](ctl& c) { return c.is_atomic(); });
+    return used_style().is_inline_block() || has_atomic_behavior(*this);
 }
 
 bool element::is_shown_as_popup() const {

@@ -1,9 +1,9 @@
 #include "dom/given_values.h"
 
+#include "dom/behavior_questions.h"
 #include "dom/element_extras.h"
 #include "foundation/date_time.h"
 #include "foundation/typed_text.h"
-#include "view/events/behavior.h"
 
 #include <algorithm>
 #include <ranges>
@@ -49,12 +49,12 @@ tool::ustring shown_text(const tool::value& v) { return is_nothing(v) ? tool::us
 
 bool has_given_value(view& v, element& e, const tool::value& given) {
     tool::value now;
-    if (!is_written_in(e) || !any_behavior(e.behaviors(), [&](ctl& c) { return c.get_value(v, e, now); })) return false;
+    if (!is_written_in(e) || !ask_for_value(v, e, now)) return false;
     if (!is_nothing(now)) return are_same(now, given);
     if (is_nothing(given)) return e.has_state(element_state::focus | element_state::owns_focus);
     // Forms tell of "31.02." by its text.
     tool::ustring begun;
-    any_behavior(e.behaviors(), [&](ctl& c) { return c.get_value_text(v, e, begun); });
+    ask_for_value_text(v, e, begun);
     return given.is_string() && begun.to_slice().trim() == given.get_chars().trim();
 }
 

@@ -6,11 +6,11 @@
 #include "dom/fragment.h"
 #include "dom/given_markup.h"
 #include "dom/markup_tokenizer.h"
+#include "dom/page_changes.h"
 #include "foundation/patience.h"
 #include "foundation/text_convert.h"
 #include "style/declared_properties.h"
 #include "view/page_rights.h"
-#include "view/view.h"
 
 #include <algorithm>
 #include <string>

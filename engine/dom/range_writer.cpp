@@ -2,9 +2,9 @@
 
 #include "dom/document.h"
 #include "dom/markup_writer.h"
+#include "dom/page_changes.h"
 #include "style/computed_style.h"
 #include "view/page_rights.h"
-#include "view/view.h"
 
 #include <algorithm>
 #include <vector>

@@ -1,7 +1,7 @@
 // The text of a subtree, as the tree has it: hidden text too, and no lines or blanks of its own.
 #include "dom/document.h"
+#include "dom/page_changes.h"
 #include "view/page_rights.h"
-#include "view/view.h"
 
 namespace html {
 

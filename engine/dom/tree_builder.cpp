@@ -6,6 +6,7 @@
 #include "dom/element_extras.h"
 #include "dom/fragment.h"
 #include "dom/markup_writer.h"
+#include "dom/page_changes.h"
 #include "foundation/debug_output.h"
 #include "foundation/patience.h"
 #include "foundation/text_convert.h"
@@ -13,7 +14,6 @@
 #include "net/request.h"
 #include "view/page_rights.h"
 #include "view/saved_pages.h"
-#include "view/view.h"
 
 namespace html {
 namespace {
@@ -551,7 +551,7 @@ bool tree_builder::include(const attribute_bag& attributes, bool is_empty) {
     if (!load) {
         load = new request(url, request::data_type::data);
         load->initiator = document_;
-        view_->issue_request(load, true);
+        issue_request(*view_, load, true);
     }
     if (load->get_progress() != request::progress::succeeded) return is_empty;
     if (!is_empty) skip_include();

@@ -1,12 +1,13 @@
 #include "style/length_resolution.h"
 
 #include "css/css_script.h"
+#include "dom/document.h"
 #include "graphics/font.h"
 #include "layout/layout_record.h"
 #include "platform/system_services.h"
 #include "style/computed_style.h"
 #include "style/measured_lengths.h"
-#include "view/view.h"
+#include "style/view_facts.h"
 
 #include <cmath>
 
@@ -52,7 +53,7 @@ int rounded(float n) { return int(std::lround(std::clamp(double(n), -1e8, 1e8)))
 // On paper, three labels of 70 mm stand on a sheet of 210 mm: no length grows by being a number of dots.
 int whole(float n, const view& v) {
     constexpr float as_good_as_whole = 0.01f;
-    return v.is_print_view() && std::abs(n) >= 1 ? int(n + std::copysign(as_good_as_whole, n)) : rounded(n);
+    return is_on_paper(v) && std::abs(n) >= 1 ? int(n + std::copysign(as_good_as_whole, n)) : rounded(n);
 }
 
 }  // namespace
@@ -62,8 +63,7 @@ int pixels::get_px_y() const { return whole(y(), view_); }
 
 float pixels::percent(float n, axis a) const {
     int base = a == horizontal ? base_width_ : base_height_;
-    if (!base && element_.is_view_root())
-        base = a == horizontal ? view_.client_size().width : view_.client_size().height;
+    if (!base && element_.is_view_root()) base = a == horizontal ? size_of(view_).width : size_of(view_).height;
     return n * float(base) / 100;
 }
 
@@ -77,7 +77,7 @@ float pixels::resolve(const size_v& length, axis a) const {
 }
 
 float pixels::raw(const size_v& length, axis a) const {
-    gool::size resolution = view_.pixels_per_inch();
+    gool::size resolution = resolution_of(view_).pixels_per_inch();
     int ppi = a == horizontal ? resolution.width : resolution.height;
     const style& used = element_.used_style();
     float zoom = used.zoom.is_set() ? used.zoom.raw() : 1;
@@ -111,9 +111,9 @@ float pixels::raw(const size_v& length, axis a) const {
                     return float(gool::or_zero(a == horizontal ? box.min_content_width : box.min_content_height));
                 case length_keyword::max_content:
                     return float(gool::or_zero(a == horizontal ? box.max_content_width : box.max_content_height));
-                default: return float(view_.system_metric(length.value())) * zoom;
+                default: return float(resolution_of(view_).system_metric(length.value())) * zoom;
             }
-        case length_unit::px: return view_.scales_values() ? from_dips(n) : float(n);
+        case length_unit::px: return resolution_of(view_).scales_values() ? from_dips(n) : float(n);
         case length_unit::in:
         case length_unit::cm:
         case length_unit::mm:
@@ -142,16 +142,16 @@ float pixels::raw(const size_v& length, axis a) const {
         case length_unit::vmin:
         case length_unit::vmax:
             element_.set_flag(sized_by_others, true);
-            view_.mark_viewport_dependent();
-            return viewport_share(length.unit(), length.value(), view_.viewport_size());
+            mark_viewport_dependent(view_);
+            return viewport_share(length.unit(), length.value(), resolution_of(view_).viewport_size());
         case length_unit::ppx: return float(n);
-        case length_unit::ch: return view_.get_font(used).get_zero_width() * float(n);
+        case length_unit::ch: return font_of(view_, used).get_zero_width() * float(n);
     }
     return 0;
 }
 
-float dips::x() const { return pixels::x() * 96 / float(view_.pixels_per_inch().width); }
-float dips::y() const { return pixels::y() * 96 / float(view_.pixels_per_inch().height); }
+float dips::x() const { return pixels::x() * 96 / float(resolution_of(view_).pixels_per_inch().width); }
+float dips::y() const { return pixels::y() * 96 / float(resolution_of(view_).pixels_per_inch().height); }
 
 float image_position_pixels::percent(float n, axis a) const {
     return a == horizontal ? (float(base_width_) - image_.width) * n / 100
@@ -255,7 +255,7 @@ public:
         : pixels(v, e, calc), parent_(parent), being_computed_(being_computed) {}
     float convert(const size_v& other, bool) const override {
         const int64_t points = resolve_font_size(other, view_, element_, parent_, being_computed_).value();
-        return float(points) * float(view_.pixels_per_inch().height) / 72000;
+        return float(points) * float(resolution_of(view_).pixels_per_inch().height) / 72000;
     }
 
 private:
@@ -267,7 +267,7 @@ private:
 
 size_v resolve_font_size(const size_v& length, view& v, const element& e, const size_v& parent,
                          const style* being_computed) {
-    int ppi = v.pixels_per_inch().height;
+    int ppi = resolution_of(v).pixels_per_inch().height;
     double above =
         parent.unit() == length_unit::px || parent.unit() == length_unit::dip ? parent.value() * 0.75 : parent.value();
     double n = length.number();
@@ -287,7 +287,7 @@ size_v resolve_font_size(const size_v& length, view& v, const element& e, const 
         case length_unit::rem: {
             // The root's own style isn't finished while its font size is looked for.
             const element* root = e.get_document();
-            const size_v& base = !root || root == &e ? v.root_style()->font_size : root->used_style().font_size;
+            const size_v& base = !root || root == &e ? root_style(v)->font_size : root->used_style().font_size;
             return clamped(resolve_font_size(size_v(length_unit::em, length.value()), v, e, base));
         }
         // A digit is half as wide as the font is high, near enough, and the font isn't known before its size.
@@ -304,10 +304,11 @@ size_v resolve_font_size(const size_v& length, view& v, const element& e, const 
             if (keyword >= int(length_keyword::xx_small) && keyword <= int(length_keyword::xx_large))
                 return points(font_sizes[keyword - 2]);
             if (length.is_inherit()) return parent;
-            return points(v.system_metric(keyword) * 72000.0 / ppi);
+            return points(resolution_of(v).system_metric(keyword) * 72000.0 / ppi);
         }
         case length_unit::px:
-            return clamped(points(v.scales_values() ? length.value() * 0.75 : length.value() * 72.0 / ppi));
+            return clamped(
+                points(resolution_of(v).scales_values() ? length.value() * 0.75 : length.value() * 72.0 / ppi));
         case length_unit::number:
         case length_unit::ppx: return clamped(points(length.value() * 72.0 / ppi));
         case length_unit::dip: return clamped(points(length.value() * 0.75));
@@ -321,9 +322,9 @@ size_v resolve_font_size(const size_v& length, view& v, const element& e, const 
         case length_unit::vmin:
         case length_unit::vmax:
             e.set_flag(sized_by_others, true);
-            v.mark_viewport_dependent();
-            return clamped(
-                points(double(viewport_share(length.unit(), length.value(), v.viewport_size())) * 72000 / ppi));
+            mark_viewport_dependent(v);
+            return clamped(points(
+                double(viewport_share(length.unit(), length.value(), resolution_of(v).viewport_size())) * 72000 / ppi));
         case length_unit::expression: {
             if (!length.expression()) return parent;
             font_size_pixels converter(v, e, length, parent, being_computed);

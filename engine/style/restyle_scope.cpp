@@ -7,7 +7,6 @@
 #include "style/presentational_attributes.h"
 #include "style/rule_index.h"
 #include "style/style_bag.h"
-#include "view/accessibility/notices.h"
 
 #include <bit>
 
@@ -294,7 +293,7 @@ restyle_scope::reach restyle_scope::of_states(uint64_t states) const {
 
 void restyle_scope::states_changed(view& v, element& e, uint64_t changed) {
     standstill::element_changed();
-    if (accessibility::listener::current) accessibility::tell_of_states(v, e, changed);
+    tell_readers_of_states(v, e, changed);
     changed &= e.state_dependency();
     document* page = changed ? e.get_document() : nullptr;
     if (page) drop(v, e, of(*page)->of_states(changed));

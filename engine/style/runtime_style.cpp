@@ -1,12 +1,12 @@
 // The declarations of one element alone, from its "style" attribute, scripts and the host, and its variables.
 #include "css/css_parser.h"
 #include "css/program_declarations.h"
+#include "dom/behavior_questions.h"
 #include "dom/document.h"
 #include "dom/given_markup.h"
 #include "dom/page_changes.h"
 #include "dom/search_border.h"
 #include "style/evaluation_context.h"
-#include "view/events/behavior.h"
 
 namespace html {
 
@@ -76,9 +76,7 @@ bool element::get_variable(element_context& context, int name, tool::value& out,
     auto take_from = [&](const style& s) { return s.variables && take(s.variables->list.find(name)); };
     html::view* v = context.view();
     for (element* e = this; e; e = variables_above(*e)) {
-        for (ctl* c = e->behaviors(); c; c = c->next.get()) {
-            if (v && c->get_variable(*v, *e, name, out)) return true;
-        }
+        if (v && e->behaviors() && ask_for_variable(*v, *e, name, out)) return true;
         if (e->extras_ && take(e->extras_->variables.find(name))) return true;
         // Outside of a page, nothing but its declarations tells how it looks.
         if (const style_prop_map* own = e->is_connected() ? nullptr : e->runtime_style();

@@ -197,8 +197,14 @@ void view::finish_all_animations() {
 // ---- As animations ask for it
 
 int64_t frame_time(const view& v) { return v.frame_time(); }
+void start_animation(view& v, element& e, tool::handle<animation> a, const style& now, const style& before) {
+    v.start_animation(e, std::move(a), now, before);
+}
 void start_animation(view& v, element& e, tool::handle<animation> a) { v.start_animation(e, std::move(a)); }
 void stop_animation(view& v, element& e, animation* which) { v.stop_animation(e, which); }
 void measure_transition(view& v, element& e) { v.measure_transition(e); }
+void go_on_with_animations(view& v) { v.wake(); }
+bool are_animations_enabled(const view& v) { return v.animations_enabled(); }
+void start_effect(view& v, element& e, const style& now, const style& before) { v.start_effect(e, now, before); }
 
 }  // namespace html

@@ -25,6 +25,11 @@ tool::handle<const style> view::root_style() {
 
 tool::handle<const style> root_style(view& v) { return v.root_style(); }
 const gool::resolution_provider& resolution_of(const view& v) { return v; }
+const gool::resolution_provider* resolution_of_thread() { return view::current(); }
+gool::size size_of(const view& v) { return v.client_size(); }
+gool::font& font_of(view& v, const style& s) { return v.get_font(s); }
+bool is_on_paper(const view& v) { return v.is_print_view(); }
+void mark_viewport_dependent(view& v) { v.mark_viewport_dependent(); }
 
 void view::set_root_style(tool::handle<const style> s) { parts_->root_style = std::move(s); }
 

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "dom/document.h"
+#include "dom/page_changes.h"
 #include "foundation/debug_output.h"
 #include "foundation/functor.h"
 #include "graphics/geometry.h"
@@ -351,9 +352,8 @@ private:
     std::unique_ptr<parts> parts_;
 };
 
-// The view, or the page, that an element shows as a frame; null for none.
+// The view of its own that the page in a frame has; null for none. dom/page_changes.h has `page_in`.
 view* view_in(const element& frame);
-document* page_in(const element& frame);
 
 // For the data of the request, which nobody has read yet: SVG has documents of its own.
 tool::handle<document> make_document(request&);

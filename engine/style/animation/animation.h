@@ -50,9 +50,14 @@ public:
 
 // By the view that shows the element; defined in view/animations.cpp.
 int64_t frame_time(const view&);
+void start_animation(view&, element&, tool::handle<animation>, const style& now, const style& before);
 void start_animation(view&, element&, tool::handle<animation>);  // with the style as it is
 void stop_animation(view&, element&, animation*);                // null stops all
 void measure_transition(view&, element&);                        // when the styles are committed
+void go_on_with_animations(view&);                               // that have waited for another style
+bool are_animations_enabled(const view&);                        // those that follow from changes of style
+// The new look comes in as the effect of its style says, after the commit (view/effect_animator.cpp).
+void start_effect(view&, element&, const style& now, const style& before);
 
 // Events for scripts, and for hosts.
 void tell_of_animation(view&, element&, const animation&, bool starts);

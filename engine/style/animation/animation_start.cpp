@@ -3,7 +3,6 @@
 #include "style/animation/animation_list.h"
 #include "style/animation/keyframe_animator.h"
 #include "style/animation/transition_animator.h"
-#include "view/view.h"
 
 namespace html {
 
@@ -31,7 +30,7 @@ bool follows_ancestor(const element& e, const style& now, const style& before) {
 void start_transition(view& v, element& e, const tool::handle<const style>& now, tool::handle<const style> before) {
     auto* running = tool::as<css_std_property_animator>(e.find_animator(tool::type_of<css_std_property_animator>()));
     if (!has_transitions(*now)) {
-        if (running) v.stop_animation(e, running);
+        if (running) stop_animation(v, e, running);
         return;
     }
     if (!now->transitions->differs(*before, *now) || (running && running->retarget(*now, *before))) return;
@@ -41,9 +40,9 @@ void start_transition(view& v, element& e, const tool::handle<const style>& now,
         tool::handle<style> halfway = style::make_private(before.get());
         running->apply(v, e, *halfway);
         before = halfway;
-        v.stop_animation(e, running);
+        stop_animation(v, e, running);
     }
-    v.start_animation(e, new css_std_property_animator(before, now), *now, *before);
+    start_animation(v, e, new css_std_property_animator(before, now), *now, *before);
 }
 
 tool::array<tool::string> names_of_keyframes(view& v, element& e, const style& s) {
@@ -64,23 +63,23 @@ void start_keyframes(view& v, element& e, const style& now, const style& before)
         for (animation* a = e.animations().get(); a; a = a->next.get()) {
             if (auto* running = tool::as<animator>(a)) running->restart_clock();
         }
-        return v.wake();
+        return go_on_with_animations(v);
     }
     while (animation* running = had_keyframes ? e.find_animator(tool::type_of<animator>()) : nullptr)
-        v.stop_animation(e, running);
-    for (int i = names.size() - 1; i >= 0; --i) v.start_animation(e, new animator(i), now, before);
+        stop_animation(v, e, running);
+    for (int i = names.size() - 1; i >= 0; --i) start_animation(v, e, new animator(i), now, before);
 }
 
 }  // namespace
 
 void start_animations(view& v, element& e, document& page, const tool::handle<const style>& now,
                       const tool::handle<const style>& before, need needed) {
-    if (!v.animations_enabled() || e.has_flag(element::attaching_behaviors)) return;
+    if (!are_animations_enabled(v) || e.has_flag(element::attaching_behaviors)) return;
     const bool is_first = before == style::empty();
     // While a page is read, nothing moves to where it belongs.
     if (!is_first && page.stored_state().has(element_state::ready)) {
         if (now->transition_effect && needed != need::nothing && !moves_boxes(needed))
-            return v.start_effect(e, *now, *before);
+            return start_effect(v, e, *now, *before);
         start_transition(v, e, now, before);
     }
     start_keyframes(v, e, *now, *before);

@@ -1,9 +1,9 @@
 #include "style/animation/image_animator.h"
 
+#include "dom/behavior_questions.h"
 #include "dom/element_extras.h"
 #include "dom/page_changes.h"
 #include "layout/layout_flow.h"
-#include "view/events/behavior.h"
 
 namespace html {
 
@@ -23,9 +23,7 @@ int find_frame(const style& s, bool is_foreground) {
 }
 
 gool::image* find_image(view& v, element& e, bool is_foreground) {
-    for (ctl* b = is_foreground ? e.behaviors() : nullptr; b; b = b->next.get()) {
-        if (tool::handle<gool::image> own = b->get_image(v, e)) return own.get();
-    }
+    if (const tool::handle<gool::image> own = is_foreground ? ask_for_image(v, e) : nullptr) return own.get();
     if (gool::image* content = is_foreground ? e.flow().get_picture(e) : nullptr) return content;
     const image_layer* layer = find_layer(e.used_style(v), is_foreground);
     return layer ? layer->image.image() : nullptr;

@@ -3,7 +3,7 @@
 #include "graphics/bitmap.h"
 #include "graphics/image_filter.h"
 #include "platform/system_services.h"
-#include "view/view.h"
+#include "style/view_facts.h"
 
 namespace html {
 
@@ -11,8 +11,8 @@ namespace html {
 
 gool::image* image_map::current_source() const {
     if (sources.is_empty()) return nullptr;
-    const view* v = view::current();
-    int ppi = (v ? v->pixels_per_inch() : platform::system().screen_resolution()).width;
+    const gool::resolution_provider* shown = resolution_of_thread();
+    int ppi = (shown ? shown->pixels_per_inch() : platform::system().screen_resolution()).width;
     auto fine_enough =
         std::find_if(sources.begin(), sources.end(), [ppi](const source& s) { return s.resolution >= ppi; });
     return (fine_enough == sources.end() ? sources.back() : *fine_enough).image.image();
