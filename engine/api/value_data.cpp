@@ -76,8 +76,7 @@ fenlow_value_result ValueBinaryDataImp(const fenlow_value* value, const uint8_t*
     const void* object = v.is(kind::resource)        ? v.get_resource()
                          : v.is(kind::script_object) ? v.get_script_object()
                                                      : nullptr;
-    constexpr uint32_t with_bytes = 6;
-    const bool is_object = object && !(v.is(kind::script_object) && v.units() == with_bytes);
+    const bool is_object = object && !v.is_script(tool::value::script_bytes);
     *bytes = is_object ? static_cast<const uint8_t*>(object) : content.data();
     *size = uint32_t(is_object ? sizeof object : content.size());
     return FENLOW_VALUE_OK;

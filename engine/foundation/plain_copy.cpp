@@ -24,13 +24,11 @@ public:
 private:
     value leave_out() { return is_all = false, value::make_null(); }
 
-    static constexpr uint32_t function = 4, bytes = 6;  // units of a script's object
-
     bool is_too_much(int depth) const { return depth > deepest || left_ <= 0; }
 
     value copy_items(const value& v, int depth) {
-        if (v.is(value::kind::script_object) && v.units() == function) return leave_out();
-        if (v.is(value::kind::script_object) && v.units() == bytes) return value::make_bytes(v.get_bytes());
+        if (v.is_script(value::script_function)) return leave_out();
+        if (v.is_script(value::script_bytes)) return value::make_bytes(v.get_bytes());
         if (v.is_array()) {
             value list = value::make_array();
             for (int i = 0, count = v.size(); i < count && left_-- > 0; ++i) list.append(copy(v.get_element(i), depth));

@@ -84,9 +84,7 @@ value value::make_function(std::u16string_view name, std::initializer_list<value
 value value::make_bytes(tool::bytes content, uint32_t units) {
     return content.is_empty() ? raw(kind::bytes, units, 0) : owning(kind::bytes, units, new shared_bytes(content));
 }
-value value::make_script_object(object_proxy* proxy, uint32_t units) {
-    return owning(kind::script_object, units, proxy);
-}
+value value::make_script_object(object_proxy* proxy, script_kind k) { return owning(kind::script_object, k, proxy); }
 value value::make_object(tool::resource* object) { return object ? owning(kind::object, 0, object) : make_null(); }
 value value::make_resource(tool::resource* object, uint32_t units) {
     return object ? owning(kind::resource, units, object) : make_null();
@@ -254,7 +252,7 @@ bytes value::get_bytes(int* element_size, bool* is_signed, bool* is_floating) co
     bytes content;
     int size = std::max(1, int(units_ & 15));
     bool with_sign = units_ & 0x20, with_fraction = units_ & 0x10;
-    if (is(kind::script_object) && units_ == 6) {
+    if (is_script(script_bytes)) {
         if (!get_script_object()->get_bytes(content, size, with_sign, with_fraction)) return {};
     } else if (!is(kind::bytes)) {
         return {};

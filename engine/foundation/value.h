@@ -72,6 +72,8 @@ public:
     };
     // Units of an array: the separator of its style text.
     enum list_kind : uint32_t { plain_list = 0, space_list = 1, comma_list = 2, slash_list = 3, appended_list = 4 };
+    // Units of an object that belongs to a script.
+    enum script_kind : uint32_t { script_list = 0, script_map = 1, script_function = 4, script_bytes = 6 };
 
     // Arrays and maps are shared and can come to contain themselves; nobody reads, writes or looks deeper than this.
     static constexpr int max_depth = 200;
@@ -130,7 +132,7 @@ public:
     static value make_function(function_value* = nullptr);
     static value make_function(std::u16string_view name, std::initializer_list<value> parameters = {});
     static value make_bytes(bytes, uint32_t units = 0);
-    static value make_script_object(object_proxy*, uint32_t units = 0);
+    static value make_script_object(object_proxy*, script_kind);
     // A null resource gives a null value.
     static value make_object(tool::resource*);
     static value make_resource(tool::resource*, uint32_t units = 0);
@@ -147,7 +149,8 @@ public:
     bool is_string() const { return type_ == kind::string; }
     bool is_symbol() const { return type_ == kind::string && units_ == symbol; }
     bool is_number() const { return is(kind::integer) || is(kind::real) || is(kind::int64); }
-    bool is_array() const { return is(kind::array) || (is(kind::script_object) && units_ == 0); }
+    bool is_script(script_kind wanted) const { return type_ == kind::script_object && units_ == wanted; }
+    bool is_array() const { return is(kind::array) || is_script(script_list); }
     bool is_map() const { return is(kind::map); }
     bool is_function_call() const { return is(kind::function); }
     bool is_function_call(std::u16string_view name) const { return get_function_call(name); }

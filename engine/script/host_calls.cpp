@@ -84,8 +84,8 @@ tool::value script_object_of(html::element& e) {
     const tool::handle<context> c = context_of(e);
     if (!c) return {};
     const current_scopes scopes(*c);
-    constexpr int plain_object = 1;
-    return tool::value::make_script_object(new object_proxy(*c, hvalue(wrap_node(*c, &e)).get()), plain_object);
+    return tool::value::make_script_object(new object_proxy(*c, hvalue(wrap_node(*c, &e)).get()),
+                                           tool::value::script_map);
 }
 
 bool eval_text(html::document& page, const tool::string& text, tool::value* answer) {

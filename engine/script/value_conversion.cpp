@@ -139,8 +139,6 @@ JSValue to_js(JSContext* c, const value& v, const path& way) {
 
 // ---- From scripts
 
-enum script_object_kind : uint32_t { list = 0, object = 1, function = 4, bytes = 6 };  // units of such a value
-
 value error_to_value(JSContext* c, JSValueConst error) {
     hvalue message(JS_GetPropertyStr(c, error, "message")), stack(JS_GetPropertyStr(c, error, "stack"));
     if (JS_IsException(message.get()) || JS_IsException(stack.get())) forget_exception(c);
@@ -173,7 +171,7 @@ tool::array<value> items_from_js(JSContext* c, JSValueConst list, const path& wa
 value list_from_js(JSContext* c, JSValueConst v, const path& way) {
     hvalue tag(JS_GetProperty(c, v, runtime::of(c)[name::tag]));
     if (JS_IsException(tag.get())) throw exec_exception();
-    if (!tag.is_defined()) return value::make_script_object(new object_proxy(c, v), list);
+    if (!tag.is_defined()) return value::make_script_object(new object_proxy(c, v), value::script_list);
     if (way.leads_to(JS_VALUE_GET_PTR(v))) return value::make_null();
     const tool::ustring call_name = to_wstring(c, tag.get());
     tool::array<value> items = items_from_js(c, v, way.enter(JS_VALUE_GET_PTR(v)));
@@ -189,16 +187,17 @@ value object_from_js(JSContext* c, JSValueConst v, const path& way) {
         if (is_list < 0) throw exec_exception();
         return list_from_js(c, v, way);
     }
-    if (JS_IsFunction(c, v)) return value::make_script_object(new object_proxy(c, v), function);
+    if (JS_IsFunction(c, v)) return value::make_script_object(new object_proxy(c, v), value::script_function);
     if (ScriptBytes content; script_bytes_of(v, &content))
-        return value::make_script_object(new object_proxy(c, v), bytes);
+        return value::make_script_object(new object_proxy(c, v), value::script_bytes);
     if (JS_IsError(c, v)) return error_to_value(c, v);
     if (double time; script_date_of(v, &time))
         return std::isnan(time)
                    ? value()
                    : value::make_date(tool::date_time::from_unix_ms(int64_t(time)).ticks(), tool::date_time::has_zone);
     const script_class* known = class_of(v);
-    return known && known->to_value ? known->to_value(c, v) : value::make_script_object(new object_proxy(c, v), object);
+    return known && known->to_value ? known->to_value(c, v)
+                                    : value::make_script_object(new object_proxy(c, v), value::script_map);
 }
 
 value from_js(JSContext* c, JSValueConst v, const path& way) {

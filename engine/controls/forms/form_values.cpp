@@ -166,9 +166,7 @@ void assign_map(view& v, const element& root, const tool::value& by_name) {
 
 }  // namespace
 
-bool is_map(const tool::value& value) {
-    return value.is_map() || (value.is(tool::value::kind::script_object) && value.units() == 1);
-}
+bool is_map(const tool::value& value) { return value.is_map() || value.is_script(tool::value::script_map); }
 
 tool::value collect_values(view& v, element& form, const shown_record& shown) {
     return collect(v, form, shown, nullptr);
