@@ -9,7 +9,7 @@ namespace html {
 
 using tool::value;
 
-// What a variable or a formula stands for is known later.
+// Variables and formulas get their values when the style is computed.
 static bool has_function(const value& v) {
     return v.is(value::kind::function) || (v.is_array() && std::ranges::any_of(v.style_items(), has_function));
 }

@@ -6,7 +6,7 @@
 
 namespace html {
 
-// What removes a property is among them, too.
+// Also the properties that they remove.
 class said_values final : public tool::resource_x<said_values, style_prop_list> {
 public:
     void keep_text(int property, tool::wchars text, bool) override { texts.set(property, text); }

@@ -14,8 +14,8 @@ bool is_edited_markup(const element&);
 // Also in the page that an editor has loaded.
 bool is_in_editor(const element&);
 
-// The part of an editor's text that holds the element, when somebody asks from further out. It may be anybody's text:
-// what the one who asks means by a name stands around it.
+// Where an editor stands between `asking` and the element, its child that holds the element; else null. An edited text
+// may be anybody's: names in it mean nothing to who asks from outside.
 const element* find_edited_part(const element&, const element& asking);
 
 // With empty texts: they keep the height of a line, and a caret can stand there.

@@ -12,7 +12,7 @@ namespace html {
 
 namespace {
 
-// All others have no more to lose than their value.
+// These have a caret and a history of what was typed, and lose both when their text is set.
 bool is_written_in(const element& e) {
     constexpr int text = 2, number = 3, area = 11, password = 13, rich_text = 20, date = 22, time = 23, plain_text = 40;
     const int role = e.role();

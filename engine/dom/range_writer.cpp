@@ -190,7 +190,7 @@ private:
     bool has_text_ = false;       // on the line
     bool break_pending_ = false;  // before the next text, if any comes
     const element* last_cell_ = nullptr;
-    bool owes_break_ = false;  // from before that cell, which was empty
+    bool owes_break_ = false;  // a break was pending before that cell, and is still, as the cell was empty
 };
 
 }  // namespace

@@ -23,7 +23,8 @@ public:
     static search_memory of_one_rule() { return search_memory(without_number); }
     unsigned question() { return question_ == without_number ? question_ = new_question() : question_; }
 
-    // The answer is known, or made, and kept once the question takes long; but for those that took fewer steps.
+    // Answers from memory, or by `make`. Nothing is kept before the question has taken many steps, nor answers that
+    // took fewer than the least.
     template <class Make>
     auto recall(const element& e, const void* asked, Make&& make, int least_steps = 0) -> decltype(make()) {
         using answer = decltype(make());
@@ -34,7 +35,8 @@ public:
         if (const auto known = answers_->find(k); known != answers_->end()) return answer(known->second);
         const int before = steps_;
         const answer made = make();
-        if (!answers_ || steps_ - before < least_steps) return made;  // to be asked, a state may search, too
+        if (!answers_ || steps_ - before < least_steps)
+            return made;  // `make` may have searched itself, and emptied this
         if (answers_->size() == most_answers) answers_->clear();
         answers_->emplace(k, int(made));
         return made;

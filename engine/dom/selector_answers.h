@@ -19,7 +19,7 @@ struct selector_search {
     bool leaves_notes;
     search_memory& memory;
     bool is_built_in = false;          // a rule of the engine's own sheet, which also says how frames hold their pages
-    const element* unnamed = nullptr;  // no tag, id or attribute may speak of it
+    const element* unnamed = nullptr;  // matches no tag, id or attribute
 
     bool ends_at(const element& e) const { return !is_built_in && is_search_border(e); }
 };

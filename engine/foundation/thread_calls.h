@@ -51,8 +51,8 @@ public:
     // Ends the sleep of the thread's loop.
     void set_waker(std::function<void()>);
 
-    // As long as somebody works on this thread, its loop goes on. When the last one has left, whoever calls the thread
-    // itself fails at once: nobody may ever serve it.
+    // Between the two, the thread's loop serves calls. After the last `leave`, calls to the thread fail at once, as
+    // nobody may ever serve them.
     void join();
     void leave();
 

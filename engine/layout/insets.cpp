@@ -132,7 +132,7 @@ struct side_insets {
     int margin, border, padding;
 };
 
-// Of one side after the other: what they have in common is looked for once.
+// Reads one side after the other, and what all four have in common only once.
 class inset_reader {
 public:
     inset_reader(view& v, const element& e)

@@ -74,7 +74,7 @@ public:
 
     bool live = false;           // belongs to the element's current flow
     bool holds_hanging = false;  // something in it may reach out of its own container; stays, as that is asked again
-    bool may_reach_out = false;  // the same, or a margin has drawn something out
+    bool may_reach_out = false;  // the same, or a negative margin has moved something out of it
     short first_page = 0, last_page = 0;
 
     tool::owned_ptr<floats_ctx> floats;             // layout/floats.h

@@ -20,7 +20,7 @@ struct page_break {
     // Without it, each page of a long table would ask all of its rows.
     std::unordered_map<const element*, int>& left;
     bool& has_moved;         // something has to be laid out for these pages first: nothing else counts
-    int lowest = INT32_MAX;  // that can be seen of what is looked into
+    int lowest = INT32_MAX;  // below this, the boxes around the element that is asked cut everything off
 
     int percentage(int of) const { return int(int64_t(bottom > top ? bottom - top : 0) * of / 100); }
     void end_at(int y) { end = std::min(end, y); }

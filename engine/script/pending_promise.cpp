@@ -37,7 +37,8 @@ void pending_promise::settle(answer make, int function) {
     page.post([waiting = std::exchange(waiting_, nullptr), make = std::move(make), function] {
         if (!waiting->page()) return;
         const context& c = *waiting->page();
-        const hvalue tell = (*waiting)[function], object = (*waiting)[kept_object];  // which has the answer, perhaps
+        const hvalue tell = (*waiting)[function],
+                     object = (*waiting)[kept_object];  // held until `make` is done, which may take the answer from it
         waiting->let_go();
         reported(c, [&] { c.call(tell.get(), JS_UNDEFINED, {make ? make(c) : hvalue(JS_UNDEFINED)}); });
     });

@@ -18,7 +18,7 @@ struct timer_function final : tool::resource {
 constexpr int low_half(int64_t number) { return int(uint32_t(number)); }
 constexpr int high_half(int64_t number) { return int(number >> 32); }
 
-// A stranger may start two in each that it has started.
+// A stranger's timer may start two others, and each of those does the same.
 bool has_too_many(const context& page, tool::async::dispatch& loop) {
     if (page.is_trusted()) return false;
     size_t count = 0;

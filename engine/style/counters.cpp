@@ -246,7 +246,7 @@ void note_counted_content(document& page) {
     }
 }
 
-// Whether nobody meets it on the way through the page.
+// Whether `counting`, which goes through the page, doesn't come to the popup.
 static bool is_left_out(view& v, element& popup) {
     const element* top = nullptr;
     for (element* e = &popup; e; top = e, e = e->parent()) {

@@ -81,7 +81,7 @@ void deliver_if(view& v, Test&& is_wanted) {
 
 }  // namespace
 
-// Answers that other threads bring make no sign that could be waited for alone.
+// Answers of other threads don't wake `poll`, so it never waits long.
 void serve_connections(view& v, int most_ms) {
     constexpr int a_moment_ms = 5;
     uv_loop_t* loop = v.dispatch().get_loop();

@@ -64,7 +64,7 @@ public:
     bool handle_gesture(html::view&, html::element&, html::event_gesture&) override;
 
 private:
-    // No script is to hear of it, since one of a stranger has done what people do.
+    // Made by the script of a stranger's page, as if people had pressed or typed something there.
     static bool is_pretended(const html::event&);
     bool wants(uint32_t group) const { return groups_ & group; }
     bool hears(const html::event& e, uint32_t group) const { return wants(group) && !is_pretended(e); }

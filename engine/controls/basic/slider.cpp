@@ -137,7 +137,7 @@ void slider_ctl::on_attribute_change(view& v, element& e, int id) {
     set(v, e, value_);
 }
 
-// Nor that of the text.
+// People may have moved it since its value was set: only the range is read again.
 void slider_ctl::on_language_changed(view& v, element& e) {
     read_range(e, false);
     show(v, e);

@@ -48,7 +48,7 @@ private:
     tool::value before_opening_;  // the groups, also if they are no date
     tool::handle<element> popup_;
     std::optional<int64_t> closed_at_;
-    bool has_chosen_ = false;  // by Enter, and the next one is for the page
+    bool has_chosen_ = false;  // by Enter; the next Enter goes to the page
     int reason_ = 0;           // of what was last done in the calendar
 };
 

@@ -53,7 +53,7 @@ protected:
     element& add_part(view&, element&, int tag, const char16_t* class_name = nullptr) const;
     masked_edit_ctl* groups() const;  // of the caption
     void make_groups(view&, element&);
-    void follow_groups(view&, element&, bool is_invalid);  // by the states of the field
+    void follow_groups(view&, element&, bool is_invalid);  // gives the field the states that its groups call for
     tool::value get_groups(view&) const;
     void set_groups(view&, const tool::value&);
     void select_group(view&, tool::wchars class_name);  // the first one whose class begins so

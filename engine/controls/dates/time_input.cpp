@@ -99,7 +99,7 @@ void time_ctl::show(view& v, element& e) {
 void time_ctl::read(view& v, element& e) {
     time_ = read_groups(get_groups(v));
     const masked_edit_ctl* typed = groups();
-    // They were those of the time that has gone.
+    // The group for seconds was there for the value, which is gone.
     if (with_seconds_ && typed && !typed->has_text() && !steps_by_seconds(e)) {
         with_seconds_ = false;
         make_groups(v, e);

@@ -160,7 +160,8 @@ void show_page(view& v, element& frame, request& r, const page_settings& setting
     if (r.data.is_empty() || (find_limit(frame) && !may_show(frame, r.url))) return;
     const bool had_focus = v.focus_element() && is_inside_in_view(*v.focus_element(), frame);
     view* const shown_in = before ? before->view() : nullptr;
-    if (shown_in && !shown_in->may_close(*before) && !frame_of_stranger(*before)) return;  // others keep no frame
+    if (shown_in && !shown_in->may_close(*before) && !frame_of_stranger(*before))
+        return;  // only a program's page may refuse to close
 
     view_update_guard guard(v);
     event_behavior keeping(before, &frame, behavior_code::keep_document);

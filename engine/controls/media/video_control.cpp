@@ -179,7 +179,7 @@ void video_ctl::ended(bool tells_stop) {
     tell(video_event::ended);
 }
 
-// Players may have several words for it.
+// Players may tell of one failure several times.
 void video_ctl::failed(const tool::ustring& problem) {
     is_playing_ = false;
     if (std::exchange(has_failed_, true)) return;

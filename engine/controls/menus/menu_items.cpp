@@ -87,7 +87,7 @@ int key_from_left(view& v, element& menu, const event_key& k) {
     return code == key::left ? key::right : key::left;
 }
 
-// Seen or not.
+// Also those that are hidden.
 template <class Visit>
 static void visit_all_items(element& menu, Visit&& visit) {
     element_walker walk(menu);

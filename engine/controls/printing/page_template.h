@@ -43,7 +43,7 @@ private:
     const tool::handle<view> paper_;  // its view
     tool::weak_handle<element> owner_;
     int pages_ = 0;
-    unsigned cut_at_ = 0;  // by the changes of the paper
+    unsigned cut_at_ = 0;  // how often the paper had changed when it was cut into pages
 };
 
 }  // namespace html::behavior

@@ -146,7 +146,8 @@ element* terminal_ctl::line_element(int index) const {
     return size_t(index) < lines.size() ? lines[size_t(index)]->as_element() : nullptr;
 }
 
-// Then what comes meanwhile doesn't take them away, until somebody types. What glides there counts as there.
+// People have scrolled up: new lines don't scroll the terminal down until somebody types. While it still glides, the
+// place counts to which it goes.
 bool terminal_ctl::reads_earlier_lines(view& v) const {
     if (!screen_.earlier()) return false;
     const scroll_info all = get_scroll_info(v, *element_);

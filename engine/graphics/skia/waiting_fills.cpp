@@ -6,7 +6,7 @@
 namespace xskia {
 
 bool waiting_fills::add(gool::argb color, const SkRect& r) {
-    // Within a layer, or a round clip, a box isn't all that it seems.
+    // A layer or a round clip may leave out parts of the box: then it covers less than its area.
     if (gool::color(color).alpha() != 255 || frame_.colorType() != kN32_SkColorType || !canvas_.isClipRect() ||
         canvas_.accessTopLayerPixels(nullptr, nullptr) != frame_.addr())
         return false;

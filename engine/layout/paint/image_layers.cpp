@@ -105,7 +105,7 @@ private:
         return horizontal ? p.x() : p.y();
     }
 
-    // How large a pixel of the image shows.
+    // The size that one pixel of the image has on the page.
     gool::pointf scale() const {
         static const size_v one = size_v::of(1, length_unit::px);
         const pixels p(view_, element_, one);

@@ -24,7 +24,7 @@ namespace {
     FIELD(font_style)           \
     FIELD(font_weight)
 
-// All else that a page says of its boxes and texts, as their direction or their size, means none in the picture.
+// Nothing else: what a page says of its boxes, as their direction or their size, isn't about those in the picture.
 tool::handle<const style> look_for_picture(const style& shown_by) {
     tool::handle<style> look = new style;
 #define TAKE(name) look->name = shown_by.name;

@@ -55,7 +55,7 @@ size_t text_symbol_at(std::u16string_view text, size_t at) {
 // Collects what the library makes a paragraph of. Its arrays begin with room for eight, where most lines need one.
 class paragraph_source {
 public:
-    // Of the texts that follow.
+    // The texts that are added after this one take their places, but no glyphs.
     void show_nothing() { letters_.end(); }
     // The first font has all letters of plain text.
     void add_text(std::u16string_view written, const TextStyle& style, bool is_plain) {

@@ -125,7 +125,7 @@ bool update_record(view& v, element& block, const text_flow& flow, const line_ru
     return true;
 }
 
-// Those that have changed; no others have moved.
+// Only the lines that have changed: the others stand where they did.
 void repaint_lines(view& v, element& block, const text_flow& flow, const text_change& change) {
     const tool::array<placed_line>& lines = flow.paragraph->lines();
     auto line_at = [&](int position) {

@@ -155,7 +155,7 @@ void page_news::tell_tree(const changes& all) {
     std::unordered_set<const page_object*> told;
     for (const auto& [changed, what] : all) {
         if (!(what & changes_tree)) continue;
-        // Up to the nearest one that lists what is there now.
+        // What readers don't know yet is listed by the nearest element around it that they do know.
         for (element* e = changed.get(); e; e = around(*e)) {
             page_object* o = page_object::find(*e);
             if (!o || !told.insert(o).second) continue;
@@ -200,7 +200,7 @@ void page_news::tell_focus() {
         functions().g_signal_emit_by_name(page_object::of(*focus), "active-descendant-changed", page_object::of(*item));
 }
 
-// Of a date that changes, its parts say enough.
+// When a part of a date changes, readers hear that part, and not the whole date again.
 void page_news::tell_description(element& focus, bool has_come) {
     page_object& o = page_object::of(page_object::of(focus));
     if (has_come || (!unit_of(focus) && o.tell_description())) heard_ = to_utf8(description_of(*focus.view(), focus));

@@ -299,7 +299,7 @@ std::string to_utf8(tool::wchars text) { return std::string(tool::valid_utf8(too
 
 namespace {
 
-// Which says whether there is a new one.
+// Another one than the last time means that readers are to hear of it.
 std::string shown_value(const page_object::place& at) {
     return to_utf8(value_of(*at.view, *at.e)) + ' ' + std::to_string(number_of(at));
 }

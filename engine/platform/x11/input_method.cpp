@@ -62,7 +62,7 @@ void input_method::catch_up() {
         deliver_answered();
     }
     if (waiting_.empty()) flush();
-    // It may be in the midst of something that it doesn't show, as pinyin after Tab.
+    // The composer may have begun a word that it doesn't show, as pinyin does after Tab.
     if (is_in_time && !is_composing_ && wants_text_) forget_word();
 }
 

@@ -131,7 +131,7 @@ private:
         return object;
     }
 
-    // That of the last time, when there is none now: a function may give one thing or the other.
+    // A function may return a component of a class once, and the next time something else.
     void drop_class() {
         element_stay* stay = element_ && outer_.is_empty() ? keeper_of(c_).stay_of(*element_) : nullptr;
         if (!stay || !std::exchange(stay->has_rendered_class, false)) return;

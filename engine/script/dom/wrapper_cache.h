@@ -54,7 +54,7 @@ public:
     element_stay* stay_of(const html::node&) const;
     std::shared_ptr<element_stay> make_stay(context& page, html::element&);
     void end_stays_in(html::document&);
-    bool has_moved() const {  // somebody, and hears of it with the next update
+    bool has_moved() const {  // an element that scripts follow has: they are told with the next update
         return !moved_.empty() || std::ranges::any_of(strangers_, [](const auto* s) { return s->has_moved(); });
     }
     // components/content_places.h. Null while nobody has noted any; the node has an object.

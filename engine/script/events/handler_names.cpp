@@ -118,7 +118,7 @@ const std::vector<named_handler>& named_handlers(JSContext* c, JSValueConst prot
             now.deleted == then.deleted)
             return found->second.handlers;
     }
-    std::vector<named_handler> handlers = read_handlers(c, prototype);  // a proxy has scripts run, which come here, too
+    std::vector<named_handler> handlers = read_handlers(c, prototype);  // a proxy runs scripts, which may call this
     if (known.size() > 4096) known.clear();
     return (known[JS_VALUE_GET_PTR(prototype)] = {now, std::move(handlers)}).handlers;
 }

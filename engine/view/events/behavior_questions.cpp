@@ -19,7 +19,7 @@ bool ask_for_value_text(view& v, element& e, tool::ustring& out) {
     return any_behavior(e.behaviors(), [&](ctl& c) { return c.get_value_text(v, e, out); });
 }
 
-// These two are asked for while styles are made, where no behavior leaves.
+// These two are asked while styles are made. No behavior is removed then, so a plain loop is enough, and faster.
 bool ask_for_variable(view& v, element& e, int name, tool::value& out) {
     for (ctl* c = e.behaviors(); c; c = c->next.get()) {
         if (c->get_variable(v, e, name, out)) return true;

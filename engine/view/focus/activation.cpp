@@ -33,7 +33,8 @@ void view_focus::on_activate(bool active) {
     tell_window(focus_code::in, to.get());
 }
 
-// Who comes by the tab key begins at that side. A press tells where; else all is as it was.
+// By the tab key, people come to the first control, or back to the last one. A press of the mouse names one itself. In
+// all other cases, the focus is where it was.
 void view_focus::enter(int cause) {
     is_active_ = true;
     const tool::handle<document> page = view_.root();

@@ -127,7 +127,7 @@ void view_focus::set(element* wanted, int cause, bool forced) {
         asked = view_.root();
     }
     if (asked && is_out_of_reach(*asked)) return;
-    constexpr int most_stations = 2;  // handlers that move controls into each other would make endless ones
+    constexpr int most_stations = 2;  // where handlers move controls into each other, there would always be one more
     const tool::handle<element> station = stations_ < most_stations ? find_station(asked.get()) : nullptr;
     if (station) {
         const tool::auto_state on_its_way(stations_, stations_ + 1);

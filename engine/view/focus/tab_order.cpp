@@ -115,7 +115,7 @@ std::vector<tab_stop> find_tab_stops(view& v, element& scope) {
     return stops;
 }
 
-// Nobody has named it.
+// For those who want any control, and name none. What can only be scrolled isn't meant.
 element* find_first(const std::vector<tab_stop>& stops, element& scope) {
     const auto found = std::ranges::find(stops, false, &tab_stop::only_scrolls);
     return found == stops.end() ? &scope : found->at.get();

@@ -23,7 +23,7 @@ struct caret_place {
     bool can_take(const caret_place& behind) const { return has_line && cell == behind.cell; }
 };
 
-// Or in none, both of them.
+// True as well when neither place is in a cell.
 bool are_in_one_cell(view&, const bookmark&, const bookmark&, const element& root);
 
 // The nearest place with a text or a picture, which Backspace and Delete reach. Carets also stop between blocks, where
