@@ -67,9 +67,14 @@ bool text_input::compose(view& v, const event_key& k) {
         if (drop_composition(v)) tell(v, edit_reason::composed);
         return true;
     }
-    if (word == composed_word::is_done) return insert(v, composed, edit_reason::composed), true;
-    if (is_range() && !composition_start.is_valid())
+    // What is selected makes room, also what a page has added to the word as a suggestion. Who leaves the word as it is
+    // takes that.
+    const int behind = position(composition_end);
+    const tool::wchars shown = text().sub_range(position(composition_start), behind);
+    const bool is_done = word == composed_word::is_done, stays = is_done && (shown.is_empty() || shown == composed);
+    if (!stays && is_range() && selection_start() >= behind)
         has_composed_over_ = remove_range(v, selection_start(), selection_end(), edit_reason::selection_deleted);
+    if (is_done) return insert(v, composed, edit_reason::composed), true;
     drop_composition(v);
     if (!element_ || !caret.is_valid()) return true;
     const int from = position(caret), length = composed.length();

@@ -119,10 +119,14 @@ TEST(ComposedWord, StaysWholeWhilePagesChangeTheText) {
         {"compositionupdate", "field.value", "one nihao"},
         {"compositionend", "field.value + '.'", "one nihao."},
         {"compositionend", "''", ""},
+        {"input", "suggested()", "one nihao!"},
     };
     for (const auto& row : rows) {
-        tests::script_page page("<input id=f value='one '><script>const field = document.$('#f');field.on('" +
-                                std::string(row.event) + "', () => { field.value = " + row.change + " })</script>");
+        tests::script_page page(
+            "<input id=f value='one '><script>const field = document.$('#f');"
+            "const suggested = () => { const all = 'one nihao!', typed = field.value;"
+            "document.post(() => { field.edit.selectRange(typed.length, 10) }); return all; };field.on('" +
+            std::string(row.event) + "', () => { field.value = " + row.change + " })</script>");
         page.view->on_activate(true);
         page.view->set_focus(page.view->root()->select_first(u"#f"));
         page.eval("field.edit.selectRange(4, 4)");
