@@ -150,6 +150,7 @@ void view::request_text_repaint(element& block) {
 
 void view::mark_content_changed(element& e, int reason) {
     if (view* other = find_other_view(*this, e)) return other->mark_content_changed(e, reason);
+    accessibility::tell(this, e, accessibility::notice::content);
     content_change& change = parts_->updates.content[e.uid()];
     if (!change.reasons) {
         change.element = &e;
@@ -316,7 +317,6 @@ void view::report_content_changes() {
     for (const auto& change : changes) {
         tool::handle<element> e = change.value.element.lock();
         if (!is_shown(e.get())) continue;
-        accessibility::tell(this, *e, accessibility::notice::content);
         all_reasons |= change.value.reasons;
         int depth = 0;
         for (const element* at = e.get(); at && at != top; at = event_parent(*at)) ++depth;

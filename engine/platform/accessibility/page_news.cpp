@@ -203,7 +203,8 @@ void page_news::tell_focus() {
 // When a part of a date changes, readers hear that part, and not the whole date again.
 void page_news::tell_description(element& focus, bool has_come) {
     page_object& o = page_object::of(page_object::of(focus));
-    if (has_come || (!unit_of(focus) && o.tell_description())) heard_ = to_utf8(description_of(*focus.view(), focus));
+    if (has_come) o.description = to_utf8(description_of(*focus.view(), focus));  // readers say it then
+    if (has_come || (!unit_of(focus) && o.tell_description())) heard_ = *o.description;
 }
 
 void page_news::tell_texts(const changes& all) {

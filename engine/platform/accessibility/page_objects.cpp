@@ -187,7 +187,7 @@ AtkAttributeSet* get_attributes(AtkObject* o) {
     // Readers would take an empty field for 0.
     const bool is_number = unit_of(*at.e) || at.e->role() == control_kind::number;
     if (is_number && value_of(*at.view, *at.e).is_empty()) add_attribute(all, "valuetext", " ");
-    if (const auto cell = place_of_cell(*at.e))
+    if (const auto cell = place_of_cell(*at.view, *at.e))
         add_attribute(all, "table-cell-index",
                       std::to_string(cell->row * table_size(*cell->table).width + cell->column));
     constexpr struct {
@@ -328,6 +328,10 @@ page_object::page_object(AtkObject* self, node& n) : self(self), element_(n.as_e
     const place at = now();
     if (!at || !at.e) return;
     told_state_ = states_of(*at.view, *at.e);
+    take_value(at);
+}
+
+void page_object::take_value(const place& at) {
     told_value_ = shown_value(at);
     if (text_field::is_one(at)) told_text_ = text_field(at).text;
 }
@@ -383,7 +387,7 @@ bool page_object::tell_focus(element* now) {
     if (before) functions().atk_object_notify_state_change(before->self, ATK_STATE_FOCUSED, false);
     if (!now) return true;
     page_object& o = of(of(*now));
-    if (const place at = o.now(); text_field::is_one(at)) o.told_text_ = text_field(at).text;  // it is read then
+    if (const place at = o.now(); at.e) o.take_value(at);  // which is read then
     functions().atk_object_notify_state_change(o.self, ATK_STATE_FOCUSED, true);
     return true;
 }

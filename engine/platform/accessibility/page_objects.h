@@ -75,6 +75,7 @@ private:
     tool::weak_handle<html::element> element_;
     tool::handle<html::node> text_;  // instead
     void tell_text();
+    void take_value(const place&);  // as told
 
     std::vector<object_hold> children_;
     std::optional<std::vector<object_hold>> told_children_;  // when somebody has asked for them before they were told

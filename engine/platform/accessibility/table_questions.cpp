@@ -35,7 +35,7 @@ AtkObject* get_header(AtkTable* o, int number) {
     html::element* const last = !at         ? nullptr
                                 : is_column ? cell_at(*at.e, size.height - 1, number)
                                             : cell_at(*at.e, number, size.width - 1);
-    const auto headers = last ? headers_of(*last, Which) : std::vector<html::element*>();
+    const auto headers = last ? headers_of(*at.view, *last, Which) : std::vector<html::element*>();
     return headers.empty() ? nullptr : page_object::of(*headers.front());
 }
 
@@ -56,7 +56,7 @@ void init_table(void* made, void*) {
 
 cell_place place_of(AtkTableCell* o) {
     const place at = page_object::of(o).now();
-    const auto found = at ? place_of_cell(*at.e) : std::nullopt;
+    const auto found = at ? place_of_cell(*at.view, *at.e) : std::nullopt;
     return found ? *found : cell_place{nullptr, -1, -1, 1, 1};
 }
 
@@ -64,7 +64,7 @@ template <header_of Which>
 GPtrArray* get_headers(AtkTableCell* o) {
     GPtrArray* const all = functions().g_ptr_array_new_with_free_func(functions().g_object_unref);
     const place at = page_object::of(o).now();
-    for (html::element* one : at ? headers_of(*at.e, Which) : std::vector<html::element*>())
+    for (html::element* one : at ? headers_of(*at.view, *at.e, Which) : std::vector<html::element*>())
         functions().g_ptr_array_add(all, held(one));
     return all;
 }

@@ -149,7 +149,8 @@ std::optional<role> role_of_tag(const element& e) {
         case tag::body:
         case tag::fieldset:
         case tag::iframe: return role::pane;
-        case tag::table: return list_around(e) ? role::group : role::table;  // or the rows are options
+        case tag::table:  // Of options and of weeks, people would hear the whole row each time.
+            return list_around(e) || (above && above->find_behavior("calendar")) ? role::group : role::table;
         case tag::td:
         case tag::th: return role::cell;
         case tag::tr: return role::row;

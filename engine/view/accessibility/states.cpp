@@ -78,6 +78,8 @@ state_set states_of(view& v, element& e) {
                                (is == role::menu_item && has_submenu(e)),
                 .can_be_checked = is == role::check_box || is == role::radio_button || is == role::toggle};
     if (kind == control_kind::drop_down) s.own.set(element_state::collapsed, !s.own.has(element_state::expanded));
+    // A part of a date that is left empty is as wrong as the date.
+    if (unit_of(e)) s.own.set(element_state::invalid, e.parent()->parent()->has_state(element_state::invalid));
     s.is_required = must_be_filled_in(e);
     s.is_in_list = list_around(e);
     if (summary_of(e)) s.own.set(element_state::expanded | element_state::collapsed, false);

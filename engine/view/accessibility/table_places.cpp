@@ -2,6 +2,7 @@
 
 #include "layout/layout_record.h"
 #include "layout/table_queries.h"
+#include "view/accessibility/roles.h"
 
 #include <algorithm>
 
@@ -24,12 +25,12 @@ bool any_group(const element& table, Function&& ends_at) {
 
 }  // namespace
 
-std::optional<cell_place> place_of_cell(const element& cell) {
+std::optional<cell_place> place_of_cell(view& v, const element& cell) {
     const element* row = cell.is_table_cell() ? cell.layout_parent() : nullptr;
     const element* const own_group = row ? row->layout_parent() : nullptr;
     element* const table = own_group ? own_group->layout_parent() : nullptr;
     layout::table_area area;
-    if (!table || !layout::cell_extent(*own_group, cell, area)) return {};
+    if (!table || role_of(v, *table) != role::table || !layout::cell_extent(*own_group, cell, area)) return {};
     std::optional<cell_place> found;
     any_group(*table, [&](const element& group, int first_row, gool::size) {
         if (&group != own_group) return false;
@@ -59,8 +60,8 @@ element* cell_at(const element& table, int row, int column) {
     return found;
 }
 
-std::vector<element*> headers_of(const element& cell, header_of which) {
-    const auto at = place_of_cell(cell);
+std::vector<element*> headers_of(view& v, const element& cell, header_of which) {
+    const auto at = place_of_cell(v, cell);
     std::vector<element*> found;
     const bool is_column = which == header_of::column;
     const int before = !at ? 0 : is_column ? at->row : cell.tag == tag::th ? 0 : at->column;

@@ -12,12 +12,13 @@ struct cell_place {
     element* table;
     int row, column, rows, columns;
 };
-std::optional<cell_place> place_of_cell(const element&);  // none for what is no cell, or was never laid out
-gool::size table_size(const element& table);              // columns and rows; empty for what is no table
+// None for what is no cell of a table, or was never laid out.
+std::optional<cell_place> place_of_cell(view&, const element&);
+gool::size table_size(const element& table);  // columns and rows
 element* cell_at(const element& table, int row, int column);
 
 // What is written at the top of a column and at the begin of a row.
 enum class header_of { column, row };
-std::vector<element*> headers_of(const element& cell, header_of);
+std::vector<element*> headers_of(view&, const element& cell, header_of);
 
 }  // namespace html::accessibility

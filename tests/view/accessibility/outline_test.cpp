@@ -183,12 +183,12 @@ TEST(Accessibility, KnowsWhereCellsStand) {
     } rows[] = {{u"#a", "1,2 Price Rome"}, {u"#b", "2,1 Days Rome"}, {u"thead th", "0,0"}};
     for (const auto& row : rows) {
         element& cell = *page.find(row.cell);
-        const auto at = accessibility::place_of_cell(cell);
+        const auto at = accessibility::place_of_cell(*page.view, cell);
         ASSERT_TRUE(at);
         EXPECT_EQ(accessibility::cell_at(table, at->row, at->column), &cell);
         std::string said = std::to_string(at->row) + "," + std::to_string(at->column);
         for (const auto which : {accessibility::header_of::column, accessibility::header_of::row}) {
-            for (element* header : accessibility::headers_of(cell, which))
+            for (element* header : accessibility::headers_of(*page.view, cell, which))
                 said += std::string(" ") + tool::utf8::from_wchars(header->get_text_content()).c_str();
         }
         EXPECT_EQ(said, row.said);
@@ -199,19 +199,19 @@ class news_reader final : public accessibility::listener {
 public:
     explicit news_reader(view& v) { regions_.take_news(v, *v.root()), current = this; }
     ~news_reader() { current = nullptr; }
-    void on_notice(view& v, element& e, accessibility::notice what) override {
-        if (what == accessibility::notice::content) heard += to_bytes(regions_.take_news(v, e));
-        if (what == accessibility::notice::shown) shown_.push_back(&e);
+    void on_notice(view&, element& e, accessibility::notice what) override {
+        if (what == accessibility::notice::content || what == accessibility::notice::shown) changed_.push_back(&e);
     }
-    void read_shown(view& v) {
-        for (const tool::handle<element>& e : std::exchange(shown_, {})) heard += to_bytes(regions_.take_news(v, *e));
+    std::string heard(view& v) {
+        std::string all;
+        for (const tool::handle<element>& e : std::exchange(changed_, {}))
+            all += tool::utf8::from_wchars(regions_.take_news(v, *e)).c_str();
+        return all;
     }
-    std::string heard;
 
 private:
-    static std::string to_bytes(const tool::ustring& text) { return tool::utf8::from_wchars(text).c_str(); }
     accessibility::live_regions regions_;
-    std::vector<tool::handle<element>> shown_;
+    std::vector<tool::handle<element>> changed_;
 };
 
 TEST(Accessibility, ReadsOutWhatIsNew) {
@@ -239,8 +239,7 @@ TEST(Accessibility, ReadsOutWhatIsNew) {
     for (const auto& row : rows) {
         page.eval(row.change);
         page.settle();
-        reader.read_shown(*page.view);
-        EXPECT_EQ(std::exchange(reader.heard, {}), row.heard) << row.change;
+        EXPECT_EQ(reader.heard(*page.view), row.heard) << row.change;
     }
 }
 
