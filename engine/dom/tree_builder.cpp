@@ -8,6 +8,7 @@
 #include "dom/markup_writer.h"
 #include "dom/page_changes.h"
 #include "foundation/debug_output.h"
+#include "foundation/mime_types.h"
 #include "foundation/patience.h"
 #include "foundation/text_convert.h"
 #include "foundation/text_lines.h"
@@ -507,11 +508,10 @@ void tree_builder::report_handler(tool::chars name) {
 bool tree_builder::apply_meta(const attribute_bag& attributes) {
     static const int http_equiv = attr::id_of_name("http-equiv"), content = attr::id_of_name("content"),
                      charset = attr::id_of_name("charset"), alias = attr::id_of_name("alias");
-    tool::ustring encoding = attributes.get(charset);
+    tool::string encoding = tool::utf8::from_wchars(attributes.get(charset));
     if (attributes.get(http_equiv).to_slice().equals_ignore_case(u"content-type")) {
-        tool::ustring type = attributes.get(content).to_lower();
-        int at = type.to_slice().index_of(tool::wchars(u"charset="));
-        if (at >= 0) encoding = type.to_slice().skip(size_t(at) + 8).chop(u';').trim();
+        const tool::string type = tool::utf8::from_wchars(attributes.get(content));
+        if (const tool::string named = tool::read_content_type(type).encoding; !named.is_empty()) encoding = named;
     } else if (!attributes.has(charset)) {
         const tool::ustring& name = attributes.get(alias);
         if (!name.is_empty() && document_) {
@@ -521,10 +521,9 @@ bool tree_builder::apply_meta(const attribute_bag& attributes) {
         return true;
     }
     if (!may_describe_page()) return false;
-    const tool::string name = tool::utf8::from_wchars(encoding);
-    in_.set_charset(name);
+    in_.set_charset(encoding);
     request* const page = document_ ? document_->document_request.get() : nullptr;
-    if (page && page->encoding.is_empty()) page->encoding = name;  // also for its sheets
+    if (page && page->encoding.is_empty()) page->encoding = encoding;  // also for its sheets
     return false;
 }
 

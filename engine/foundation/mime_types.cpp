@@ -1,7 +1,5 @@
 #include "foundation/mime_types.h"
 
-#include "foundation/text.h"
-
 namespace tool {
 
 namespace {
@@ -424,6 +422,23 @@ chars get_mime_type(chars file_name) {
 chars type_of_file(chars file_name) {
     const chars exact = get_mime_type(file_name);
     return exact.is_empty() ? get_mime_type(string(file_name).to_lower()) : exact;
+}
+
+content_type read_content_type(chars text) {
+    constexpr std::string_view name = "charset";
+    content_type found;
+    found.type = string(chars(text).chop(';').trim()).to_lower();
+    // Some leave out the semicolon before it.
+    for (; text.size() > name.size(); text = text.skip(1)) {
+        if (!text.sub_range(0, name.size()).equals_ignore_case(name)) continue;
+        chars value = text.skip(name.size()).trim();
+        if (!value.starts_with("=")) continue;
+        value = value.skip(1).trim();
+        const bool is_quoted = value.starts_with("\"") || value.starts_with("'");
+        found.encoding = is_quoted ? value.skip(1).chop(value.front()) : value.chop(';').trim();
+        break;
+    }
+    return found;
 }
 
 }  // namespace tool

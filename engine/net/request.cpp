@@ -2,6 +2,7 @@
 
 #include "foundation/deflate.h"
 #include "foundation/dispatch.h"
+#include "foundation/mime_types.h"
 #include "foundation/url.h"
 #include "net/network_client.h"
 #include "view/posted_work.h"
@@ -10,23 +11,7 @@
 
 namespace html {
 
-namespace {
-
-constexpr int unreadable_answer = 520;
-
-// "text/html; charset=utf-8"
-void read_content_type(tool::chars header, tool::string& mime_type, tool::string& encoding) {
-    mime_type = tool::string(header.chop(';').trim()).to_lower();
-    while (!header.is_empty()) {
-        tool::chars value = header.chop(';').trim(), name = value.chop('=');
-        if (!name.trim().equals_ignore_case("charset")) continue;
-        value = value.trim();
-        encoding = value.starts_with("\"") ? value.skip(1).chop('"') : value;
-        return;
-    }
-}
-
-}  // namespace
+static constexpr int unreadable_answer = 520;
 
 request::request(tool::string url, data_type type)
     : url(std::move(url)), type(type), start_time(tool::async::clock_ms()) {}
@@ -57,8 +42,10 @@ tool::handle<network_client> request::complete(int code, bool ok, server_answer*
         redirect_count += answer->redirect_count;
         if (answer->redirect_count) content_url = std::move(answer->url);
         mime_type = encoding = {};
-        if (const tool::string* type = response_headers.find("Content-Type"))
-            read_content_type(*type, mime_type, encoding);
+        if (const tool::string* told = response_headers.find("Content-Type")) {
+            const tool::content_type found = tool::read_content_type(*told);
+            mime_type = found.type, encoding = found.encoding;
+        }
     }
     if (!decode_content()) {
         code = unreadable_answer;

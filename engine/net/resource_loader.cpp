@@ -4,6 +4,7 @@
 #include "foundation/encodings.h"
 #include "foundation/file_names.h"
 #include "foundation/mapped_file.h"
+#include "foundation/mime_types.h"
 #include "foundation/program_end.h"
 #include "foundation/text_convert.h"
 #include "foundation/url.h"
@@ -57,7 +58,8 @@ int read_file(const tool::string& path, tool::array<tool::byte>& out, tool::read
 void read_data_url(request& r) {
     tool::chars header, payload, rest = tool::chars(r.url).skip(5);
     if (!rest.split_at(',', header, payload)) return;
-    r.mime_type = header.chop(';');
+    const tool::content_type type = tool::read_content_type(header);
+    r.mime_type = type.type, r.encoding = type.encoding;
     tool::string unescaped;
     if (payload.contains('%')) payload = unescaped = tool::url::unescape(payload);
     if (header.like("*base64*"))

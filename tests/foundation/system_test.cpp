@@ -49,6 +49,22 @@ TEST(MimeTypes, AreFoundByName) {
     EXPECT_TRUE(pictures.contains("png") && pictures.contains("svg") && !pictures.contains("txt"));
 }
 
+TEST(MimeTypes, AreReadFromWhatServersAndPagesSay) {
+    const struct {
+        const char *text, *type, *encoding;
+    } rows[] = {{"Text/HTML; charset=\"windows-1251\"; x=y", "text/html", "windows-1251"},
+                {"text/html;Charset = 'UTF-8'", "text/html", "UTF-8"},
+                {"text/css; charset", "text/css", ""},
+                {"text/plain; a=charset; charset=koi8-r ;base64", "text/plain", "koi8-r"},
+                {";charset=utf-8", "", "utf-8"},
+                {"", "", ""}};
+    for (const auto& row : rows) {
+        const content_type found = read_content_type(row.text);
+        EXPECT_EQ(found.type.view(), row.type) << row.text;
+        EXPECT_EQ(found.encoding.view(), row.encoding) << row.text;
+    }
+}
+
 TEST(MappedFile, HoldsWholeFiles) {
     std::string folder = testing::TempDir() + "/mapped file";
     std::filesystem::create_directory(folder);

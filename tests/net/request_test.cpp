@@ -58,6 +58,11 @@ TEST(Requests, AreAnsweredByTheirAddress) {
         EXPECT_EQ(status, row.status) << row.url;
     }
     std::filesystem::remove(beside);
+
+    const tool::handle<request> r = new request("data:Text/HTML;charset=windows-1251,%EF", request::data_type::html);
+    v->issue_request(r, true);
+    EXPECT_EQ(r->mime_type, "text/html");
+    EXPECT_EQ(r->encoding, "windows-1251");
 }
 
 TEST(Requests, ComeFromArchives) {
