@@ -390,6 +390,14 @@ EDITS = {
              '    if (len2 > SCRIPT_SHORT_NEEDLE)\n'
              '        return from + len2 <= len1 ? script_find_text(p1, p2, from, len1 - len2, 1) : -1;\n'),
 
+        # What replaces others is read anew for each of them, and nobody goes on once all of it has become too long.
+        edit("        j = string_indexof_char(rp, '$', i);\n", BEFORE,
+             '        ctx->interrupt_counter -= rp->len >> 10;\n        if (js_poll_interrupts(ctx))\n            goto exception;\n'),
+        edit('            string_buffer_concat_value(b, rep_str);\n', INSTEAD,
+             '            if (string_buffer_concat_value(b, rep_str))\n                goto exception;\n'),
+        edit('        string_buffer_concat_value_free(b, repl_str);\n', INSTEAD,
+             '        if (string_buffer_concat_value_free(b, repl_str))\n            goto exception;\n'),
+
         # What works in the engine alone asks, too: on lists that say to be endless, in numbers of millions of digits.
         edit('    JSValue val = JS_UNDEFINED;\n    JSAtom prop;\n    int present;\n\n', AFTER,
              '    if (js_poll_interrupts(ctx)) {\n        *pval = val;\n        return -1;\n    }\n'),
