@@ -31,8 +31,12 @@ double script_time_of_clock(double shown) { return shown - 3600000; }
 
 typedef JSValue Native(JSContext*, JSValueConst self, int count, JSValueConst* arguments);
 
+// A script is over by then. Jobs that collect garbage and run each other would take hours.
+static clock_t end;
+static int is_late(JSRuntime* rt, void* opaque) { return clock() > end; }
+
 static JSValue collect(JSContext* c, JSValueConst self, int count, JSValueConst* a) {
-    JS_RunGC(c->rt);
+    if (!is_late(c->rt, NULL)) JS_RunGC(c->rt);
     return JS_UNDEFINED;
 }
 static JSValue detach(JSContext* c, JSValueConst self, int count, JSValueConst* a) {
@@ -230,7 +234,7 @@ static void add_hooked_classes(void) {
 // modules.
 static void run_jobs(int most) {
     JSContext* of_job;
-    while (most-- > 0 && JS_IsJobPending(runtime)) {
+    while (most-- > 0 && JS_IsJobPending(runtime) && !is_late(runtime, NULL)) {
         JS_ExecutePendingJob(runtime, &of_job);
         JS_FreeContext(of_job);
     }
@@ -274,9 +278,6 @@ static JSModuleDef* load_module(JSContext* c, const char* name, void* opaque) {
 }
 
 // ---- Running them
-
-static clock_t end;
-static int is_late(JSRuntime* rt, void* opaque) { return clock() > end; }
 
 static ScriptRuntime hooks = {.make_quantity = make_quantity};
 
