@@ -70,10 +70,11 @@ std::string import_key(const tool::string& base, const tool::string& name) {
 }
 
 tool::string resolve_early(const xcontext& c, const tool::string& base, const tool::string& name) {
-    auto& known = c.page().parts().names_resolved_early;
     const std::string key = import_key(base, name);
+    const auto& known = c.page().parts().names_resolved_early;
     if (const auto found = known.find(key); found != known.end()) return found->second;
-    return known[key] = resolved_by_scripts(c, base, name);
+    const tool::string address = resolved_by_scripts(c, base, name);  // which may close the page
+    return c.page().parts().names_resolved_early[key] = address;
 }
 
 tool::string resolve(const xcontext& c, const tool::string& base, const tool::string& name) {

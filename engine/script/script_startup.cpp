@@ -54,7 +54,7 @@ tool::handle<html::request> requested_file(const html::element& e, const tool::s
 void run_script_element(html::view& v, html::document& page, html::element& e) {
     const bool is_module = kind_of(e) == script_kind::module;
     if (!is_for_this_medium(e, page)) return;
-    context* c = context::of(page);
+    const tool::handle<context> c = context::of(page);
     const tool::string url = e.get_url_attribute(html::attr::src);
     if (url.is_empty()) {
         const html::node* text = e.first_content_child();
@@ -62,18 +62,18 @@ void run_script_element(html::view& v, html::document& page, html::element& e) {
         if (text) eval_in_page(*c, tool::utf8::from_wchars(text->chars()), page.url().source, is_module, line);
         return;
     }
-    loaded_files& files = c->parts().files;
-    if ((is_module && files.is_imported(url)) || !files.begin(url)) return;  // it has run
+    if ((is_module && c->parts().files.is_imported(url)) || !c->parts().files.begin(url)) return;  // it has run
     tool::handle<html::request> load = requested_file(e, url);
     if (load)
         wait_for(v, *load);
     else
         load = load_script_file(*c, url);
     load->set_consumed();
+    if (c->is_closed()) return;  // meanwhile, by the host
     if (has_arrived(*load) && (!is_module || html::may_import(*load)))
         eval_in_page(*c, script_text(*load), url, is_module);
     else
-        files.forget(url);
+        c->parts().files.forget(url);
 }
 
 // What scripts have left on the document for this moment.
