@@ -192,6 +192,8 @@ bool runtime::may_end_nodes() { return scripts_without_nodes == running_scripts;
 runtime::program_loop::program_loop()
     : waiting_(std::exchange(running_scripts, 0)), waiting_without_nodes_(std::exchange(scripts_without_nodes, 0)) {}
 runtime::program_loop::~program_loop() {
+    // The loop has ended with the last window.
+    if (const script_call_scope scope(nullptr); runtime_of_thread) runtime_of_thread->free_closed();
     running_scripts = waiting_;
     scripts_without_nodes = waiting_without_nodes_;
 }
@@ -205,7 +207,10 @@ void runtime::leave_scripts() {
     // What is freed here may come back here.
     runtime_of_thread->clean_up();
     const bool ends = std::exchange(is_left, false) && !runtime_of_thread->is_needed();
-    if (ends) runtime_of_thread = nullptr;
+    if (ends)
+        runtime_of_thread = nullptr;
+    else
+        runtime_of_thread->free_closed_soon();
     --running_scripts;
 }
 
@@ -230,32 +235,49 @@ bool runtime::is_held() {
         return is_one;
     };
     while (is_any_held()) {
-        if (!has_leavings()) return true;
-        clean_up();  // this may have held the rest
+        if (!has_leavings() && closed_contexts_.empty()) return true;
+        free_closed();  // this may have held the rest
     }
     clean_up();
     return false;
 }
 
 bool runtime::has_leavings() const {
-    return nodes->has_parting() || !closed_contexts_.empty() || !to_collect_.empty() || !ended_contexts_.empty() ||
-           !ended_values_.empty();
+    return nodes->has_parting() || !to_collect_.empty() || !ended_contexts_.empty() || !ended_values_.empty();
 }
 
 void runtime::clean_up() {
     while (has_leavings()) {
         nodes->let_go();
-        for (JSContext* closed : std::exchange(closed_contexts_, {})) JS_FreeContext(closed);
         for (JSRuntime* engine : std::exchange(to_collect_, {})) JS_RunGC(engine);
         for (context* ended : std::exchange(ended_contexts_, {})) ended->end();
         std::exchange(ended_values_, {}).clear();
     }
 }
 
+void runtime::free_closed() {
+    for (JSContext* closed : std::exchange(closed_contexts_, {})) {
+        runtime& its = of(closed);
+        JS_FreeContext(closed);
+        if (its.is_strangers()) its.collect_later();
+    }
+    clean_up();
+}
+
+// A window may run a loop in the middle of a script: they wait for the end of that, too.
+void runtime::free_closed_soon() {
+    if (closed_contexts_.empty() || std::exchange(frees_closed_soon_, true)) return;
+    tool::async::dispatch::current()->post([] {
+        if (!runtime_of_thread) return;
+        const script_call_scope scope(nullptr);
+        runtime_of_thread->frees_closed_soon_ = false;
+        if (running_scripts == 1) runtime_of_thread->free_closed();
+    });
+}
+
 void runtime::free_later(JSContext* closed) {
     programs_.closed_contexts_.push_back(closed);
-    if (!running_scripts) programs_.clean_up();
-    if (is_strangers()) collect_later();
+    if (!running_scripts) programs_.free_closed_soon();
 }
 
 void runtime::collect_later() {

@@ -71,9 +71,9 @@ public:
     const void* awaited_promise = nullptr;  // by native code, which takes what it is rejected with
     void forget_rejection(JSValueConst promise);
     void forget_rejections_of(JSContext*);
-    // Both wait until no script runs: one may be in the middle of the context, and the engine ends contexts in the
-    // middle of garbage collections.
+    // When the thread's loop goes on. Until then, native code may be in the middle of the page, between two scripts.
     void free_later(JSContext*);
+    // When no script runs: the engine ends contexts in the middle of garbage collections.
     void delete_later(context&);
     void drop_shared_values();  // which hold contexts
     // A stranger's runtime looks for garbage of itself only while its scripts run.
@@ -118,6 +118,8 @@ private:
     void make_names();
     void report_rejections();
     void clean_up();
+    void free_closed();
+    void free_closed_soon();
     bool has_leavings() const;
     bool is_held();
     bool is_needed();
@@ -125,7 +127,7 @@ private:
     JSAtom names_[size_t(name::count)], symbols_[size_t(symbol::count)];
     std::vector<JSAtom> process_names_;  // by their numbers
     std::vector<rejection> rejections_;
-    bool jobs_are_posted_ = false;
+    bool jobs_are_posted_ = false, frees_closed_soon_ = false;
     std::vector<JSContext*> closed_contexts_;
     std::vector<JSRuntime*> to_collect_;
     std::vector<context*> ended_contexts_;

@@ -116,14 +116,11 @@ bool xview::offer_to_script(html::element& e, html::event& what) {
     const tool::handle<context> own = find_listening(e);
     std::vector<tool::handle<context>> others;
     if (!own || own->is_strangers()) others = keeper->find_outside(e);
-    const bool has_own = own && !own->is_closed();
-    if (!has_own && others.empty()) return false;
+    if ((!own || own->is_closed()) && others.empty()) return false;
     const tool::handle<html::element> keep(&e);
     const bool is_alone = what.target == &e && !what.is_sinking() && !what.bubbles();
     if (is_alone && offer_to_capturers(e, what)) return true;
-    std::vector<hvalue> kept;  // a context lives as long as its objects do, whatever the first ones close
-    for (const tool::handle<context>& c : others) kept.emplace_back(JS_GetGlobalObject(*c));
-    bool is_taken = has_own && offer_to_page(*own, e, what);
+    bool is_taken = own && !own->is_closed() && offer_to_page(*own, e, what);
     for (const tool::handle<context>& c : others) is_taken |= !c->is_closed() && offer_to_page(*c, e, what);
     return is_taken;
 }

@@ -54,6 +54,21 @@ TEST(Strangers, GetNoVariablesOfThePageAround) {
     p.expect({{"frame.frame.document.globalThis.eval('read()')", "own,inherit,,inherit,,e"}});
 }
 
+// The program takes their frame away in the middle of what the engine does for the page.
+TEST(Strangers, MayGoBetweenTwoCallsOfTheirScripts) {
+    for (const std::string page :
+         {"<style>p { aspect: leave late }</style><p>x</p><script>function leave() { this.__proto__ = null; go() } "
+          "function late() { go() }</script>",
+          "<img src='data:,'><script>document.addEventListener('error', go, true); document.onerror = go</script>"}) {
+        tests::script_page p(R"(<iframe sandbox=allow-scripts srcdoc="<script>const go = () =>
+            document.body.dispatchEvent(new Event('go', {bubbles: true}))</script>)" +
+                             page + R"("></iframe><script>var went = 0; const frame = document.$("iframe");
+            frame.on("go", () => { ++went; frame.remove() })</script>)");
+        p.settle(200);
+        EXPECT_EQ(p.eval("went"), "1") << page;
+    }
+}
+
 // What the program reads of an event's target, and takes from there, would be his.
 TEST(Strangers, AreTheirFrameForItsListeners) {
     using namespace html;

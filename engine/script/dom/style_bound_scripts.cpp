@@ -94,7 +94,7 @@ void apply_aspects(context& page, element& e, binding& b, const tool::array<aspe
         page.call(function, hvalue(wrap_node(page, &e)).get(), {hvalue(value_to_js(page, item.parameters))});
     };
     for (const aspect_item& item : wanted) {
-        if (b.aspects.contains(item)) continue;
+        if (page.is_closed() || b.aspects.contains(item)) continue;
         reported(page, [&] {
             const hvalue function = find_function(page, item.name, item.url, kind);
             if (!JS_IsFunction(page, function.get())) return;
@@ -103,7 +103,7 @@ void apply_aspects(context& page, element& e, binding& b, const tool::array<aspe
         });
     }
     for (const aspect_item& item : tool::array<aspect_item>(b.aspects)) {
-        if (wanted.contains(item)) continue;
+        if (page.is_closed() || wanted.contains(item)) continue;
         reported(page, [&] {
             const hvalue function = find_function(page, item.name, item.url, kind);
             b.aspects.remove_if([&](const aspect_item& one) { return one == item; });
