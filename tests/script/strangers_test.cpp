@@ -230,6 +230,7 @@ TEST(Strangers, DontHoldTheProgramUp) {
                "InternalError: out of memory in regexp execution"},
               {"theirs.eval('/a*b/.test(`a`.repeat(1e6))')", "InternalError: out of memory in regexp execution"},
               {"theirs.eval('`a`.replace(/(?<name>a)/, `$<`.repeat(4e5))')", ended},
+              {"theirs.eval('[...`ab`.repeat(1e7)].length')", ended},
               {"theirs.eval('7n ** 100000000n')", "InternalError: out of memory"},
               {"theirs.eval('BigFloat.sin(BigFloat(1n << 2000000n))')", "InternalError: out of memory"},
               {"theirs.eval('(1n << 10000000000n).toString(16)')", "InternalError: out of memory"},

@@ -416,6 +416,8 @@ EDITS = {
              '        if (js_poll_interrupts(ctx))\n            goto exception;\n'),
         edit('    return JS_GetPropertyValue(ctx, this_obj, JS_NewUint32(ctx, idx));\n', BEFORE,
              '    if (js_poll_interrupts(ctx))\n        return JS_EXCEPTION;\n'),
+        edit('    obj = JS_IteratorNext2(ctx, enum_obj, method, argc, argv, &done);\n    if (JS_IsException(obj))\n        goto fail;\n', BEFORE,
+             '    if (js_poll_interrupts(ctx)) {\n        *pdone = FALSE;\n        return JS_EXCEPTION;\n    }\n'),
         edit('    JSRuntime *rt = opaque;\n    return js_realloc_rt(rt, ptr, size);\n', INSTEAD,
              '    JSRuntime *rt = opaque;\n    return script_is_long_number(rt, size) ? NULL : js_realloc_rt(rt, ptr, size);\n'),
 
