@@ -8,6 +8,7 @@
 #include "include/encode/SkPngEncoder.h"
 #include "include/encode/SkWebpEncoder.h"
 
+#include <numeric>
 #include <vector>
 
 namespace gool {
@@ -53,7 +54,8 @@ bool is_mostly_flat(const bitmap& picture) {
 
 // Its file is smaller without alpha, and written in a quarter of the time.
 bool is_opaque(const bitmap& picture) {
-    return !picture.has_alpha() || std::ranges::all_of(picture.pixels(), [](uint32_t p) { return p >> 24 == 0xFF; });
+    const tool::slice<uint32_t> all = picture.pixels();
+    return !picture.has_alpha() || std::accumulate(all.begin(), all.end(), ~0u, std::bit_and()) >> 24 == 0xFF;
 }
 
 // Flat pictures become smaller without the filters that photographs need, and take a quarter of the time.
