@@ -90,13 +90,13 @@ known_words::word plain_piece::find_in(known_words& words, const text_measures& 
     return w;
 }
 
-std::vector<line_breaker::edge> measure_plain_characters(view& v, const text_flow& flow, element& block, int start,
+std::vector<line_breaker::edge> measure_plain_characters(block_measures& measures, const text_flow& flow, int start,
                                                          int end) {
     std::vector<plain_part> parts;
-    block_measures measures(v, block);
     find_plain_parts(measures, flow, start, end, parts);
     known_words& words = text_fonts::of_thread().words();
     std::vector<line_breaker::edge> edges;
+    edges.reserve(size_t(end - start));
     float x = 0;
     for (const plain_part& part : parts) {
         const std::u16string_view text =

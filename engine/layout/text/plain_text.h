@@ -54,7 +54,7 @@ struct plain_piece {
 };
 
 // Where the characters of plain text end, and how wide it is up to there.
-std::vector<line_breaker::edge> measure_plain_characters(view&, const text_flow&, element& block, int start, int end);
+std::vector<line_breaker::edge> measure_plain_characters(block_measures&, const text_flow&, int start, int end);
 
 // For one paragraph, or a part of one, after the other; on the thread that has made it.
 class plain_text {

@@ -167,11 +167,12 @@ float shaped_text::max_content_width() {
 
 float shaped_text::widest_character(view& v) {
     float widest = 0;
+    block_measures measures(v, block_);
     for (const text_word& w : words_.all()) {
         if (w.object >= 0) widest = std::max(widest, objects_[w.object].min_width);
         if (w.object >= 0 || w.width <= widest) continue;
         float before = 0;
-        for (const line_breaker::edge& e : measure_characters(v, w)) {
+        for (const line_breaker::edge& e : measure_characters(measures, w)) {
             widest = std::max(widest, e.x - before);
             before = e.x;
         }
@@ -207,7 +208,9 @@ float shaped_text::place_lines(view& v, line_guide& guide, const line_rules& rul
     words_.fit_tabs(objects_, &inline_object::width, first_indent_);
     for (const auto& part : complex_) part->clear_lines(objects_, words_);
     for (inline_object& o : objects_) o.is_cut_off = o.has_box();
-    line_breaker breaker(words_, objects_, guide, rules, [&](const text_word& w) { return measure_characters(v, w); });
+    block_measures measures(v, block_);
+    line_breaker breaker(words_, objects_, guide, rules,
+                         [&](const text_word& w) { return measure_characters(measures, w); });
     constexpr int most_tries = 3;  // each may make the line higher
     float y = guide.first_line_y();
     while (!breaker.is_done() && lines_.size() < rules.max_lines && !(lines_.size() && tool::patience::is_over())) {
@@ -263,7 +266,8 @@ float shaped_text::exchange_lines(view& v, const text_change& c, line_guide& gui
     float y = first == lines_.begin() ? guide.first_line_y() : first[-1].y + first[-1].height;
     const tool::array<placed_line> rest(tool::slice<placed_line>(next, size_t(lines_.end() - next)));
     lines_.resize(int(first - lines_.begin()));
-    line_breaker breaker(words_, objects_, guide, rules, [&](const text_word& w) { return measure_characters(v, w); });
+    line_breaker breaker(words_, objects_, guide, rules,
+                         [&](const text_word& w) { return measure_characters(measures, w); });
     breaker.start_at(words_.word_at(c.start), lines_.size());
     for (const int end = words_.word_at(c.new_end); breaker.next_word() < end;) {
         const filled_line line = breaker.fill_line(y);
@@ -279,10 +283,10 @@ float shaped_text::exchange_lines(view& v, const text_change& c, line_guide& gui
     return lines_.back().y + lines_.back().height;
 }
 
-std::vector<line_breaker::edge> shaped_text::measure_characters(view& v, const text_word& w) {
+std::vector<line_breaker::edge> shaped_text::measure_characters(block_measures& measures, const text_word& w) {
     const glyph_lines* part = find_complex(w.start);
     std::vector<line_breaker::edge> edges =
-        part ? part->edges(w.start, w.spaces) : measure_plain_characters(v, flow_, block_, w.start, w.spaces);
+        part ? part->edges(w.start, w.spaces) : measure_plain_characters(measures, flow_, w.start, w.spaces);
     const text_run* run = w.is_divisible ? flow_.run_at(w.start) : nullptr;
     const element* around = run ? run->source->parent() : nullptr;
     if (around && around->used_style().rare_text->line_break != line_break::anywhere)

@@ -53,7 +53,7 @@ private:
     using parts = std::vector<std::unique_ptr<glyph_lines>>;
     void add_words(block_measures&, int start, int end, text_words&, parts&) const;
     void measure();
-    std::vector<line_breaker::edge> measure_characters(view&, const text_word&);
+    std::vector<line_breaker::edge> measure_characters(block_measures&, const text_word&);
     line_height height_of(int start, int end, bool ends_hard) const;
     float add_line(view&, const filled_line&, const line_rules&);
     void place_objects(const filled_line&, const line_height&);
