@@ -71,6 +71,7 @@ bool attribute_bag::set(int id, tool::ustring value, uint8_t form) {
         item->value = std::move(value);
         item->form = form;
     } else {
+        items_.reserve(1);  // most elements have no more
         items_.push({id, std::move(value), form});
         if (id >= attr::built_in_count) at_count_ += begins_with_at(id);
     }

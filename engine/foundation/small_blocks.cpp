@@ -31,7 +31,8 @@ namespace tool::small_blocks {
 
 namespace {
 
-constexpr size_t step = 16, kinds = largest / step + 1;
+// What needs more than a pointer's alignment has a size that is a multiple of it, and finds it in its share.
+constexpr size_t step = 8, kinds = largest / step + 1;
 constexpr size_t share_size = 16 << 10;  // a small page has blocks of thirty sizes, and few of most
 constexpr int most_empty_shares = 4096;  // whose memory a thread keeps for its next document
 

@@ -204,6 +204,7 @@ float shaped_text::place_lines(view& v, line_guide& guide, const line_rules& rul
     forget_glyphs();
     placement_ = next_placement();
     lines_.clear();
+    lines_.reserve(1);  // most texts have no more
     all_heights_ = 0;
     words_.fit_tabs(objects_, &inline_object::width, first_indent_);
     for (const auto& part : complex_) part->clear_lines(objects_, words_);
