@@ -228,12 +228,7 @@ void istream::push_include(const tool::string& url, tool::array<tool::byte> data
     if (is_open || ++includes_ > most_includes) {
         tool::string message("<p style='color:red'>ERROR: ");
         message += is_open ? "cyclic INCLUDE of url " : "too many INCLUDEs before url ";
-        for (char c : url) {
-            if (c == '<' || c == '&')
-                message += c == '<' ? "&lt;" : "&amp;";
-            else
-                message += c;
-        }
+        message += tool::utf8::from_wchars(tool::xml_escape(tool::utf8::to_wide_string(url)));
         message += "</p>";
         data = tool::array<tool::byte>(
             tool::bytes(reinterpret_cast<const tool::byte*>(message.begin()), size_t(message.length())));

@@ -35,6 +35,11 @@ string get_user_folder() {
     return user && user->pw_dir ? user->pw_dir : "/";
 }
 
+string get_user_folder(const char* variable, const char* usual) {
+    const char* chosen = std::getenv(variable);
+    return chosen && *chosen == '/' ? string(chosen) : get_user_folder() + "/" + usual;
+}
+
 ustring get_computer_name(bool with_domain) {
     char name[1024];
     if (gethostname(name, sizeof name - 1) != 0) return {};

@@ -13,6 +13,9 @@ ustring get_full_path(wchars path);
 
 // $HOME, or what the system has for the user who runs the program.
 string get_user_folder();
+// Where the user's settings, data or caches are: the folder that "XDG_CONFIG_HOME" or the like names, or else the usual
+// one below the user's own, as ".config".
+string get_user_folder(const char* variable, const char* usual);
 // Empty when the system doesn't tell.
 ustring get_computer_name(bool with_domain = false);
 // "en" and "US", of the user or of the whole system; false when there is no language.

@@ -57,13 +57,11 @@ std::vector<std::string> icon_names_of(const std::string& type) {
 // ---- Themes: folders of icons, each for one size or a range of them
 
 std::vector<fs::path> icon_folders() {
-    auto variable = [](const char* name, const std::string& otherwise) {
-        const char* value = std::getenv(name);
-        return value && *value ? std::string(value) : otherwise;
-    };
-    const std::string home = tool::get_user_folder().c_str();
-    std::vector<fs::path> all = {variable("XDG_DATA_HOME", home + "/.local/share") + "/icons", home + "/.icons"};
-    std::string shared = variable("XDG_DATA_DIRS", "/usr/local/share:/usr/share") + ":";
+    std::vector<fs::path> all = {fs::path(tool::get_user_folder("XDG_DATA_HOME", ".local/share").c_str()) / "icons",
+                                 fs::path(tool::get_user_folder().c_str()) / ".icons"};
+    const char* of_all = std::getenv("XDG_DATA_DIRS");
+    std::string shared = of_all && *of_all ? of_all : "/usr/local/share:/usr/share";
+    shared += ':';
     for (size_t colon; (colon = shared.find(':')) != shared.npos; shared.erase(0, colon + 1))
         all.push_back(shared.substr(0, colon) + "/icons");
     return all;

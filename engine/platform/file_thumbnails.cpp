@@ -60,10 +60,7 @@ tool::handle<gool::bitmap> decode(const std::string& bytes, const tool::string& 
     return image ? image->get_bitmap(nullptr, image->get_natural_size()) : nullptr;
 }
 
-fs::path cache_folder() {
-    if (const char* cache = std::getenv("XDG_CACHE_HOME"); cache && *cache) return fs::path(cache) / "thumbnails";
-    return fs::path(tool::get_user_folder().c_str()) / ".cache/thumbnails";
-}
+fs::path cache_folder() { return fs::path(tool::get_user_folder("XDG_CACHE_HOME", ".cache").c_str()) / "thumbnails"; }
 
 // Its PNG says of which time the file was.
 tool::handle<gool::bitmap> find_kept(const tool::string& path, int64_t time, int size) {

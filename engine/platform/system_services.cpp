@@ -141,7 +141,8 @@ public:
         const std::string home = tool::get_user_folder().c_str();
         // The user's own choice is in a file of the desktop; programs seldom have it in their environment.
         auto user_folder = [&](const char* variable, const char* otherwise) {
-            std::string settings = from_environment("XDG_CONFIG_HOME", home + "/.config") + "/user-dirs.dirs";
+            const std::string settings =
+                tool::get_user_folder("XDG_CONFIG_HOME", ".config").c_str() + std::string("/user-dirs.dirs");
             std::string path = from_environment(variable, read_setting(settings, variable));
             if (path.starts_with("$HOME")) path.replace(0, 5, home);
             return path.starts_with("/") ? path : home + otherwise;
@@ -156,7 +157,7 @@ public:
                 case folder::music: return user_folder("XDG_MUSIC_DIR", "/Music");
                 case folder::pictures: return user_folder("XDG_PICTURES_DIR", "/Pictures");
                 case folder::video: return user_folder("XDG_VIDEOS_DIR", "/Videos");
-                case folder::app_data: return from_environment("XDG_DATA_HOME", home + "/.local/share");
+                case folder::app_data: return tool::get_user_folder("XDG_DATA_HOME", ".local/share").c_str();
                 case folder::temporary: return from_environment("TMPDIR", "/tmp");
                 case folder::program: return std::filesystem::read_symlink("/proc/self/exe", error).parent_path();
                 case folder::applications: return "/usr/bin";

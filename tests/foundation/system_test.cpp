@@ -106,6 +106,9 @@ TEST(SystemEnvironment, KnowsFoldersAndNames) {
     EXPECT_EQ(platform::system().folder_path(platform::folder::downloads), u"/home/me/Fetched");
     EXPECT_EQ(platform::system().folder_path(platform::folder::music), u"/music");
     EXPECT_EQ(platform::system().folder_path(platform::folder::documents), u"/home/me/Documents");
+    EXPECT_EQ(get_user_folder("XDG_CONFIG_HOME", ".config").view(), config);
+    setenv("XDG_CONFIG_HOME", "here", 1);  // means nothing: programs begin in different folders
+    EXPECT_EQ(get_user_folder("XDG_CONFIG_HOME", ".config"), "/home/me/.config");
     home.empty() ? unsetenv("HOME") : setenv("HOME", home.c_str(), 1);
     old.empty() ? unsetenv("XDG_CONFIG_HOME") : setenv("XDG_CONFIG_HOME", old.c_str(), 1);
     std::filesystem::remove_all(config);

@@ -26,10 +26,7 @@ std::string variable(const char* name) {
     return value ? value : "";
 }
 
-fs::path user_folder(const char* name, const char* usual) {
-    const std::string chosen = variable(name);
-    return chosen.empty() ? fs::path(tool::get_user_folder().c_str()) / usual : fs::path(chosen);
-}
+fs::path user_folder(const char* name, const char* usual) { return tool::get_user_folder(name, usual).c_str(); }
 
 // Fontconfig's rules may ask for each of these.
 std::string name_of_circumstances() {

@@ -28,9 +28,8 @@ tool::string find_address() {
     if (colon == display.npos) return {};
     const std::string host = colon ? display.substr(0, colon) : "unix",
                       number = display.substr(colon + 1, display.find('.', colon) - colon - 1);
-    const char* config = getenv("XDG_CONFIG_HOME");
-    const std::string folder = config && *config ? config : tool::get_user_folder().c_str() + std::string("/.config");
-    std::ifstream file(folder + "/ibus/bus/" + machine + "-" + host + "-" + number);
+    const std::string settings = tool::get_user_folder("XDG_CONFIG_HOME", ".config").c_str();
+    std::ifstream file(settings + "/ibus/bus/" + machine + "-" + host + "-" + number);
     constexpr std::string_view key = "IBUS_ADDRESS=";
     for (std::string line; std::getline(file, line);) {
         if (line.starts_with(key)) return line.substr(key.size());

@@ -9,20 +9,7 @@ namespace {
 
 constexpr int days_in_week = 7, most_weeks = 6, saturday = 5;
 
-tool::string escaped(const tool::ustring& text) {
-    tool::string out;
-    for (const char c : tool::utf8::from_wchars(text)) {
-        switch (c) {
-            case '"': out += "&quot;"; break;
-            case '&': out += "&amp;"; break;
-            case '\'': out += "&apos;"; break;
-            case '<': out += "&lt;"; break;
-            case '>': out += "&gt;"; break;
-            default: out += c;
-        }
-    }
-    return out;
-}
+tool::string escaped(const tool::ustring& text) { return tool::utf8::from_wchars(tool::xml_escape(text)); }
 
 tool::date_time day_in(int year, int month, int day) {
     tool::date_time when;
