@@ -1,5 +1,6 @@
 // A program does something to the frame of a stranger's page, at a moment when that page is busy: each deed at each
-// moment with each page, in a process of its own. Prints what crashes, hangs, or can't be used afterwards.
+// moment with each page, in a process of its own. Prints what crashes, hangs, or can't be used afterwards, and counts
+// the moments that never came.
 //   ninja -C build/dev shaken_frames && build/dev/bin/shaken_frames [WORDS_OF_A_ROW | NUMBER]
 // With the number of a case, it prints the page's console, too, and says when the moment never came.
 #include "foundation/dispatch.h"
@@ -134,9 +135,10 @@ const std::string program = R"(<html><style>body { margin: 0 } #letter { display
 
 struct printer final : html::debug_output {
     void message(html::debug_subsystem, html::debug_severity, const tool::ustring& text) override {
+        has_come &= text.view().find(u"the moment never came") == std::u16string_view::npos;
         if (is_heard) std::printf("%s\n", tool::utf8::from_wchars(text).c_str());
     }
-    bool is_heard = false;
+    bool is_heard = false, has_come = true;
 };
 
 std::string quoted(std::string_view text) {
@@ -145,7 +147,8 @@ std::string quoted(std::string_view text) {
     return all + "`";
 }
 
-void try_one(const row& deed, const row& moment, const row& page, bool is_heard) {
+// Whether the moment has come.
+bool try_one(const row& deed, const row& moment, const row& page, bool is_heard) {
     using html::mouse_code;
     platform::options().script_features = platform::engine_options::files;
     printer output;
@@ -172,6 +175,13 @@ void try_one(const row& deed, const row& moment, const row& page, bool is_heard)
         "globalThis.deed = () => { if (!has) { has = true; " + deed.text + " } };" +
         "globalThis.on = name => [document, frame, frame.frame.document].forEach(at => at.on(name, () => deed()));" +
         "frame.on('navigate', () => true); frame.frame.loadHtml(page, 'about:srcdoc')");
+    const html::element* const letter = view->root()->find_by_id(u"letter");
+    const auto is_ready = [letter] {
+        const html::document* shown = html::page_in(*letter);
+        return shown && shown->load_state == html::document::progress::loaded;
+    };
+    constexpr int most_tries = 200;
+    for (int i = 0; i < most_tries && !is_ready(); ++i) settle(10);
     settle(10);
     if (*moment.text) run(moment.text);
     int step = 0;
@@ -222,6 +232,7 @@ void try_one(const row& deed, const row& moment, const row& page, bool is_heard)
     run("document.body.append('x'), new Graphics.Image(200, 200, document.body)");
     view->close();
     html::set_process_debug_output(nullptr);
+    return output.has_come;
 }
 
 }  // namespace
@@ -229,7 +240,8 @@ void try_one(const row& deed, const row& moment, const row& page, bool is_heard)
 int main(int count, char** words) {
     const char* const wanted = count > 1 ? words[1] : "";
     const int processes = 8, seconds = 15;
-    int number = 0, tried = 0, wrong = 0, running = 0;
+    constexpr int never_came = 3;
+    int number = 0, tried = 0, wrong = 0, missed = 0, running = 0;
     struct attempt {
         pid_t id;
         std::string name;
@@ -240,6 +252,7 @@ int main(int count, char** words) {
         const pid_t id = wait(&state);
         --running;
         if (!state) return;
+        if (WIFEXITED(state) && WEXITSTATUS(state) == never_came) return void(++missed);
         for (const attempt& a : attempts) {
             if (a.id != id) continue;
             const int signal = WIFSIGNALED(state) ? WTERMSIG(state) : 0;
@@ -260,9 +273,9 @@ int main(int count, char** words) {
                 const pid_t id = fork();
                 if (!id) {
                     if (!is_one) alarm(seconds);  // a debugger takes its time
-                    try_one(deed, moment, page, is_one);
+                    const bool has_come = try_one(deed, moment, page, is_one);
                     std::fflush(stdout);
-                    _exit(0);
+                    _exit(has_come ? 0 : never_came);
                 }
                 attempts.push_back({id, name});
                 ++running, ++tried;
@@ -270,6 +283,6 @@ int main(int count, char** words) {
         }
     }
     while (running) await_one();
-    std::printf("%d of %d went wrong\n", wrong, tried);
+    std::printf("%d of %d went wrong, and for %d the moment never came\n", wrong, tried, missed);
     return wrong != 0;
 }
