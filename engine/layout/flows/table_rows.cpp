@@ -362,7 +362,11 @@ int table_body_flow::layout_height(view& v, element& group, int height) const {
 void table_body_flow::draw_items(view& v, element& group, gool::graphics& g, gool::point at) const {
     const tool::handle<table_grid> grid = table_grid::of(group);
     if (!grid || !grid->has_row_spans) return block_flow::draw_items(v, group, g, at);
-    for (auto row = grid->rows.rbegin(); row != grid->rows.rend(); ++row) {
+    const int overhang = layout::get_overhang(v, group);
+    const int first = layout::first_item_below(v, group, g.clip_box.top - at.y - overhang),
+              last = layout::first_item_below(v, group, g.clip_box.bottom - at.y + overhang);
+    for (int i = std::min(last, int(grid->rows.size()) - 1); i >= first; --i) {
+        const table_row* const row = &grid->rows[size_t(i)];
         element& e = *row->element;
         const gool::rect box = get_placed_paint_box(v, e).translated(at);
         if (table_row_is_skipped(v, &e) || layout::is_stacked(v, e) || !box.overlaps(g.clip_box)) continue;
@@ -380,7 +384,8 @@ void table_body_flow::draw_items(view& v, element& group, gool::graphics& g, goo
 
 element* table_body_flow::find_element_at(view& v, element& group, gool::point p, int mode) const {
     if (table_grid* grid = table_grid::of(group); grid && grid->has_row_spans) {
-        for (const table_row& row : grid->rows) {
+        const int first = layout::first_item_below(v, group, p.y - layout::get_overhang(v, group));
+        for (const table_row& row : std::span(grid->rows).subspan(size_t(first))) {
             if (row.y > p.y) break;
             for (const table_cell_ref& c : grid->cells_of(row)) {
                 if (c.rows() == 1 || !c.cell->has_box() || !c.cell->is_visible(v)) continue;
