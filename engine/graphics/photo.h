@@ -67,6 +67,7 @@ private:
     photo(gool::size size, bool has_alpha) : size_(size), has_alpha_(has_alpha) {}
 
     tool::handle<bitmap> whole();
+    void decode_now(int reduction);
     void give_back();
 
     const gool::size size_;

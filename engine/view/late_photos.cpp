@@ -41,6 +41,7 @@ void late_photos::load(gool::photo& photo, int reduction, element& shown_by) {
 // What has left the sight meanwhile, as by scrolling, is asked for again when it comes back.
 void late_photos::begin_next() {
     constexpr int most_at_once = 3;  // files are read on the same threads
+    constexpr int64_t most_pixels = 1 << 27;
     for (size_t i = 0; i < wanted_.size() && running_ < most_at_once;) {
         wanted& next = wanted_[i];
         if (next.is_begun) {
@@ -56,15 +57,19 @@ void late_photos::begin_next() {
             wanted_.erase(wanted_.begin() + ptrdiff_t(i));
             continue;
         }
+        const gool::size size = next.photo->get_size();
+        const int64_t pixels = int64_t(size.width) * size.height;
+        if (running_ && running_pixels_ + pixels > most_pixels) return;
         next.is_begun = true;
-        ++running_;
+        ++running_, running_pixels_ += pixels;
         const tool::handle<decoding> task = new decoding(shown_in->dispatch(), *this, next);
         task->start();
     }
 }
 
 void late_photos::take(const decoding& done) {
-    --running_;
+    const gool::size size = done.photo->get_size();
+    --running_, running_pixels_ -= int64_t(size.width) * size.height;
     const auto found = std::ranges::find(wanted_, done.photo.get(), [](const wanted& w) { return w.photo.get(); });
     const std::vector<tool::weak_handle<element>> shown_by = std::move(found->shown_by);
     wanted_.erase(found);

@@ -27,6 +27,7 @@ private:
 
     std::vector<wanted> wanted_;  // in the order in which they were painted first
     int running_ = 0;
+    int64_t running_pixels_ = 0;
     bool is_posted_ = false;
 };
 

@@ -24,14 +24,12 @@ struct painted_photos {
         (latest ? latest->later_ : earliest) = &p;
         latest = &p;
         bytes += p.pixel_bytes_ = p.pixels_->memory_size();
-        for (photo* old = earliest; old != &p && bytes > most_bytes;) {
-            photo& next = *old->later_;
-            if (old->thread_ == p.thread_) {
-                unlink(*old);
-                old->pixels_ = nullptr;
-            }
-            old = &next;
-        }
+        drop_earliest(most_bytes, &p);
+    }
+    // Before there are more: two large ones needn't be there at once.
+    void make_room(int64_t more) {
+        const std::lock_guard locked(lock);
+        drop_earliest(most_bytes - more, nullptr);
     }
     void remove(photo& p) {
         const std::lock_guard locked(lock);
@@ -39,6 +37,16 @@ struct painted_photos {
     }
 
 private:
+    void drop_earliest(int64_t most, const photo* but) {
+        for (photo* old = earliest; old != but && bytes > most;) {
+            photo* const next = old->later_;
+            if (old->thread_ == std::this_thread::get_id()) {
+                unlink(*old);
+                old->pixels_ = nullptr;
+            }
+            old = next;
+        }
+    }
     void unlink(photo& p) {
         (p.later_ ? p.later_->earlier_ : latest) = p.earlier_;
         (p.earlier_ ? p.earlier_->later_ : earliest) = p.later_;
@@ -140,13 +148,19 @@ void photo::set_pixels(tool::handle<bitmap> pixels, int reduction) {
     if (pixels_) painted.add(*this);
 }
 
+void photo::decode_now(int reduction) {
+    const int64_t pixels = int64_t(size_.width) * size_.height / (reduction * reduction);
+    painted.make_room(pixels * int64_t(sizeof(uint32_t)));
+    set_pixels(decode(reduction), reduction);
+}
+
 void photo::give_back() {
     painted.remove(*this);
     pixels_ = nullptr;
 }
 
 tool::handle<bitmap> photo::whole() {
-    if (!is_damaged_ && (!pixels_ || reduction_ > 1)) set_pixels(decode(1), 1);
+    if (!is_damaged_ && (!pixels_ || reduction_ > 1)) decode_now(1);
     return pixels_;
 }
 
@@ -168,7 +182,7 @@ void photo::draw(graphics& g, const rectf& to, const rect& from, int opacity) {
         if (later)
             later->load(*this, reduction, *g.current_element);
         else
-            set_pixels(decode(reduction), reduction);
+            decode_now(reduction);
     }
     if (!pixels_) return;
     if (!is_changed_) {
