@@ -17,9 +17,9 @@
 
 namespace {
 
-// The machine may have much else to do, and builds with assertions are slower. Closing a page takes as long as reading it.
-constexpr double most_seconds = 6;
-constexpr long most_megabytes = 700;
+// Five are promised, and what is done then takes its time in builds with assertions.
+constexpr double most_seconds = 7;
+constexpr long most_megabytes = 800;
 constexpr int most_processor_seconds = 40;
 
 // What the program does, and then, once that is over.
@@ -36,8 +36,9 @@ const struct {
     {"many spanned rows", "show('<table>' + '<tr><td rowspan=3>x<td>y'.repeat(60000))", ""},
     {"deep tables", "show('<table><tr><td>'.repeat(2000))", ""},
     {"flexible boxes in others", "show('<div style=\"display: flex\">'.repeat(200) + 'x')", ""},
-    {"large pictures", "show(`<img src='${picture}'>`.repeat(12))", ""},
-    {"large backgrounds", "show(`<p style=\"background: url('${picture}'); background-size: ${i}px\">x`, 12)", ""},
+    {"large pictures", "show(`<img src='${picture}%NUMBER'>`, 12)", ""},
+    {"large backgrounds", "show(`<p style=\"background: url('${picture}%NUMBER'); background-size: NUMBERpx\">x`, 12)",
+     ""},
     {"a silent server, printed", "print(`<img src='http://127.0.0.1:8298/never.png'>x`)", "save()"},
     {"fixed boxes, printed",
      "print('<style>i { position: fixed; top: 0 }</style>' + '<i>x</i>'.repeat(2000) + "
@@ -55,7 +56,8 @@ const struct {
      "run(`const s = 'x'.repeat(50e6); for (let i = 0; i < 100; ++i) document.body.setAttribute('a' + i, s + i)`)", ""},
     {"canvases",
      "run(`for (let i = 0; i < 200; ++i) { const c = document.createElement('canvas'); c.width = c.height = 4000;"
-     "document.body.appendChild(c); const g = c.getContext('2d'); g.fillStyle = 'red'; g.fillRect(0, 0, 4000, 4000) }`)",
+     "document.body.appendChild(c); const g = c.getContext('2d'); g.fillStyle = 'red'; g.fillRect(0, 0, 4000, 4000) "
+     "}`)",
      ""},
     {"canvases by and by",
      "run(`const all = []; setInterval(() => { const c = document.createElement('canvas'); c.width = c.height = 4000;"
@@ -76,7 +78,7 @@ server.bind({ip: "127.0.0.1", port: 8298});
 server.listen();
 const mail = document.querySelector("#mail"), sheets = document.querySelector("#sheets");
 const put = (text, sandbox) => { mail.setAttribute("sandbox", sandbox); mail.frame.loadHtml("<body>" + text, "about:srcdoc") };
-globalThis.show = (text, count = 1) => put(Array.from({length: count}, (_, i) => text.replaceAll("${i}", 400 + i)).join(""), "");
+globalThis.show = (text, count = 1) => put(Array.from({length: count}, (_, i) => text.replaceAll("NUMBER", 400 + i)).join(""), "");
 globalThis.run = text => put("<script>" + text + "</" + "script>", "allow-scripts");
 globalThis.print = text => sheets.pager.loadHtml(text);
 globalThis.save = () => { try { sheets.pager.savePDF({}) } catch (problem) { console.log(problem.message) } };
@@ -185,7 +187,7 @@ result try_one(const char* first, const char* then, bool is_heard) {
 int main(int count, char** words) {
     const char* const wanted = count > 1 ? words[1] : "";
     int wrong = 0;
-    std::printf("%-28s %18s %18s\n", "", "seconds (of 5)", "megabytes (of 700)");
+    std::printf("%-28s %18s %18s\n", "", "seconds (of 5)", "megabytes (of 800)");
     for (const auto& row : rows) {
         if (!std::strstr(row.name, wanted)) continue;
         std::fflush(stdout);

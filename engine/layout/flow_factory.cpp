@@ -21,7 +21,7 @@ namespace {
 
 tool::array<tool::handle<node>> children_of(view& v, const element& e) {
     auto shows_content_only = [&](const tool::handle<node>& n) {
-        element* child = n->as_element();
+        element* child = tool::patience::is_over() ? nullptr : n->as_element();
         return child && child->used_style(v).display == display::contents;
     };
     // A copy: styles that are resolved here may change the list.

@@ -127,16 +127,17 @@ work_on_page::~work_on_page() {
     long_work::of(*outside_of_strangers(stranger_.get())).add_layout(*stranger_, more, began_, is_too_large_);
 }
 
-bool work_on_page::is_over() {
-    if (const int64_t so_far = uncounted_work() - now_->worked_; so_far > noticed_work) {
-        const long_work* all = long_work::find(*outside_of_strangers(now_->stranger_.get()));
+bool work_on_page::is_over() { return now_->is_over_ = now_->is_over_ || now_->has_taken_all(); }
+
+bool work_on_page::has_taken_all() {
+    if (const int64_t so_far = uncounted_work() - worked_; so_far > noticed_work) {
+        const long_work* all = long_work::find(*outside_of_strangers(stranger_.get()));
         const int64_t before = all ? all->left_at(tool::async::clock_ms()) : 0;
-        if (so_far + before > longest_work_of_strangers || (all && all->ends(*now_->stranger_))) return true;
+        if (so_far + before > longest_work_of_strangers || (all && all->ends(*stranger_))) return true;
     }
     // Where others have left too little, the page still gets what it takes to show it.
     const size_t held = strangers_memory::held();
-    now_->is_too_large_ |= held > most_memory_of_strangers && held > now_->held_ + most_memory_of_strangers / 16;
-    return now_->is_too_large_;
+    return is_too_large_ = held > most_memory_of_strangers && held > held_ + most_memory_of_strangers / 16;
 }
 
 // ---- Waiting

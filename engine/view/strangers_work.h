@@ -29,8 +29,9 @@ public:
     work_on_page(const work_on_page&) = delete;
 
 private:
-    // What long loops ask: this alone has taken all of a stranger's time or memory, or there was none left.
-    static bool is_over();
+    static bool is_over();  // long loops ask that
+    // This alone, or there was none left.
+    bool has_taken_all();
 
     static constinit thread_local work_on_page* now_;
     struct {
@@ -42,7 +43,7 @@ private:
     tool::handle<document> stranger_;
     int64_t began_ = 0, worked_ = 0;
     size_t held_ = 0;
-    bool is_too_large_ = false;
+    bool is_over_ = false, is_too_large_ = false;
 };
 
 // While a script is held up until something has come, for a minute at most. Strangers could have the program wait for

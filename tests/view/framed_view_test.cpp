@@ -57,6 +57,8 @@ TEST(FramedViews, ActLikePagesInAWindow) {
                 p.click_at(at + by);
                 note();
             }
+            p.click_at(gool::point{50, 14} + by);  // as by a touch: no move comes before
+            note();
             p.mouse(mouse_code::move, gool::point{12, 12} + by);
             p.mouse(mouse_code::down, gool::point{12, 12} + by, 1);
             p.mouse(mouse_code::move, gool::point{70, 30} + by, 1);

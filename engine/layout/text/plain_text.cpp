@@ -1,5 +1,6 @@
 #include "layout/text/plain_text.h"
 
+#include "foundation/patience.h"
 #include "graphics/skia/paragraph_fonts.h"
 #include "layout/text/line_breaks.h"
 #include "layout/text/text_directions.h"
@@ -170,6 +171,7 @@ bool plain_text::add_text(size_t first_part, size_t end_part, int start, int end
         if (measures.wraps) out.set_wraps();
         out.begin_part(measures.height, measures.edge);
         for (size_t at = 0; at < part.size();) {
+            if (tool::patience::is_over()) return false;
             const size_t end = ask_for_words(part, at, measures.font);
             auto add_separators = [&](size_t to) {
                 for (; at < to; ++at) {

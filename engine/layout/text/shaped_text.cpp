@@ -80,9 +80,12 @@ shaped_text::shaped_text(view& v, element& block, const text_flow& flow, tool::a
     static thread_local text_words spare;
     text_words collected = std::exchange(spare, text_words());
     add_words(measures, 0, flow.characters.length(), collected, complex_);
-    words_ = collected;
     constexpr int long_text = 100'000;
-    if (words_.length() > long_text) return;
+    if (collected.length() > long_text) {
+        words_ = std::move(collected);
+        return;
+    }
+    words_ = collected;
     collected.clear();
     spare = std::move(collected);
 }
@@ -106,10 +109,9 @@ void shaped_text::add_words(block_measures& measures, int from, int to, text_wor
     plain.begin(measures, flow_, from, to);
     const std::u16string_view text = flow_.characters.view();
     for (size_t start = size_t(from), end; start < size_t(to); start = end) {
-        const bool is_left_out = tool::patience::is_over();
-        end = is_left_out ? size_t(to) : find_line_end(text, start);
-        if (!is_left_out && plain.add_words(int(start), int(end), objects_, words)) continue;
-        if (is_left_out || is_endless(int(start), int(end))) {
+        end = tool::patience::is_over() ? size_t(to) : find_line_end(text, start);
+        if (plain.add_words(int(start), int(end), objects_, words)) continue;
+        if (tool::patience::is_over() || is_endless(int(start), int(end))) {
             words.begin_part(strut_);
             words.add(int(end), 0, false);
             words.end_word(text[end - 1] == u'\n' ? word_end::must_break : word_end::may_break);
