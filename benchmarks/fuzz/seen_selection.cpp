@@ -167,7 +167,7 @@ private:
             if (to_text(left) != to_text(now)) return tell("deletes in other cells: " + to_text(now));
         }
         const std::string now = tool::utf8::from_wchars(inner_markup(field_)).c_str();
-        if (is_editable && what == u"{Ctrl+KeyX}{Ctrl+KeyV}" && had_range && plain(was) != plain(now))
+        if (is_editable && what == u"{Ctrl+KeyX}{Ctrl+KeyV}" && !blue.empty() && plain(was) != plain(now))
             return tell("was " + was + "\n  now " + now);
         compare_pictures();
         if (is_right_) compare_letters();

@@ -151,10 +151,22 @@ void html_selection_ctl::select_all(view& v) {
     select(v, last, first);
 }
 
+// Only elements end there, or only begin: between the last item of a list and what comes behind the list, say.
+static bool holds_nothing(const bookmark_range& range) {
+    const auto is_edge = [](bookmark from, const bookmark& to, bool at_end) {
+        while (from.node != to.node && from.node->parent() &&
+               (at_end ? from.node->is_at_end(from) : from.node->is_at_start(from)))
+            from = from.node->position_in_parent(at_end);
+        return from.normalized() == to.normalized();
+    };
+    return is_edge(range.start, range.end, true) || is_edge(range.end, range.start, false);
+}
+
 // For other programs, as text and as markup. Null when nothing is selected.
 tool::handle<clipboard::data> html_selection_ctl::selected_data(view& v) {
     const selection_kind what = kind(v);
-    if (what < selection_kind::range) return nullptr;
+    if (what < selection_kind::range || (what == selection_kind::range && holds_nothing(ordered_range())))
+        return nullptr;
     const tool::handle<clipboard::data> data = new clipboard::data;
     data->add_item(new clipboard::text_item(selection_model::selected_text(v)));
     tool::string markup = clipboard::cf_html_from_selection(*this);

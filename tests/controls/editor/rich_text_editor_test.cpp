@@ -117,6 +117,12 @@ TEST(RichTextEditor, PutsBackWhatWasCut) {
             EXPECT_EQ(page.content(), cut);
         }
     }
+    // Before the first item a list only begins, and behind the last one it ends: there is nothing to cut, and the
+    // clipboard stays.
+    area_page list("<htmlarea><ul><li>one</li></ul>");
+    list.write(u"{Ctrl+Home}{ArrowRight}{Shift+ArrowRight}{Ctrl+KeyC}{Ctrl+Home}{Shift+ArrowRight}{Ctrl+KeyX}");
+    list.write(u"{End}{Shift+ArrowDown}{Ctrl+KeyX}{Ctrl+KeyV}");
+    EXPECT_EQ(list.content(), "<ul><li>oneo</li></ul>");
     // Another row is made for what has no place, and a table for what is too wide.
     area_page page((std::string("<htmlarea>") + table).c_str());
     page.select(u"tr", u"tr + tr td");
