@@ -112,6 +112,10 @@ constexpr state_row state_rows[] = {
     {ATK_STATE_SINGLE_LINE,
      [](const auto& p, const state_set&) { return text_field::is_one(p) && !text_field::has_lines(p); }},
     {ATK_STATE_MULTI_LINE, [](const auto& p, const state_set&) { return text_field::has_lines(p); }},
+    {ATK_STATE_HORIZONTAL,
+     [](const auto& p, const state_set&) {
+         return p.e->role() == control_kind::slider && !p.e->find_behavior("vslider");
+     }},
     {ATK_STATE_ACTIVE,
      [](const auto& p, const state_set&) { return p.e == p.view->root() && p.view->focus().is_active(); }},
 };
@@ -201,14 +205,18 @@ AtkAttributeSet* get_attributes(AtkObject* o) {
     return all;
 }
 
-// Who has a whole letter read to them goes on from one paragraph to the next.
 AtkRelationSet* ref_relations(AtkObject* o) {
     AtkRelationSet* const all = functions().atk_relation_set_new();
     const auto at = place_of(o);
-    for (const auto [relation, forwards] : {std::pair(ATK_RELATION_FLOWS_TO, true), {ATK_RELATION_FLOWS_FROM, false}}) {
-        element* const next = at.e ? next_paragraph(*at.view, *at.e, forwards) : nullptr;
-        if (next) functions().atk_relation_set_add_relation_by_type(all, relation, page_object::of(*next));
-    }
+    auto add = [&](AtkRelationType relation, element* to) {
+        if (to) functions().atk_relation_set_add_relation_by_type(all, relation, page_object::of(*to));
+    };
+    if (!at.e) return all;
+    // Who has a whole letter read to them goes on from one paragraph to the next.
+    add(ATK_RELATION_FLOWS_TO, next_paragraph(*at.view, *at.e, true));
+    add(ATK_RELATION_FLOWS_FROM, next_paragraph(*at.view, *at.e, false));
+    // By which readers count how deep it stands.
+    if (role_of(*at.view, *at.e) == role::tree_item) add(ATK_RELATION_NODE_CHILD_OF, parent_of(*at.view, *at.e));
     return all;
 }
 

@@ -46,6 +46,9 @@ TEST(Accessibility, TellsMailsFromWindows) {
     EXPECT_EQ(accessibility::role_of(*p.view, *p.view->root()), accessibility::role::client);
     EXPECT_EQ(accessibility::role_of(*mail.view(), mail), accessibility::role::pane);
     EXPECT_EQ(accessibility::parent_of(*mail.view(), mail), p.find(u"iframe"));
+    const gool::rect frame = p.find(u"iframe")->view_box(*p.view),
+                     reply = mail.select_first(u"button")->view_box(*mail.view());
+    EXPECT_TRUE(!reply.is_empty() && frame.contains(reply.origin())) << "in the plane of the window";
 }
 
 TEST(Accessibility, OutlinesPages) {
@@ -130,6 +133,8 @@ TEST(Accessibility, ReadsTextsByTheirLines) {
     EXPECT_GT(next.left, one.right);
     EXPECT_EQ(next.top, one.top);
     EXPECT_EQ(accessibility::role_of(v, *page.find(u"#p")), accessibility::role::paragraph);
+    EXPECT_EQ(accessibility::next_paragraph(v, *page.find(u"#p"), true), page.find(u"li"));
+    EXPECT_EQ(accessibility::next_paragraph(v, *page.find(u"#p"), false), page.find(u"h1"));
     const auto bold = text.style_run_at(16);
     EXPECT_EQ(text.characters().substr(bold.start, bold.end - bold.start), U"f\u00FCnf");
 }
