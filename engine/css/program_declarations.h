@@ -1,5 +1,5 @@
-// Declarations that give programs to elements: classes, functions and behaviors. So may the sheet that a frame has for
-// its pages, and its sandbox keeps theirs away from the program.
+// Declarations that give programs to elements: classes, functions and behaviors. So may what frames say of their pages:
+// the sheet that these get, and whether they are kept away from the program.
 #pragma once
 
 #include "style/declared_properties.h"

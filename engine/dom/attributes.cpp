@@ -1,14 +1,16 @@
 #include "dom/attributes.h"
 
 #include "dom/document.h"
-#include "dom/given_markup.h"
+#include "dom/element_extras.h"
 #include "dom/page_changes.h"
 #include "dom/standstill.h"
+#include "dom/writers.h"
 #include "foundation/flag_text.h"
 #include "foundation/patience.h"
 #include "foundation/text_convert.h"
 #include "layout/layout_flow.h"
 #include "style/ancestor_names.h"
+#include "style/computed_style.h"
 #include "style/measured_lengths.h"
 #include "style/restyle_scope.h"
 
@@ -66,7 +68,7 @@ bool attribute_bag::get(int id, tool::ustring& out) const {
 bool attribute_bag::set(int id, tool::ustring value, uint8_t form) {
     auto* item = const_cast<attribute_item*>(find(id));
     // A script that gives back what it has read there has written nothing.
-    if (item && item->value == value && (item->form == form || item->form == written_by_anybody)) return false;
+    if (item && item->value == value && (item->form == form || item->form == attribute_item::of_anybody)) return false;
     if (item) {
         item->value = std::move(value);
         item->form = form;

@@ -12,7 +12,9 @@ struct attribute_item {
     tool::ustring value;
     uint8_t form = plain;  // how the value was given: a form code of tool::value::parse_as, or plain
 
-    static constexpr uint8_t plain = 5;
+    // Of the page's own markup, where that may name programs or be one; and of a text that may be anybody's, where that
+    // leads to others.
+    static constexpr uint8_t plain = 5, of_page = 6, of_anybody = 7;
     friend bool operator==(const attribute_item&, const attribute_item&) = default;
 };
 

@@ -12,7 +12,6 @@
 #include "net/request.h"
 #include "platform/application.h"
 #include "style/style_bag.h"
-#include "view/page_rights.h"
 #include "view/view.h"
 
 namespace html {
@@ -48,9 +47,9 @@ tool::handle<node> document::clone() const {
     tool::handle<document> copy = new document(url_.source, tag);
     copy->base_url_ = base_url_;
     copy->document_request = document_request;
-    copy->sandboxed = sandboxed;
-    copy->is_from_sandbox = is_from_sandbox;
-    copy->maker = maker;
+    copy->rights = rights;
+    copy->written_by = written_by;
+    copy->sees_around = sees_around;
     copy->tables_->entities = tables_->entities;
     copy->init_attributes(attributes());
     copy->set_flag(synthetic, is_synthetic());
@@ -63,8 +62,7 @@ tool::handle<node> document::clone() const {
 
 // A frame that was taken out of its page still holds its own.
 element* document::host_element() const {
-    const html::view* shown_in = parent() ? nullptr : view_.get();
-    element* host = sandboxed ? nullptr : shown_in ? shown_in->frame() : parent();
+    element* host = sees_around ? parent() : nullptr;
     return host && host->get_document() ? host : nullptr;
 }
 
@@ -123,10 +121,6 @@ void document::set_base_url(tool::chars url) { base_url_.parse(url); }
 
 tool::string document::resolve_url(tool::chars relative) const {
     return tool::url::combine(resolution_url().source, relative);
-}
-
-bool document::is_remote() const {
-    return document_request ? !document_request->origin.server.is_empty() : url_.is_remote();
 }
 
 // ---- elements
@@ -213,7 +207,7 @@ void document::note_attached(element& top, bool with_sheets) {
     if (top.is_document()) return;  // a frame has got another page
     tool::array<tool::handle<element>> sheets;
     for_subtree(top, [&](element& e) {
-        if (maker == made_by::strangers) e.maker = maker;
+        if (written_by.made_in == authorship::page::apart) e.written_by.made_in = authorship::page::apart;
         if (e.has_attribute(attr::id)) note_id(e, {}, e.get_attribute(attr::id));
         if (tables_->uids_known) tables_->uids[e.uid()] = &e;
         tell_scripts_of_page(e);
@@ -248,20 +242,6 @@ bool document::resolve_entity(tool::chars name, tool::ustring& out) const {
     if (name == tool::chars("platform-cmd-mod")) return out = u"Ctrl", true;
     if (name == tool::chars("platform-shift-mod")) return out = u"Shift", true;
     return false;
-}
-
-void document::mount_archive(tool::chars address, tool::handle<tool::cabinet> archive) {
-    tables_->archives.mount(address, std::move(archive));
-}
-
-const document* document::find_in_archives(tool::chars url, tool::bytes& data) const {
-    if (tables_->archives.find(url, data)) return this;
-    const element* frame = frame_of(*this);
-    const document* around = frame ? frame->get_document() : nullptr;
-    // A stranger's archives are none for the pages of others that it frames. What a program keeps at the address of a
-    // server isn't published there: mails ask the server itself.
-    const bool is_open = around && may_see(*around, *this) && !(is_in_sandbox(this) && tool::url(url).is_remote());
-    return is_open ? around->find_in_archives(url, data) : nullptr;
 }
 
 bool document::get_media_variable(const tool::ustring& name, tool::value& out) const {

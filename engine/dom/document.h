@@ -42,7 +42,7 @@ public:
     html::view* view() const override;
     tool::handle<node> clone() const override;
     void unbind(html::view*) override;
-    // The frame element that shows this document; null for a view's root and for a sandboxed page.
+    // The frame element that shows this document; null for a view's root, and for a page that sees nothing around it.
     element* host_element() const;
     void attach_view(html::view*);
 
@@ -52,7 +52,6 @@ public:
     void set_url(tool::chars url) { url_.parse(url); }
     void set_base_url(tool::chars);
     tool::string resolve_url(tool::chars relative) const;
-    bool is_remote() const;
     element& get_body();
     element& get_head();
     element* find_by_id(tool::wchars id) const;
@@ -62,10 +61,6 @@ public:
     void note_detached(element&);
     bool resolve_entity(tool::chars name, tool::ustring& out) const;
     void define_entity(const tool::string& name, tool::ustring value);  // the first definition wins
-    // Addresses below this one are answered by the archive, here and in the pages that this one frames.
-    void mount_archive(tool::chars address, tool::handle<tool::cabinet>);
-    // Whose archive has the address; without data, if the archive lacks it.
-    const document* find_in_archives(tool::chars url, tool::bytes& data) const;
     bool get_media_variable(const tool::ustring& name, tool::value& out) const;
     void set_media_variables(const tool::dictionary<tool::ustring, tool::value>&);  // the page's own
     int media_vars_generation_total() const;
@@ -74,6 +69,9 @@ public:
     // False while this very element is being evaluated.
     bool begin_evaluation(const element&);
     void end_evaluation(const element&);
+
+    // ---- view/page_rights.cpp
+    bool is_remote() const;  // a server has written it
 
     // ---- view/document_sheets.cpp
     doc_style_bag& styles() const;  // made when the first sheet or style needs it
@@ -94,6 +92,10 @@ public:
     html::early_files& early();
 
     // ---- view/document_resources.cpp
+    // Addresses below this one are answered by the archive, here and in the pages that this one frames.
+    void mount_archive(tool::chars address, tool::handle<tool::cabinet>);
+    // Whose archive has the address; without data, if the archive lacks it.
+    const document* find_in_archives(tool::chars url, tool::bytes& data) const;
     gool::image_ref image_record(tool::chars url);  // as it is; styles request it when it is to be seen
     gool::image_ref get_image(tool::chars url, element* shown_by = nullptr);
     void request_image(image_rec&, element* shown_by);  // who is told when it is there
@@ -122,8 +124,8 @@ public:
 
     bool scripts_enabled = true;
     bool styles_enabled = true;
-    bool sandboxed = false;
-    bool is_from_sandbox = false;  // a sandboxed page has framed it; also once the frame has gone
+    mutable tool::handle<tool::resource> rights;  // view/page_rights.h
+    bool sees_around = true;  // the page around its frame; else, names, variables and rules of either end with it
     bool debug_mode = false;
     bool style_attributes_are_runtime = false;
     int media_vars_generation = 0;

@@ -1,13 +1,14 @@
 #include "dom/early_files.h"
 
-#include "dom/given_markup.h"
 #include "dom/markup.h"
 #include "dom/markup_tokenizer.h"
 #include "dom/module_addresses.h"
 #include "dom/page_changes.h"
 #include "dom/vocabulary.h"
+#include "dom/writers.h"
 #include "foundation/encodings.h"
 #include "foundation/text_convert.h"
+#include "view/saved_pages.h"
 
 #include <algorithm>
 #include <cstring>
@@ -116,7 +117,8 @@ void early_files::ask_for_included(tool::bytes markup, const markup_source& sour
         if (token == markup_token::tag_end && tag > 0 && tag::get_content(tag) == tag::content::raw)
             tokens.read_raw_text(tokens.tag_name());
         if (token != markup_token::attribute || tag != tag::include) continue;
-        if (attr::find_id(tokens.attribute_name()) == written_by) tag = -1;  // it was refused before the page was saved
+        if (attr::find_id(tokens.attribute_name()) == writer_attribute)
+            tag = -1;  // it was refused before the page was saved
         if (tag < 0 || tokens.attribute_name() != "src") continue;
         const tool::string address = tool::url::combine(source.url, tool::utf8::from_wchars(tokens.text()));
         ask(page_, address, request::data_type::data,

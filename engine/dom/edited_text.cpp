@@ -2,6 +2,7 @@
 
 #include "dom/document.h"
 #include "dom/element_walker.h"
+#include "dom/page_changes.h"
 
 namespace html {
 
@@ -25,6 +26,17 @@ const element* find_edited_part(const element& e, const element& asking) {
         if (is_editor(*at->parent())) return at;
     }
     return nullptr;
+}
+
+element* seen_from(const element& asking, element* named) {
+    const document* page = named ? named->get_document() : nullptr;
+    while (page && page != asking.get_document()) {
+        element* frame = frame_of(*page);
+        if (!page->sees_around && frame && frame->get_document()) named = frame;
+        page = frame ? frame->get_document() : nullptr;
+    }
+    const element* part = named ? find_edited_part(*named, asking) : nullptr;
+    return part ? part->parent() : named;
 }
 
 void fill_empty_paragraphs(element& top) {

@@ -17,6 +17,8 @@ bool is_in_editor(const element&);
 // Where an editor stands between `asking` and the element, its child that holds the element; else null. An edited text
 // may be anybody's: names in it mean nothing to who asks from outside.
 const element* find_edited_part(const element&, const element& asking);
+// What it means there: the editor, in place of all that stands in it.
+element* seen_from(const element& asking, element* named);
 
 // With empty texts: they keep the height of a line, and a caret can stand there.
 void fill_empty_paragraphs(element& top);

@@ -4,6 +4,7 @@
 #pragma once
 
 #include "dom/attributes.h"
+#include "dom/authorship.h"
 #include "dom/child_list.h"
 #include "dom/element_state.h"
 #include "dom/node.h"
@@ -79,12 +80,8 @@ public:
     // For generated or implied content; it isn't one of its parent's children.
     static tool::handle<element> create_synthetic(int tag);
 
-    int tag;  // it stays, but for elements that are made before their content says what they are
-    // Strangers are pages that nobody trusts, and their scripts. What comes into such a page becomes theirs; copies of it
-    // are so in part, and so is what their scripts have held (dom/given_markup.h).
-    enum class made_by : uint8_t { its_page, partly_strangers, strangers } maker = made_by::its_page;
-    bool is_quoted = false;         // from a text that somebody has set, or a copy of that
-    bool has_text_of_page = false;  // as the page's own markup says it: nobody has changed it
+    int tag;                // it stays, but for elements that are made before their content says what they are
+    authorship written_by;  // dom/writers.h
 
     // ---- dom/element.cpp: identity
     std::string_view class_name() const override;
@@ -208,7 +205,7 @@ public:
     bool set_focus_state(html::view&, bool by_tab);
     bool clear_focus_state(html::view&);
     bool is_disabled() const;
-    bool is_disabled_itself() const;  // whatever is around it
+    bool is_disabled_itself() const;         // whatever is around it
     bool is_control_in_edited_text() const;  // where it is a part of the text
     bool is_read_only() const { return has_state(element_state::read_only); }
     bool is_empty() const;
@@ -229,7 +226,7 @@ public:
     bool is_inside_svg() const;
     bool is_synthetic() const { return flags_ & synthetic; }
     bool is_made_for_layout() const;  // beside the tree, as blocks around loose text and the text of "::before"
-    unsigned pseudo_kind() const;  // a bit of pseudo_element, 0 for ordinary elements
+    unsigned pseudo_kind() const;     // a bit of pseudo_element, 0 for ordinary elements
     bool is_view_root() const;
     bool is_visible(html::view&) const override;
     bool is_hidden(html::view&) const override;
@@ -263,7 +260,7 @@ public:
     bool get_variable(element_context&, int name, tool::value& out, const style* = nullptr);
     bool edit_runtime_style(html::view*, const std::function<bool(style_prop_map&)>&, bool only_if_present = false);
     style_prop_map* runtime_style() const;
-    bool adopt_style_attribute();  // as the runtime style; false when there is none
+    bool adopt_style_attribute();              // as the runtime style; false when there is none
     tool::ustring style_text_to_save() const;  // without programs that only others have named
     bool set_variable(html::view*, int name, tool::value);
     // The style that the element's text gets under marks.

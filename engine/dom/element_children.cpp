@@ -5,7 +5,6 @@
 #include "dom/document.h"
 #include "dom/element_extras.h"
 #include "dom/fragment.h"
-#include "dom/given_markup.h"
 #include "dom/page_changes.h"
 #include "dom/script_links.h"
 #include "dom/selection_ctx.h"
@@ -127,7 +126,7 @@ void element::place_children(int position, tool::slice<tool::handle<node>> nodes
     ancestor_names::forget();
     numbered_ = std::min(numbered_, position);
     child_list_.insert(position, nodes);
-    has_text_of_page = false;
+    written_by.has_text_of_page = false;
     html::document* page = any_element ? get_document() : nullptr;
     if (!page) return;
     for (const tool::handle<node>& child : nodes) {
@@ -161,7 +160,7 @@ void element::put_child(int position, tool::handle<node> child, html::view* v) {
         child->parent_ = this;
         child->index_ = position;
         child_list_.insert(position, {&child, 1});
-        has_text_of_page = false;
+        written_by.has_text_of_page = false;
         standstill::element_changed();
         set_flag(layout_attached, false);
         tell_scripts_of_place(*child);
@@ -349,15 +348,12 @@ void element::copy_attributes_from(const element& other) {
     attributes_ = other.attributes_;
     if (other.runtime_style()) extras().runtime_style = new style_prop_map(*other.runtime_style());
     if (other.extras_ && !other.extras_->variables.is_empty()) extras().variables = other.extras_->variables;
-    if (is_given_as_text(other)) set_given_as_text(*this, true);
-    has_text_of_page = other.has_text_of_page;
 }
 
 // A copy has what its attributes say, and what people have done: their texts stand among its children.
 tool::handle<element> element::clone_element(bool deep, bool with_attributes, bool detached) const {
     tool::handle<element> copy = detached ? tool::handle<element>(new detached_element(tag)) : new element(tag);
-    if (maker != made_by::its_page) copy->maker = made_by::partly_strangers;
-    copy->is_quoted = is_quoted;
+    copy->written_by = written_by.of_copy();
     if (with_attributes) copy->copy_attributes_from(*this);
     copy->set_flag(synthetic, is_synthetic());
     if (deep) {
@@ -389,7 +385,7 @@ tool::handle<node> element::split(int pos, bool allow_edges, html::view* v) {
     bool keeps_lines = tag == tag::text && (above->tag == tag::plaintext || above->tag == tag::terminal);
     bool is_made = is_synthetic() || state_.has(element_state::synthetic);
     tool::handle<element> rest = new element(is_made && !keeps_lines ? int(tag::p) : tag);
-    rest->maker = maker;
+    rest->written_by = written_by;
     rest->copy_attributes_from(*this);
     rest->attributes_.remove(attr::id);
     rest->insert_children_at(0, child_list_.to_slice().skip(size_t(pos)), v);

@@ -48,19 +48,16 @@ public:
     // the states that were to be on, and off.
     tool::value described_value;
     uint64_t described_states[2] = {};
-    int source_line = 0;                      // of a STYLE, LINK or SCRIPT: where its start tag stands in the page
-    tool::string sheet_key;                   // of a STYLE or LINK: the place of its sheet among the document's
-    bool has_counted_content = false;         // of a document: somewhere in it, counters or quotes are shown
-    bool counts_list_items = false;           // of a document: rules count the items of its lists
-    std::optional<int> list_number;           // of an item that such rules have counted
-    bool is_sheet = false;                    // by a behavior; STYLE and LINK are anyway
-    bool is_given_as_text = false;            // dom/given_markup.h
-    bool leaves_scripts_out = false;          // of a document, see dom/page_scripts
-    bool shows_what_it_may_not_read = false;  // of a document: pictures, see view/page_rights
-    bool paints_endlessly = false;            // of a document, see layout/paint/painting_patience
-    int slow_painting = 0;                    // so far, in milliseconds
-    bool is_painted_by_stranger = false;      // of a document whose scripts paint: see view/stranger_limits
-    tool::handle<tool::resource> strangers_painting;  // what they have painted since its last change
+    int source_line = 0;                    // of a STYLE, LINK or SCRIPT: where its start tag stands in the page
+    tool::string sheet_key;                 // of a STYLE or LINK: the place of its sheet among the document's
+    bool has_counted_content = false;       // of a document: somewhere in it, counters or quotes are shown
+    bool counts_list_items = false;         // of a document: rules count the items of its lists
+    std::optional<int> list_number;         // of an item that such rules have counted
+    bool is_sheet = false;                  // by a behavior; STYLE and LINK are anyway
+    bool paints_endlessly = false;          // of a document, see layout/paint/painting_patience
+    int slow_painting = 0;                  // so far, in milliseconds
+    bool keeps_painting = false;            // of a document whose scripts paint once for each change,
+    tool::handle<tool::resource> painting;  // and what they have painted since the last one
     unsigned pending_updates = 0;
     gool::size told_size{-1, -1};  // to its scripts, if they want to hear of sizes
     gool::rect script_reach;       // as far as its scripts have ever painted, beyond its box

@@ -36,7 +36,7 @@ public:
     virtual void write_ascii(std::string_view) = 0;
     void write_escaped(tool::wchars);
 
-    // Of a page that is saved, it tells who has written what (dom/given_markup.h).
+    // Of a page that is saved, it tells who has written what (dom/writers.h).
     bool is_page_to_save = false;
     bool is_edited_text = false;  // what is written now
 };

@@ -4,13 +4,13 @@
 #include "dom/document.h"
 #include "dom/edited_text.h"
 #include "dom/fragment.h"
-#include "dom/given_markup.h"
 #include "dom/markup_tokenizer.h"
 #include "dom/page_changes.h"
+#include "dom/writers.h"
 #include "foundation/patience.h"
 #include "foundation/text_convert.h"
 #include "style/declared_properties.h"
-#include "view/page_rights.h"
+#include "view/saved_pages.h"
 
 #include <algorithm>
 #include <string>
@@ -40,8 +40,6 @@ void write_attribute(ostream& out, int id, const tool::ustring& value) {
     out.write_escaped(value);
     out.write_ascii("\"");
 }
-
-const int srcdoc = attr::id_of_name("srcdoc");
 
 bool is_raw(const element* e) { return e && tag::get_content(e->tag) == tag::content::raw; }
 
@@ -156,27 +154,18 @@ bool begins_on_next_line(int tag) { return tag == tag::pre || tag == tag::textar
 
 namespace {
 
-// The page that a frame loads again only if it comes with it. It can't stand in the frame: its sheets and scripts would
-// be those of the page around it. What other servers have is theirs.
-const document* page_to_save_with(const element& frame) {
-    const document* page = is_editor(frame) ? nullptr : page_in(frame);
-    if (!page || frame.has_attribute(attr::src) || frame.has_attribute(srcdoc)) return nullptr;
-    return frame_of_stranger(*page) && !origin_of(*page).server.is_empty() ? nullptr : page;
-}
-
 void write_attributes_to_save(ostream& out, const element& e) {
+    static const int srcdoc = attr::id_of_name("srcdoc");
     const document* shown = page_to_save_with(e);
-    const bool is_in_sandbox = e.has_attribute(attr::sandbox) && e.get_attribute(attr::sandbox).is_empty();
-    const bool shows_mail = shown && !is_in_sandbox && frame_of_stranger(*shown);
     // The text of an editor stays as it is. Elsewhere, styles leave out what they may not name.
     const bool keeps_style = out.is_edited_text && e.has_attribute(attr::style);
-    const writer who = std::max(writer_of(e), out.is_edited_text || shows_mail ? writer::anybody : writer::page);
+    const writer who = std::max(out.is_edited_text ? writer::anybody : writer::page, writer_to_save(e));
     const bool is_leading = may_lead_on(e) || shown || e.has_attribute(attr::href);
     const bool is_marked = who != writer::page && (is_leading || keeps_style);
-    if (is_marked) write_attribute(out, written_by, name_of_writer(who));
+    if (is_marked) write_attribute(out, writer_attribute, name_of_writer(who));
     for (const attribute_item& item : e.attributes().items()) {
         // The page's own BODY may have one from a text that was put into it, and so may a frame that its scripts fill.
-        const bool is_others = !is_marked && item.form == written_by_anybody;
+        const bool is_others = !is_marked && item.form == attribute_item::of_anybody;
         if ((item.id != attr::style || keeps_style) && !is_others) write_attribute(out, item.id, item.value);
     }
     const tool::ustring style = keeps_style ? tool::ustring() : e.style_text_to_save();
@@ -224,7 +213,7 @@ bool is_part_of_control(const element& e) {
 }
 
 void element::emit_markup(ostream& out) const {
-    if (is_part_of_control(*this) || (is_document() && !is_open_to_caller(*get_document()))) return;
+    if (is_part_of_control(*this)) return;
     if (is_implied(*this)) return write_content(out, *this);
     write_start_tag(out, *this);
     if (tag::get_content(tag) != tag::content::void_) write_content(out, *this);

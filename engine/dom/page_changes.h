@@ -38,8 +38,10 @@ void request_completed(view&, request&);
 
 // ---- Pages around and within others
 
-const element* shown_for(const view&);     // whose page it is a part of, in another view; null for a page by itself
+const element* shown_for(const view&);    // whose page it is a part of, in another view; null for a page by itself
 document* page_in(const element& frame);  // null for what shows none
+document* readable_page_in(const element& frame);  // null also where a script asks that may not see the page
+element* frame_of(const document&);                // that shows the page, be it in a view of its own
 
 // ---- What goes on meanwhile
 

@@ -4,7 +4,6 @@
 #include "dom/markup_writer.h"
 #include "dom/page_changes.h"
 #include "style/computed_style.h"
-#include "view/page_rights.h"
 
 #include <algorithm>
 #include <vector>
@@ -119,7 +118,7 @@ public:
     void write(const node& n, const limits& l) {
         const element* e = n.as_element();
         if (!e) return n.is_text() ? write_text(part_of(n, l)) : void();
-        if (!e->is_visible(view_) || (e->is_document() && !is_open_to_caller(*e->get_document()))) return;
+        if (!e->is_visible(view_)) return;
         if (e->tag == tag::br) return write_break();
         if (e->tag == tag::img) return write_text(e->get_attribute(attr::alt));
 
@@ -141,7 +140,7 @@ public:
     void write_content(const element& e, const limits& l) {
         collapses_ = const_cast<element&>(e).used_style(view_).collapses_white_space();
         visit_children(e, l, [this](const node& child, const limits& inner) { write(child, inner); });
-        if (const document* page = e.has_children() ? nullptr : page_in(e)) write(*page, {});
+        if (const document* page = e.has_children() ? nullptr : readable_page_in(e)) write(*page, {});
     }
 
     tool::ustring take() {

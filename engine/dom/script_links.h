@@ -48,9 +48,6 @@ public:
     // Whether its script has painted all that there is of the layer. The content box begins at that point.
     virtual bool paint(element&, painted_layer, gool::graphics&, gool::point) = 0;
 
-    // When a script of a page that nobody trusts has called what runs now: that page, or null once it has gone.
-    virtual std::optional<const document*> calling_stranger() = 0;
-
 protected:
     ~script_links() = default;
 };

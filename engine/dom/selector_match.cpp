@@ -134,7 +134,7 @@ bool matches_theme(const tool::ustring& own, const tool::ustring& wanted) {
 enum class outcome { match, mismatch, no_sibling_left, no_ancestor_left };
 
 outcome match_chain(const element& e, const style_def& compound, const selector_search& s);
-// Of a stranger's page that is laid out, or of its script. While that script waits, others get their styles, too.
+// Of a page that has only so much time, or of its script. While that script waits, others get their styles, too.
 bool is_time_over(const selector_search& s) {
     using tool::patience;
     return patience::is_over() && (!s.leaves_notes || (patience::ask_page && patience::ask_page()));

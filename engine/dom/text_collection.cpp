@@ -1,7 +1,6 @@
 // The text of a subtree, as the tree has it: hidden text too, and no lines or blanks of its own.
 #include "dom/document.h"
 #include "dom/page_changes.h"
-#include "view/page_rights.h"
 
 namespace html {
 
@@ -11,8 +10,7 @@ void element::collect_text(tool::array<char16_t>& out, html::view* v, bool force
     if (has_attribute(attr::alt)) return out.push_range(get_attribute(attr::alt).to_slice());
     if (!forced && is_atomic() && (!has_children() || element_count()))
         return out.push_range(get_attribute(attr::value).to_slice());
-    if (is_document() && !is_open_to_caller(*get_document())) return;
-    if (document* page = forced && !has_children() ? page_in(*this) : nullptr) page->collect_text(out, v);
+    if (document* page = forced && !has_children() ? readable_page_in(*this) : nullptr) page->collect_text(out, v);
     for (const tool::handle<node>& child : children()) {
         if (!child->is_comment()) child->collect_text(out, v);
     }

@@ -13,7 +13,7 @@
 #include "foundation/text_convert.h"
 #include "foundation/text_lines.h"
 #include "net/request.h"
-#include "view/page_rights.h"
+#include "view/own_places.h"
 #include "view/saved_pages.h"
 
 namespace html {
@@ -76,11 +76,8 @@ tree_builder::tree_builder(element& target, tool::bytes data, const markup_sourc
       selection_(selection),
       in_(data, source),
       tokens_(in_, document_),
-      is_saved_mail_(!target.is_document() && is_saved_from_stranger(data)),
-      is_of_page_(source.is_of_page && !is_saved_mail_),
-      maker_(is_saved_mail_                         ? element::made_by::partly_strangers
-             : !is_of_page_ && is_strangers_doing() ? element::made_by::strangers
-                                                    : element::made_by::its_page),
+      made_in_(maker_of_markup(target, data, source.is_of_page)),
+      is_of_page_(source.is_of_page && !is_mail()),
       in_prolog_(target.is_document()),
       outer_depth_(target.nesting()) {
     open_.push({&target});
@@ -136,8 +133,8 @@ bool tree_builder::read_start_tag() {
 
 uint8_t tree_builder::form_of(int tag, int attribute) const {
     const bool is_script = attribute == attr::style || is_written_as_script(tag);
-    if (writer_ == writer::page) return is_script ? written_in_page : attribute_item::plain;
-    return leads_on(attribute) ? written_by_anybody : attribute_item::plain;
+    if (writer_ == writer::page) return is_script ? attribute_item::of_page : attribute_item::plain;
+    return leads_on(attribute) ? attribute_item::of_anybody : attribute_item::plain;
 }
 
 bool tree_builder::read_attributes(int tag, attribute_bag* attributes, bool& is_empty) {
@@ -151,7 +148,7 @@ bool tree_builder::read_attributes(int tag, attribute_bag* attributes, bool& is_
         if (++count > most_attributes) continue;
         int id = attr::id_of_name(tokens_.attribute_name());
         tool::ustring value(tokens_.text());
-        if (id == written_by && is_of_page_ && find_writer(value) != writer::page) {
+        if (id == writer_attribute && is_of_page_ && find_writer(value) != writer::page) {
             writer_ = std::max(writer_, find_writer(value));
             continue;
         }
@@ -333,8 +330,8 @@ element& tree_builder::open(int tag, attribute_bag attributes, writer who, bool 
     tool::handle<element> fresh = new element(tag);
     element& opened = *fresh;
     opened.init_attributes(std::move(attributes));
-    opened.maker = maker_;
-    opened.is_quoted = who != writer::page;
+    opened.written_by.made_in = made_in_;
+    opened.written_by.is_quoted = who != writer::page;
     set_writer(opened, who);
     add(fresh);
     open_.push({std::move(fresh), is_implied, who});
@@ -343,7 +340,7 @@ element& tree_builder::open(int tag, attribute_bag attributes, writer who, bool 
 
 void tree_builder::close() {
     const open_element last = open_.pop();
-    last.node->has_text_of_page = is_of_page_ && last.written_by == writer::page;
+    last.node->written_by.has_text_of_page = is_of_page_ && last.who == writer::page;
     finish(*last.node);
 }
 
@@ -390,7 +387,7 @@ void tree_builder::take_neighbours(element& closed, tool::array<tool::handle<nod
 void tree_builder::finish(element& closed) {
     if (closed.tag == tag::template_) set_template_content(closed);
     if (!view_ || !document_) return;
-    const bool is_given = !is_of_page_ || is_given_as_text(closed);
+    const bool is_given = !is_of_page_ || is_from_anybody(closed);
     if (closed.tag == tag::script && !is_given) document_->request_script(closed);
     if (closed.tag == tag::style || closed.tag == tag::link) document_->style_element_changed(closed);
     if (closed.has_attribute(attr::styleset) && !is_given)
@@ -545,7 +542,7 @@ bool tree_builder::include(const attribute_bag& attributes, bool is_empty) {
     if (!media.is_empty() && !media_matches(*document_, media, in_.url(), in_.line())) return is_empty;
 
     tool::string url = tool::url::combine(in_.url(), tool::utf8::from_wchars(address));
-    if (is_saved_mail_ || (!is_of_page_ && !lies_beside(*document_, url))) return is_empty;
+    if (is_mail() || (!is_of_page_ && !lies_beside(*document_, url))) return is_empty;
     tool::handle<request> load = document_->early().find(url, request::data_type::data);
     if (!load) {
         load = new request(url, request::data_type::data);
@@ -554,7 +551,7 @@ bool tree_builder::include(const attribute_bag& attributes, bool is_empty) {
     }
     if (load->get_progress() != request::progress::succeeded) return is_empty;
     if (!is_empty) skip_include();
-    if (is_saved_from_stranger(load->data_bytes())) return include_mail(*load), true;
+    if (is_saved_mail(load->data_bytes())) return include_mail(*load), true;
     in_.push_include(url, tool::array<tool::byte>(load->data));  // it may be wanted again
     return true;
 }

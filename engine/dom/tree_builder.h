@@ -2,8 +2,8 @@
 // kinds of the tags, close what a page left open and supply what it left out.
 #pragma once
 
-#include "dom/given_markup.h"
 #include "dom/markup_tokenizer.h"
+#include "dom/writers.h"
 
 namespace html {
 
@@ -20,13 +20,14 @@ private:
     struct open_element {
         tool::handle<element> node;
         bool is_implied = false;
-        writer written_by = writer::page;
+        writer who = writer::page;
     };
 
     element& current() const { return *open_.back().node; }
     bool read_start_tag();
     // Of a page that was saved: it had this from somebody else.
     bool was_given() const { return is_of_page_ && writer_ != writer::page; }
+    bool is_mail() const { return made_in_ == authorship::page::partly_apart; }
     bool may_describe_page() const;
     void add_attributes(element& of_page, attribute_bag);
     uint8_t form_of(int tag, int attribute) const;
@@ -72,10 +73,9 @@ private:
     marked_selection* selection_;
     istream in_;
     markup_tokenizer tokens_;
-    const bool is_saved_mail_;      // of a stranger, that comes into another page
-    const bool is_of_page_;         // else it brings no scripts
-    const element::made_by maker_;  // a page may move what stands in mails that it includes
-    writer writer_ = writer::page;  // of the tag that was read last
+    const authorship::page made_in_;  // in part elsewhere, where it is a mail that somebody has saved
+    const bool is_of_page_;           // else it brings no scripts
+    writer writer_ = writer::page;    // of the tag that was read last
     int index_ = -1;
     bool in_prolog_;
     const int outer_depth_;                              // of what the target stands in

@@ -4,9 +4,9 @@
 
 #include "css/media_query.h"
 #include "dom/element.h"
-#include "dom/page_origin.h"
 #include "foundation/dictionary.h"
 #include "net/headers.h"
+#include "net/page_origin.h"
 
 #include <optional>
 
@@ -41,7 +41,6 @@ public:
     tool::weak_handle<element> cause;        // whom hosts see in its place, if somebody else made it ask
     tool::weak_handle<document> page;        // whose load it delays; the view knows it
     std::optional<page_origin> asked_by;     // of the page that wants it; none for the host. The view knows it, too
-    page_origin origin;                      // of the page that was made of it
     tool::string origin_key;                 // of a style sheet: its place among the others
     tool::ustring media;                     // of a style sheet: its restriction
     tool::array<tool::string> import_chain;  // sheets that are being read around this one
@@ -65,7 +64,7 @@ public:
     tool::array<tool::byte> data;  // before it is sent, what it sends
     // For whom it is delivered to: a copy only where somebody else has the request, as scripts and hosts may.
     tool::array<tool::byte> take_data();
-    tool::string content_url;      // after a redirect
+    tool::string content_url;  // after a redirect
     int redirect_count = 0;
     tool::string mime_type, encoding;  // before it is sent, the type is that of what it sends
     header_list response_headers;

@@ -39,11 +39,13 @@ namespace qjs {
 
 namespace {
 
-enum places : unsigned { pages = 1, sandboxed_pages = 2, programs = 4, everywhere = 7 };
+// Of programs, some have no page. What reaches beyond a page isn't for those in a sandbox.
+enum class place { everywhere, pages, outside_sandbox, programs };
+using enum place;
 
 struct entry {
     void (*declare)(JSContext*);
-    unsigned where = everywhere;
+    place where = everywhere;
 };
 
 // It looks into the functions that run, also those of other pages.
@@ -66,47 +68,50 @@ constexpr entry entries[] = {
     {[](JSContext* c) { declare(c, url_module); }},
     {[](JSContext* c) { declare(c, path_module); }},
     {[](JSContext* c) { declare(c, fenlow_module); }},
-    {declare_system_module, pages | programs},
-    {[](JSContext* c) { declare(c, environment_module); }, pages | programs},
-    {[](JSContext* c) { declare(c, process_module); }, pages | programs},
-    {declare_debugging, pages | programs},
+    {declare_system_module, outside_sandbox},
+    {[](JSContext* c) { declare(c, environment_module); }, outside_sandbox},
+    {[](JSContext* c) { declare(c, process_module); }, outside_sandbox},
+    {declare_debugging, outside_sandbox},
     {declare_zip_classes},
     {declare_navigator},
-    {declare_node_classes, pages | sandboxed_pages},
+    {declare_node_classes, pages},
     {declare_event_class},
-    {declare_window_class, pages | programs},
-    {declare_gamepad_classes, pages | programs},
-    {declare_fetch, pages | sandboxed_pages},
-    {[](JSContext* c) { declare(c, websocket_class); }, pages | sandboxed_pages},
+    {declare_window_class, outside_sandbox},
+    {declare_gamepad_classes, outside_sandbox},
+    {declare_fetch, pages},
+    {[](JSContext* c) { declare(c, websocket_class); }, pages},
     {[](JSContext* c) { declare(c, iterator_class); }},
-    {declare_node_iterator, pages | sandboxed_pages},
-    {[](JSContext* c) { declare(c, range_class); }, pages | sandboxed_pages},
-    {declare_selection_class, pages | sandboxed_pages},
-    {[](JSContext* c) { declare(c, transaction_class); }, pages | sandboxed_pages},
-    {[](JSContext* c) { declare(c, node_list_class); }, pages | sandboxed_pages},
-    {[](JSContext* c) { declare(c, element_list_class); }, pages | sandboxed_pages},
+    {declare_node_iterator, pages},
+    {[](JSContext* c) { declare(c, range_class); }, pages},
+    {declare_selection_class, pages},
+    {[](JSContext* c) { declare(c, transaction_class); }, pages},
+    {[](JSContext* c) { declare(c, node_list_class); }, pages},
+    {[](JSContext* c) { declare(c, element_list_class); }, pages},
     {JS_AddIntrinsicBigFloat},
     {JS_AddIntrinsicBigDecimal},
     {JS_AddIntrinsicOperators},
     {[](JSContext* c) { JS_EnableBignumExt(c, true); }},
-    {declare_storage, pages | programs},
-    {[](JSContext* c) { declare(c, tokenizer_class); }, pages | sandboxed_pages},
-    {declare_computed_style, pages | sandboxed_pages},
-    {declare_clipboard, pages | sandboxed_pages},
-    {[](JSContext* c) { declare(c, audio_class); }, pages | sandboxed_pages},
-    {declare_css_object, pages | sandboxed_pages},
-    {declare_page_globals, pages | sandboxed_pages},
-    {declare_window_events, pages | sandboxed_pages},
-    {declare_named_elements, pages | sandboxed_pages},
+    {declare_storage, outside_sandbox},
+    {[](JSContext* c) { declare(c, tokenizer_class); }, pages},
+    {declare_computed_style, pages},
+    {declare_clipboard, pages},
+    {[](JSContext* c) { declare(c, audio_class); }, pages},
+    {declare_css_object, pages},
+    {declare_page_globals, pages},
+    {declare_window_events, pages},
+    {declare_named_elements, pages},
     {declare_program_globals, programs},
 };
 
 }  // namespace
 
 void declare_classes(context& c) {
-    const unsigned here = c.is_bootstrap() ? programs : c.is_sandboxed() ? sandboxed_pages : pages;
+    const auto is_here = [&](place where) {
+        if (where == outside_sandbox) return !c.is_sandboxed();
+        return where == everywhere || (where == programs) == c.is_bootstrap();
+    };
     for (const entry& e : entries) {
-        if (e.where & here) e.declare(c);
+        if (is_here(e.where)) e.declare(c);
     }
 }
 

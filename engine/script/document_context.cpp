@@ -2,7 +2,6 @@
 
 #include "dom/character_references.h"
 #include "dom/element_extras.h"
-#include "dom/page_scripts.h"
 #include "foundation/debug_output.h"
 #include "foundation/text_convert.h"
 #include "script/context_classes.h"
@@ -14,7 +13,6 @@
 #include "script/script_startup.h"
 #include "script/script_view.h"
 #include "script/value_conversion.h"
-#include "view/page_rights.h"
 
 #include <stdexcept>
 
@@ -35,7 +33,7 @@ context* context::of(html::document& page) {
         html::debug_printf(html::debug_subsystem::script, html::debug_severity::rejected,
                            "%s runs no scripts, as too many other pages do, or their functions are kept\n",
                            tool::url(page.url()).to_printable());
-        page.extras().leaves_scripts_out = true;
+        html::rights_of(page).runs_scripts = false;
         return nullptr;
     }
     const tool::handle<context> made = new context(&page);
@@ -56,14 +54,14 @@ context::context(html::document* page)
     : xcontext(JS_NewContext((html::is_trusted(page) ? runtime::current() : runtime::of_stranger()).engine())),
       ScriptContext(),
       document_(page),
+      rights_(page ? &html::rights_of(*page) : new html::page_rights({{}, true})),
       is_bootstrap_(!page),
-      is_stranger_(!html::is_trusted(page)),
       thread_loop_(tool::async::dispatch::current()),
       parts_(new parts_of_page(*this)) {
     if (!engine()) throw std::runtime_error("cannot create context");
     ScriptContext::ended = ended;
     JS_SetContextOpaque(engine(), static_cast<ScriptContext*>(this));
-    if (is_stranger_) runtime().stranger = this;
+    if (!is_trusted()) runtime().stranger = this;
 }
 
 context::~context() = default;
@@ -90,9 +88,9 @@ void context::populate() {
     const hvalue global(JS_GetGlobalObject(engine()));
     if (!is_bootstrap()) JS_SetPropertyStr(engine(), global.get(), "data", take_startup_data(*this));
     // Nobody can end a sine of a million digits: strangers get no precision of their choice.
-    if (is_stranger_) JS_DeleteProperty(*this, global.get(), hatom(*this, JS_NewAtom(*this, "BigFloatEnv")), 0);
+    if (!is_trusted()) JS_DeleteProperty(*this, global.get(), hatom(*this, JS_NewAtom(*this, "BigFloatEnv")), 0);
     // What the host has set comes last: it may replace anything. Strangers aren't to read or call it.
-    if (is_stranger_) return;
+    if (!is_trusted()) return;
     for (const auto& variable : runtime::variables) {
         const hatom name(engine(), JS_NewAtom(engine(), tool::utf8::from_wchars(variable.key).c_str()));
         if (JS_SetProperty(engine(), global.get(), name, value_to_js(engine(), variable.value)) < 0)
@@ -127,11 +125,9 @@ void context::post(std::function<void()> work) const {
         loop->post(std::move(work));
 }
 
-bool context::is_trusted() const { return document() ? html::is_trusted(document()) : !is_stranger_; }
 void context::refuse_orphans() const {
     if (!document() && !is_trusted()) throw om::type_error("the page is closed");
 }
-bool context::is_sandboxed() const { return document() ? html::is_in_sandbox(document()) : is_stranger_; }
 
 void context::close() {
     if (std::exchange(is_closed_, true)) return;
@@ -142,7 +138,7 @@ void context::close() {
     choose_translation();
     hvalue(std::exchange(markup_function, JS_UNDEFINED));
     runtime().forget_rejections_of(engine());
-    if (is_stranger_) runtime().drop_shared_values();
+    if (!is_trusted()) runtime().drop_shared_values();
     runtime().free_later(engine());
 }
 
@@ -171,7 +167,7 @@ void context::detach(void* v) {
 // By the engine, when nothing of the context is left; perhaps in the middle of a garbage collection.
 void context::ended(ScriptContext* record) {
     auto& self = static_cast<context&>(*record);
-    if (self.is_stranger_) self.runtime().stranger = nullptr;
+    if (!self.is_trusted()) self.runtime().stranger = nullptr;
     self.runtime().delete_later(self);
 }
 

@@ -5,6 +5,7 @@
 #include "foundation/dispatch.h"
 #include "foundation/linked_list.h"
 #include "script/script_calls.h"
+#include "view/page_rights.h"
 
 namespace qjs {
 
@@ -32,9 +33,8 @@ public:
     tool::async::dispatch* dispatch() const override;
     bool is_bootstrap() const { return is_bootstrap_; }
     // Functions may outlive their page, and keep its rights.
-    bool is_trusted() const;
-    bool is_strangers() const { return is_stranger_; }  // not trusted when it was made: the same answer, at once
-    bool is_sandboxed() const;
+    bool is_trusted() const { return rights_->is_trusted(); }
+    bool is_sandboxed() const { return rights_->is_in_sandbox; }
     // Throws om::type_error in the functions of a stranger whose page has gone: what they open would seem to be the
     // program's.
     void refuse_orphans() const;
@@ -51,7 +51,7 @@ public:
     // What the functions of the page's own calls find as `this`.
     hvalue document_object() const;
     // Pages from the network and sandboxed ones change nothing for the others of their thread.
-    bool is_alone() const { return is_sandboxed() || (document() && document()->is_remote()); }
+    bool is_alone() const { return is_sandboxed() || !rights_->origin.server.is_empty(); }
     // Asked for the addresses of modules.
     hvalue& module_url_resolver();
     struct parts_of_page;  // script/context_parts.h
@@ -76,7 +76,8 @@ private:
     void final_release() override;
 
     const tool::weak_handle<html::document> document_;
-    const bool is_bootstrap_, is_stranger_;
+    const tool::handle<const html::page_rights> rights_;
+    const bool is_bootstrap_;
     const tool::handle<tool::async::dispatch> thread_loop_;
     bool is_closed_ = false, has_ended_ = false;
     int64_t last_id_ = 0;

@@ -12,7 +12,7 @@
 
 namespace qjs {
 
-bool share_objects(const context& a, const context& b) { return &a == &b || (!a.is_strangers() && !b.is_strangers()); }
+bool share_objects(const context& a, const context& b) { return &a == &b || (a.is_trusted() && b.is_trusted()); }
 
 namespace {
 

@@ -2,6 +2,7 @@
 
 #include "dom/early_files.h"
 #include "dom/module_addresses.h"
+#include "dom/page_changes.h"
 #include "foundation/dispatch.h"
 #include "foundation/mime_types.h"
 #include "foundation/scope.h"
@@ -36,12 +37,13 @@ tool::string page_address(const xcontext& c) {
 
 // The frame element that shows the page may have a resolver of its own.
 context* page_around(const xcontext& c) {
-    html::element* host = c.document() ? c.document()->host_element() : nullptr;
-    const bool is_heard = host && html::may_direct(host->get_document(), *c.document());
+    html::document* page = c.document();
+    html::element* host = !page ? nullptr : c.page().is_sandboxed() ? page->host_element() : html::frame_of(*page);
+    const bool is_heard = host && html::may_direct(host->get_document(), *page);
     return is_heard ? context::existing(*host->get_document()) : nullptr;
 }
 hvalue resolver_of_frame(const xcontext& around, const html::document& page) {
-    return around.get(hvalue(wrap_node(around, page.host_element())).get(), name::resolveModuleUrl);
+    return around.get(hvalue(wrap_node(around, html::frame_of(page))).get(), name::resolveModuleUrl);
 }
 
 // What the resolvers make of the name; the name itself when they have nothing to say, and nothing when one fails.

@@ -39,8 +39,9 @@ bool xcontext::has_feature(unsigned mask) const {
 // Their functions don't even begin once their page takes too long. Nobody reports null: the console knows.
 static void refuse_ended_page(JSContext* c) {
     const context& page = context::of(c);
-    if (page.is_strangers() && !runtime::is_stranger_waiting()) html::strangers_memory::pause();
-    if (!page.is_strangers() || !page.document() || !html::is_at_its_end(*page.document())) return;
+    if (page.is_trusted()) return;
+    if (!runtime::is_stranger_waiting()) html::strangers_memory::pause();
+    if (!page.document() || !html::is_at_its_end(*page.document())) return;
     JS_Throw(c, JS_NULL);
     throw exec_exception();
 }

@@ -2,9 +2,9 @@
 
 #include "css/media_condition.h"
 #include "dom/edited_text.h"
+#include "dom/element_extras.h"
 #include "dom/element_walker.h"
-#include "dom/given_markup.h"
-#include "dom/page_scripts.h"
+#include "dom/writers.h"
 #include "foundation/text_convert.h"
 #include "net/request.h"
 #include "script/context_parts.h"
@@ -95,7 +95,7 @@ elements find_scripts(html::document& page) {
     while (html::element* e = walk.next()) {
         if (e->is_document() || html::is_editor(*e))  // what people edit stays a text
             walk.skip_content();
-        else if (e->tag == html::tag::script && kind_of(*e) != script_kind::none && !html::is_given_as_text(*e))
+        else if (e->tag == html::tag::script && kind_of(*e) != script_kind::none && !html::is_from_anybody(*e))
             scripts.emplace_back(e);
     }
     return scripts;

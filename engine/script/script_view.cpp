@@ -115,7 +115,7 @@ bool xview::offer_to_script(html::element& e, html::event& what) {
     if (runtime::is_ending() || !keeper) return false;
     const tool::handle<context> own = find_listening(e);
     std::vector<tool::handle<context>> others;
-    if (!own || own->is_strangers()) others = keeper->find_outside(e);
+    if (!own || !own->is_trusted()) others = keeper->find_outside(e);
     if ((!own || own->is_closed()) && others.empty()) return false;
     const tool::handle<html::element> keep(&e);
     const bool is_alone = what.target == &e && !what.is_sinking() && !what.bubbles();

@@ -2,11 +2,10 @@
 #include "dom/document.h"
 #include "dom/early_files.h"
 #include "dom/element_extras.h"
-#include "dom/given_markup.h"
+#include "dom/writers.h"
 #include "foundation/debug_output.h"
 #include "style/matched_rules.h"
 #include "style/style_bag.h"
-#include "view/page_rights.h"
 
 namespace html {
 
@@ -50,12 +49,9 @@ style_bag* bag_of(document& page, element& e, style_set_holder& holder) {
 
 // Also one of the page around the frame.
 style_set_holder* element::get_style_set() const {
-    bool is_of_page = true;
     const element* e = this;
-    for (; e && !(e->extras_ && e->extras_->style_set && !is_taken_from_stranger(*e)); e = e->parent())
-        is_of_page &= !e->is_document();
-    if (!e || (!is_of_page && !may_direct(e->get_document(), *get_document()))) return nullptr;
-    return e->extras_->style_set.get();
+    while (e && !(e->extras_ && e->extras_->style_set && !is_of_other_page(*e))) e = e->parent();
+    return e ? e->extras_->style_set.get() : nullptr;
 }
 
 style_set_holder* element::set_style_set(tool::string name, tool::string url, bool important) {

@@ -2,13 +2,13 @@
 
 #include "css/css_parser.h"
 #include "dom/document.h"
-#include "dom/given_markup.h"
+#include "dom/writers.h"
 #include "layout/layout_flow.h"
 #include "style/attribute_styles.h"
 #include "style/drawing_attributes.h"
 #include "style/style_codes.h"
 #include "style/text_direction.h"
-#include "view/page_rights.h"
+#include "view/own_places.h"
 
 #include <algorithm>
 
@@ -413,8 +413,8 @@ void apply_state_attributes(element& e) {
     }
     const tool::string sheet = url.to_slice().sub(0, hash);
     const document* page = e.get_document();
-    const bool is_strange = page && is_attribute_given(e, attr::styleset) && !lies_beside(*page, sheet);
-    e.set_style_set(name, is_strange ? tool::string() : sheet, important);
+    const bool is_elsewhere = page && is_from_anybody(e, attr::styleset) && !lies_beside(*page, sheet);
+    e.set_style_set(name, is_elsewhere ? tool::string() : sheet, important);
 }
 
 }  // namespace html

@@ -3,9 +3,10 @@
 #include "css/program_declarations.h"
 #include "dom/behavior_questions.h"
 #include "dom/document.h"
-#include "dom/given_markup.h"
+#include "dom/element_extras.h"
 #include "dom/page_changes.h"
 #include "dom/search_border.h"
+#include "dom/writers.h"
 #include "style/evaluation_context.h"
 
 namespace html {
@@ -17,9 +18,8 @@ namespace {
 tool::handle<style_prop_map> read_style_attribute(const element& e, const attribute_item& text) {
     tool::handle<style_prop_map> own = new style_prop_map;
     document* page = e.get_document();
-    const bool is_pages_own = text.form == written_in_page && !is_taken_from_stranger(e);
     const bool is_whole = parse_style_declarations(*own, page, page ? page->resolution_url().source : tool::string(),
-                                                   text.value, is_pages_own);
+                                                   text.value, is_of_page(e, text));
     if (is_whole) own->keep_whole_text(text.value);
     return own;
 }
@@ -27,7 +27,7 @@ tool::handle<style_prop_map> read_style_attribute(const element& e, const attrib
 }  // namespace
 
 bool element::adopt_style_attribute() {
-    if (runtime_style() && is_taken_from_stranger(*this)) runtime_style()->leave_out_foreign_programs();
+    if (runtime_style() && is_of_other_page(*this)) runtime_style()->leave_out_foreign_programs();
     const attribute_item* text = attributes_.find(attr::style);
     if (!text) return false;
     extras().runtime_style = read_style_attribute(*this, *text);
@@ -39,10 +39,10 @@ bool element::adopt_style_attribute() {
 tool::ustring element::style_text_to_save() const {
     const attribute_item* text = attributes_.find(attr::style);
     if (!text && !runtime_style()) return {};
-    if (text && text->form == written_in_page && !is_taken_from_stranger(*this)) return text->value;
+    if (text && is_of_page(*this, *text)) return text->value;
     const tool::handle<style_prop_map> own =
         text ? read_style_attribute(*this, *text) : tool::handle<style_prop_map>(new style_prop_map(*runtime_style()));
-    if (is_taken_from_stranger(*this)) own->leave_out_foreign_programs();
+    if (is_of_other_page(*this)) own->leave_out_foreign_programs();
     return own->to_css_text();
 }
 

@@ -9,7 +9,7 @@
 #include "style/animation/keyframes.h"
 #include "style/computed_style.h"
 #include "style/rule_index.h"
-#include "view/page_rights.h"
+#include "view/own_fonts.h"
 
 namespace html {
 

@@ -4,9 +4,10 @@
 #include "dom/document_tables.h"
 #include "dom/edited_text.h"
 #include "dom/element_walker.h"
-#include "dom/given_markup.h"
 #include "dom/markup.h"
+#include "dom/page_changes.h"
 #include "dom/script_links.h"
+#include "dom/writers.h"
 #include "foundation/text_convert.h"
 #include "net/request.h"
 #include "platform/system_services.h"
@@ -28,7 +29,7 @@ bool navigate(document& page, view& view, const event_behavior& e) {
     if (!page.parent() && &page != view.root()) return false;
     // A stranger leads nobody but its own frame, whose listeners are asked about all of its links.
     const bool leads_out = leads_to_desktop(target);
-    if ((leads_out || target == u"window") && frame_of_stranger(page)) return false;
+    if ((leads_out || target == u"window") && !page.sees_around) return false;
     if (leads_out) return open_outside(page, e.source(), address);
 
     const bool is_name = !target.is_empty() && target[0] != '_' && target != u"window";
@@ -71,7 +72,7 @@ bool leads_to_desktop(const tool::ustring& target) { return target == u"@system"
 bool open_outside(const document& page, const element* link, const tool::string& address) {
     tool::url url(address);
     const bool is_harmless = url.scheme == "http" || url.scheme == "https" || url.scheme == "mailto";
-    const bool is_anybodys = page.is_remote() || is_in_sandbox(&page) || (link && is_given_as_text(*link));
+    const bool is_anybodys = page.is_remote() || is_in_sandbox(&page) || (link && is_from_anybody(*link));
     if (is_strangers_doing() || (is_anybodys && !is_harmless)) return false;
     return platform::system().open(address);
 }
@@ -93,7 +94,7 @@ bool load_into(view& view, element& receiver, const tool::string& address, eleme
 bool load_linked(view& view, element& receiver, const tool::string& address, document& page, element* link) {
     const bool is_there = link && link->get_document();
     // Nobody knows any more whether it led to the pages beside this one.
-    if (link && !is_there && is_given_as_text(*link) && !tool::url(address).is_remote()) return false;
+    if (link && !is_there && is_from_anybody(*link) && !tool::url(address).is_remote()) return false;
     return load_into(view, receiver, address, is_there ? link : &page);  // a handler may have named nobody in its place
 }
 
@@ -113,7 +114,7 @@ element* find_frame(document& page, tool::wchars name) {
     const element* host = nullptr;
     for (document* around = &page; around; around = host ? host->get_document() : nullptr) {
         if (element* frame = find_below(*around, is_meant)) return frame;
-        host = around->host_element();
+        host = is_in_sandbox(around) ? around->host_element() : frame_of(*around);
     }
     return nullptr;
 }

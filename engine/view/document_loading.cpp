@@ -65,8 +65,10 @@ tool::handle<document> make_document(request& r) {
                                             : tool::handle<document>(new document(url));
     page->document_request = &r;
     page->scripts_enabled = is_markup;
-    r.origin = origin_of_page(r);
-    page->is_from_sandbox = !r.origin.is_trusted && r.origin.server.is_empty();
+    const tool::handle<page_rights> rights = new page_rights(origin_of_page(r));
+    rights->is_in_sandbox |= is_markup && is_saved_mail(r.data_bytes());
+    page->rights = rights;
+    if (!rights->is_trusted()) page->written_by.made_in = authorship::page::apart;
     return page;
 }
 
@@ -89,10 +91,7 @@ bool view::show_document(tool::handle<document> page, request& r) {
 }
 
 bool view::read_document(document& page, request& r, bool is_next, marked_selection* selection) {
-    // What is edited does nothing, and belongs to whoever edits it.
-    page.is_from_sandbox |= page.scripts_enabled && is_saved_from_stranger(page);
     page.attach_view(this);
-    if (!is_trusted(&page)) page.maker = element::made_by::strangers;
     if (&page != root()) {
         parts_->framed_pages.remove_if([](const auto& one) { return !one.get(); });
         parts_->framed_pages.push(&page);

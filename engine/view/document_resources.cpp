@@ -3,6 +3,7 @@
 #include "css/values/gradient_syntax.h"
 #include "dom/document_tables.h"
 #include "dom/element_extras.h"
+#include "dom/page_changes.h"
 #include "dom/script_picture.h"
 #include "foundation/text_convert.h"
 #include "foundation/text_format.h"
@@ -314,6 +315,22 @@ void document::report_load_if_complete() {
     tell(*this, behavior_code::image_load);
     // It goes no further, but whoever holds the page waits for it as well.
     if (element* holder = parent()) tell(*holder, behavior_code::image_load);
+}
+
+// ---- archives
+
+void document::mount_archive(tool::chars address, tool::handle<tool::cabinet> archive) {
+    tables_->archives.mount(address, std::move(archive));
+}
+
+const document* document::find_in_archives(tool::chars url, tool::bytes& data) const {
+    if (tables_->archives.find(url, data)) return this;
+    const element* frame = frame_of(*this);
+    const document* around = frame ? frame->get_document() : nullptr;
+    // A stranger's archives are none for the pages of others that it frames. What a program keeps at the address of a
+    // server isn't published there: mails ask the server itself.
+    const bool is_open = around && may_see(*around, *this) && !(is_in_sandbox(this) && tool::url(url).is_remote());
+    return is_open ? around->find_in_archives(url, data) : nullptr;
 }
 
 }  // namespace html

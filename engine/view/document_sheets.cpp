@@ -2,14 +2,15 @@
 #include "css/css_parser.h"
 #include "dom/document_tables.h"
 #include "dom/edited_text.h"
-#include "dom/given_markup.h"
-#include "dom/page_scripts.h"
+#include "dom/element_extras.h"
+#include "dom/writers.h"
 #include "foundation/encodings.h"
 #include "foundation/text_convert.h"
 #include "foundation/text_format.h"
 #include "net/request.h"
 #include "style/restyle_scope.h"
 #include "style/style_bag.h"
+#include "view/page_rights.h"
 #include "view/view.h"
 
 namespace html {
@@ -116,7 +117,7 @@ void document::request_sheet(element& e) {
         load = new request(address, request::data_type::style);
         load->initiator = this;
         load->media = e.get_attribute(attr::media);
-        if (is_given_as_text(e)) load->import_chain.push(sheet_source::anybodys_text);
+        if (is_from_anybody(e)) load->import_chain.push(sheet_source::anybodys_text);
     }
     const tool::string key = place_sheet(e);
     int at = tables_->sheets.size();

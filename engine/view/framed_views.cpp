@@ -1,6 +1,7 @@
 // The views that a view has in its frames, and what either asks of the other.
 #include "dom/document.h"
 #include "dom/element_extras.h"
+#include "dom/page_changes.h"
 #include "foundation/plain_copy.h"
 #include "foundation/scope.h"
 #include "layout/layout_record.h"
@@ -35,6 +36,10 @@ document* page_in(const element& frame) {
     if (first && first->is_document()) return first->get_document();
     const view* own = view_in(frame);
     return own ? own->root() : nullptr;
+}
+
+element* frame_of(const document& page) {
+    return page.parent() ? page.parent() : page.view() ? page.view()->frame() : nullptr;
 }
 
 element* view::frame() const { return kind() == window_kind::child ? shown_for() : nullptr; }

@@ -1,9 +1,8 @@
 #include "view/page_rights.h"
 
 #include "dom/document.h"
-#include "dom/edited_text.h"
-#include "dom/element_extras.h"
-#include "dom/script_links.h"
+#include "dom/element_walker.h"
+#include "dom/page_changes.h"
 #include "foundation/file_names.h"
 #include "foundation/system_environment.h"
 #include "foundation/text_convert.h"
@@ -11,13 +10,10 @@
 #include "platform/engine_options.h"
 #include "view/focus/focus.h"
 #include "view/input/mouse.h"
+#include "view/own_places.h"
 #include "view/view.h"
 
 namespace html {
-
-element* frame_of(const document& page) {
-    return page.parent() ? page.parent() : page.view() ? page.view()->frame() : nullptr;
-}
 
 // A page that is printed has the one that prints it around it.
 static document* page_around(const document& page) {
@@ -28,13 +24,13 @@ static document* page_around(const document& page) {
 const document* find_sandboxed_page(const document* page) {
     const document* found = nullptr;
     for (; page; page = page_around(*page)) {
-        if (page->sandboxed || page->is_from_sandbox) found = page;
+        if (is_in_sandbox(page)) found = page;
     }
     return found;
 }
 
 std::optional<const document*> acting_stranger() {
-    return script_links::current ? script_links::current->calling_stranger() : std::nullopt;
+    return find_calling_stranger ? find_calling_stranger() : std::nullopt;
 }
 
 static bool may_act_on(const document* page) {
@@ -42,39 +38,28 @@ static bool may_act_on(const document* page) {
     return !stranger || !page || (*stranger && may_see(**stranger, *page));
 }
 
-// Hosts have their own idea of ".." where the scheme is theirs.
-bool is_in_folder_of(const tool::url& wanted, const tool::url& page, folders which) {
-    const bool is_file = wanted.is_local_file();
-    const auto path_of = [&](const tool::url& u) {
-        return is_file ? tool::get_full_path(tool::text_of_file_name(local_file_at(u.source)))
-                       : tool::url::unescape_wide(u.source.to_slice().chop('#').chop('?'));
-    };
-    const tool::ustring own = path_of(page), path = path_of(wanted);
-    const std::u16string_view folder = own.view().substr(0, own.view().rfind(u'/') + 1);
-    const bool leads_out = !is_file && path.view().find(u"..") != std::u16string_view::npos;
-    // Servers on Windows take either.
-    const bool is_below = path.view().find_first_of(u"/\\", folder.size()) != std::u16string_view::npos;
-    return page.is_local_file() == is_file && !folder.empty() && path.view().starts_with(folder) && !leads_out &&
-           (which == folders::also_below || !is_below);
-}
-
 bool is_or_holds(const document& page, const document* other) {
     while (other && other != &page) other = page_around(*other);
     return other;
 }
 
-bool is_in_sandbox(const document* page) { return page && (page->sandboxed || page->is_from_sandbox); }
-
-page_origin origin_of(const document& page) {
-    if (page.document_request) return page.document_request->origin;
-    const bool is_remote = page.url().is_remote();
-    return {is_remote ? page.url().compose_origin() : tool::string(), !is_remote};
+page_rights& rights_of(const document& page) {
+    if (!page.rights) {
+        const bool is_remote = page.url().is_remote();
+        page.rights = new page_rights({is_remote ? page.url().compose_origin() : tool::string(), !is_remote});
+    }
+    return static_cast<page_rights&>(*page.rights);
 }
 
-bool is_trusted(const document* page) {
-    if (!page || is_in_sandbox(page)) return !page;
-    return page->document_request ? page->document_request->origin.is_trusted : !page->url().is_remote();
+void restrict_in_frame(document& page, const element& frame, bool is_in_sandbox) {
+    page_rights& own = rights_of(page);
+    own.is_in_sandbox |= is_in_sandbox || html::is_in_sandbox(frame.get_document());
+    if (!own.is_trusted()) page.written_by.made_in = authorship::page::apart;
+    page.sees_around = may_see(page, *frame.get_document());
 }
+
+bool document::is_remote() const { return !origin_of(*this).server.is_empty(); }
+bool runs_scripts(const document& page) { return page.scripts_enabled && rights_of(page).runs_scripts; }
 
 bool may_use(const document* page, unsigned features) {
     return platform::options().script_features & features && is_trusted(page);
@@ -88,27 +73,13 @@ bool may_see(const document& page, const document& other) {
     const bool is_its_text = other.document_request && other.document_request->is_markup_given;
     if (may_see_all(page) || (is_its_text && page_around(other) == &page)) return true;
     const bool is_its_own = !is_in_sandbox(&page) || is_or_holds(page, &other);
-    const page_origin own = origin_of(page), its = origin_of(other);
+    const page_origin &own = origin_of(page), &its = origin_of(other);
     // What a stranger's page leads to on the program's server may have been sent there by anybody.
     return is_its_own && own.server == its.server && (own.is_trusted || !its.is_trusted);
 }
 
 bool may_direct(const document* around, const document& framed) {
     return around && (is_trusted(around) || may_see(*around, framed));
-}
-
-bool is_own_place(const document& page, const tool::string& address) {
-    const tool::url wanted(address);
-    return !wanted.is_remote() || wanted.compose_origin() == origin_of(page).server;
-}
-
-bool may_bring_programs(const document& page, const tool::string& address) {
-    return tool::url(address).scheme != "data" && is_own_place(page, address);
-}
-
-bool lies_beside(const document& page, const tool::string& address) {
-    const tool::url wanted(address);
-    return wanted.scheme != "data" && is_own_place(page, address) && is_in_folder_of(wanted, page.url(), folders::one);
 }
 
 // Or that of the window which has opened its own.
@@ -133,46 +104,37 @@ bool has_folder_of_its_own(const document& page) {
 
 // A frame that was taken out of its page has nobody around it.
 element* frame_of_stranger(const document& page) {
-    element* frame = frame_of(page);
-    const document* around = frame ? frame->get_document() : nullptr;
-    return around && !may_see(page, *around) ? frame : nullptr;
+    element* frame = page.sees_around ? nullptr : frame_of(page);
+    return frame && frame->get_document() ? frame : nullptr;
 }
 
-element* seen_from(const element& asking, element* named) {
-    named = outside_of_strangers(named, asking.get_document());
-    const element* part = named ? find_edited_part(*named, asking) : nullptr;
-    return part ? part->parent() : named;
-}
-
-element* outside_of_strangers(element* e, const document* asking) {
-    const document* page = e ? e->get_document() : nullptr;
-    while (page && page != asking) {
+element* outside_of_strangers(element* e) {
+    for (const element* at = e; const document* page = at ? at->get_document() : nullptr; at = frame_of(*page)) {
         if (element* frame = frame_of_stranger(*page)) e = frame;
-        const element* around = frame_of(*page);
-        page = around ? around->get_document() : nullptr;
     }
     return e;
 }
 
 bool may_move(const node& n, const element& where) {
-    constexpr auto strangers = element::made_by::strangers;
+    const auto is_theirs = [](const element& e) { return e.written_by.made_in == authorship::page::apart; };
     const element* e = n.as_element();
-    if (e && e->maker == strangers && where.maker != strangers && !is_strangers_doing()) return false;
+    if (e && is_theirs(*e) && !is_theirs(where) && !is_strangers_doing()) return false;
     return !n.is_fragment() || std::ranges::all_of(n.children(), [&](const auto& c) { return may_move(*c, where); });
 }
 
-// Behind a line break, the family's name tells which characters a file has.
-tool::ustring own_name_of_font(const document& page, tool::wchars family) {
-    if (is_trusted(&page)) return tool::ustring(family);
-    const tool::string whose = is_in_sandbox(&page) ? page.url().source : origin_of(page).server;
-    tool::ustring name(family.chop(u'\n'));
-    name += mark_of_own_font;
-    name += tool::widen_ascii(std::to_string(std::hash<std::string_view>()(whose.view())));
-    return family.is_empty() ? name : name + u"\n" + family;
+void note_maker(element& made) {
+    if (!is_strangers_doing()) return;
+    const auto give = [](element& e) { return e.written_by.made_in = authorship::page::apart, false; };
+    give(made);
+    find_below(made, give);
 }
 
 bool is_strangers_doing() { return acting_stranger().has_value(); }
 bool is_open_to_caller(const document& page) { return may_act_on(&page); }
+document* readable_page_in(const element& frame) {
+    document* page = page_in(frame);
+    return page && is_open_to_caller(*page) ? page : nullptr;
+}
 
 bool may_use_window(const view& v) { return may_act_on(v.window().root()); }
 
@@ -215,11 +177,9 @@ std::function<void()> in_his_name(std::function<void()> step) {
 }
 
 void keep_pixels_from(document& page) {
-    for (document* one = &page; one; one = page_around(*one)) one->extras().shows_what_it_may_not_read = true;
+    for (document* one = &page; one; one = page_around(*one)) rights_of(*one).may_read_pixels = false;
 }
 
-bool may_read_pixels(const document& page) {
-    return is_trusted(&page) || !page.extras_if_any() || !page.extras_if_any()->shows_what_it_may_not_read;
-}
+bool may_read_pixels(const document& page) { return is_trusted(&page) || rights_of(page).may_read_pixels; }
 
 }  // namespace html

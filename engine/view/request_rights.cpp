@@ -1,7 +1,8 @@
 #include "view/request_rights.h"
+#include "view/own_places.h"
 
 #include "dom/document.h"
-#include "dom/given_markup.h"
+#include "dom/writers.h"
 #include "foundation/file_names.h"
 #include "net/resource_loader.h"
 #include "view/foreign_servers.h"
@@ -25,12 +26,12 @@ tool::string server_that_asks(const document& page) {
 // a program writes itself may name the pages beside it.
 bool is_anybodys_link(const element& e, const request& r) {
     const document* page = e.get_document();  // null for what stands nowhere
-    if (!page || r.type != request::data_type::html || !is_given_as_text(e)) return false;
+    if (!page || r.type != request::data_type::html || !is_from_anybody(e)) return false;
     const tool::url wanted(r.url);
     // People lead there themselves. What a frame shows may have been sent to the program's server by anybody.
     const bool is_followed = e.tag == tag::a || e.tag == tag::area || e.tag == tag::form;
     if (wanted.is_remote() && (is_followed || !is_own_place(*page, r.url))) return false;
-    return is_taken_from_stranger(e) || !lies_beside(*page, r.url);
+    return is_of_other_page(e) || !lies_beside(*page, r.url);
 }
 
 }  // namespace

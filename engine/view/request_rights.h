@@ -1,7 +1,7 @@
 // Who asks for a resource, what comes of that, and what a server hears of the user.
 #pragma once
 
-#include "dom/page_origin.h"
+#include "net/page_origin.h"
 
 #include <optional>
 

@@ -2,7 +2,7 @@
 #include "net/request.h"
 
 #include "dom/edited_text.h"
-#include "dom/given_markup.h"
+#include "dom/writers.h"
 #include "net/resource_loader.h"
 #include "view/direct_loading.h"
 #include "view/foreign_servers.h"
@@ -30,8 +30,8 @@ bool ask_hosts(view& first, request& r) {
     return false;
 }
 
-// To the scripts of whoever asks, and of the window. Those of a page decide also about what is printed for it, and about
-// what its frames show.
+// To the scripts of whoever asks, and of the window. Those of a page decide also about what is printed for it, and
+// about what its frames show.
 void offer(view& v, element* asked_by, request& r) {
     const auto is_pending = [&] { return r.get_progress() == request::progress::pending; };
     r.is_offered = true;
@@ -90,7 +90,7 @@ bool view::issue_request(tool::handle<request> r, bool synchronous) {
     introduce_stranger(*r);
     r->is_visit = r->type == request::data_type::html && (!asked_by || asked_by == root());
     const element* named_by = r->cause.get() ? r->cause.get() : asked_by;
-    r->is_of_given_text = named_by && is_given_as_text(*named_by);
+    r->is_of_given_text = named_by && is_from_anybody(*named_by);
     r->is_anonymous = named_by && is_in_editor(*named_by);
     if (page) page->request_issued(*r);
     if (!synchronous && is_page_in_use()) {

@@ -1,8 +1,10 @@
 #include "view/saved_pages.h"
 
-#include "dom/document.h"
+#include "dom/edited_text.h"
+#include "dom/page_changes.h"
 #include "net/request.h"
 #include "view/page_rights.h"
+#include "view/view.h"
 
 namespace html {
 
@@ -10,18 +12,50 @@ namespace html {
 static constexpr std::string_view mark = "<!-- saved from url=(0014)about:internet -->\n";
 
 tool::chars mark_to_save(const document& page) {
-    return is_trusted(&page) && !is_saved_from_stranger(page) ? tool::chars() : tool::chars(mark);
+    return is_trusted(&page) && !is_saved_mail(page) ? tool::chars() : tool::chars(mark);
 }
 
-bool is_saved_from_stranger(const document& page) {
-    return page.document_request && is_saved_from_stranger(page.document_request->data_bytes());
+bool is_saved_mail(const document& page) {
+    return page.document_request && is_saved_mail(page.document_request->data_bytes());
 }
 
-bool is_saved_from_stranger(tool::bytes file) {
+bool is_saved_mail(tool::bytes file) {
     constexpr std::string_view utf8_mark = "\xEF\xBB\xBF";
     std::string_view markup(reinterpret_cast<const char*>(file.data()), file.size());
     if (markup.starts_with(utf8_mark)) markup.remove_prefix(utf8_mark.size());
     return markup.starts_with(mark);
+}
+
+const int writer_attribute = attr::id_of_name("written-by");
+static constexpr std::u16string_view names[] = {u"", u"anybody", u"strangers"};
+
+tool::wchars name_of_writer(writer who) { return names[size_t(who)]; }
+
+writer find_writer(tool::wchars name) {
+    const auto found = std::ranges::find(names, name.view());
+    return found == std::end(names) ? writer::page : writer(found - names);
+}
+
+// It can't stand in the frame: its sheets and scripts would be those of the page around it. What other servers have is
+// theirs.
+const document* page_to_save_with(const element& frame) {
+    static const int srcdoc = attr::id_of_name("srcdoc");
+    const document* page = is_editor(frame) ? nullptr : readable_page_in(frame);
+    if (!page || frame.has_attribute(attr::src) || frame.has_attribute(srcdoc)) return nullptr;
+    return page->is_remote() && !page->sees_around ? nullptr : page;
+}
+
+writer writer_to_save(const element& e) {
+    const document* shown = page_to_save_with(e);
+    const bool is_in_sandbox = e.has_attribute(attr::sandbox) && e.get_attribute(attr::sandbox).is_empty();
+    const bool shows_mail = shown && !is_in_sandbox && !shown->sees_around;
+    return std::max(writer_of(e), shows_mail ? writer::anybody : writer::page);
+}
+
+// A page may move what stands in mails that it includes.
+authorship::page maker_of_markup(const element& target, tool::bytes markup, bool is_of_page) {
+    if (!target.is_document() && is_saved_mail(markup)) return authorship::page::partly_apart;
+    return !is_of_page && is_strangers_doing() ? authorship::page::apart : authorship::page::any;
 }
 
 }  // namespace html

@@ -1,16 +1,28 @@
 // Pages of strangers that were saved: by lying on this machine, they get none of the rights of a program's own pages.
 #pragma once
 
-#include "foundation/text.h"
+#include "dom/writers.h"
 
 namespace html {
-
-class document;
 
 // What the markup of the page is saved behind: a remark that browsers know, too. Empty for pages that are trusted.
 tool::chars mark_to_save(const document&);
 // Its markup begins so. Pages that browsers have saved don't: they may have become a program's own.
-bool is_saved_from_stranger(const document&);
-bool is_saved_from_stranger(tool::bytes markup);
+bool is_saved_mail(const document&);
+bool is_saved_mail(tool::bytes markup);
+
+// Pages that are saved say of their elements who wrote them, so that these get no more rights when the page is read
+// again. A text that claims it of itself has less of them. It stands before all that it is about.
+extern const int writer_attribute;
+tool::wchars name_of_writer(writer);
+// The page itself for any other value, which is an attribute like others.
+writer find_writer(tool::wchars name);
+// Of the element, and of what its frame shows.
+writer writer_to_save(const element&);
+// What a frame shows that would not be there again without it.
+const document* page_to_save_with(const element& frame);
+
+// Where the elements belong that are read from it now.
+authorship::page maker_of_markup(const element& target, tool::bytes markup, bool is_of_page);
 
 }  // namespace html

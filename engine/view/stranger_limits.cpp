@@ -1,6 +1,7 @@
 #include "view/stranger_limits.h"
 
 #include "dom/document.h"
+#include "dom/edited_text.h"
 #include "dom/element_extras.h"
 #include "dom/element_walker.h"
 #include "dom/script_links.h"
@@ -74,8 +75,8 @@ tool::handle<gool::cursor> fitting_cursor(view& v, element& under_mouse, tool::h
 
 void paint_frame_anew(element& changed) {
     document* page = changed.get_document();
-    if (!page || !page->extras_if_any() || !page->extras_if_any()->is_painted_by_stranger) return;
-    page->extras().strangers_painting = nullptr;
+    if (!page || !page->extras_if_any() || !page->extras_if_any()->keeps_painting) return;
+    page->extras().painting = nullptr;
     if (element* frame = outside_of_strangers(&changed); frame != &changed && frame->view())
         frame->view()->repaint_element(*frame);
 }

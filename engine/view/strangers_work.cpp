@@ -2,6 +2,7 @@
 
 #include "dom/document.h"
 #include "dom/element_extras.h"
+#include "dom/page_changes.h"
 #include "foundation/debug_output.h"
 #include "foundation/dispatch.h"
 #include "foundation/patience.h"

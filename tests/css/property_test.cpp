@@ -1,4 +1,4 @@
-#include "dom/given_markup.h"
+#include "dom/writers.h"
 #include "source_folder.h"
 #include "tests/css/applied_properties.h"
 
@@ -77,7 +77,8 @@ TEST_F(Properties, AreSavedAsTheyWereWritten) {
     const int other = css_property::id_of_name("x-other");
     for (const row& each : read_rows()) {
         const std::string written = each.declaration + "; --v: 0 1px, a/b";
-        e->set_attribute(attr::style, tool::utf8::to_wide_string(tool::chars(written)), nullptr, written_in_page);
+        e->set_attribute(attr::style, tool::utf8::to_wide_string(tool::chars(written)), nullptr,
+                         attribute_item::of_page);
         e->adopt_style_attribute();
         const auto saved = [&] {
             return std::string(tool::utf8::from_wchars(e->runtime_style()->to_css_text()).view());
@@ -113,10 +114,9 @@ TEST_F(Properties, StartAnewWithInitial) {
 TEST_F(Properties, OfAParentStopAtInitial) {
     for (const std::string declaration :
          {"hyphens: none", "line-break: anywhere", "caption-side: bottom", "text-align-last: right", "tab-size: 3",
-          "font-variant-numeric: tabular-nums", "font-variant-ligatures: none",
-          "text-fill-color: red", "text-stroke-width: 2px", "text-decoration-line: underline",
-          "image-rendering: smooth", "list-style-image: url(dot.png)", "fill: red", "stroke: red", "stroke-width: 7px",
-          "text-anchor: end"}) {
+          "font-variant-numeric: tabular-nums", "font-variant-ligatures: none", "text-fill-color: red",
+          "text-stroke-width: 2px", "text-decoration-line: underline", "image-rendering: smooth",
+          "list-style-image: url(dot.png)", "fill: red", "stroke: red", "stroke-width: 7px", "text-anchor: end"}) {
         const std::string name = declaration.substr(0, declaration.find(':'));
         const int id = css_property::find_id(name.c_str());
         style above, own;

@@ -1,7 +1,7 @@
 // Markup that a script sets as a text may be anybody's: it runs nothing, whatever it names.
-#include "dom/given_markup.h"
 #include "dom/document.h"
 #include "dom/markup.h"
+#include "dom/writers.h"
 #include "tests/net/served_pages.h"
 #include "tests/script/script_page.h"
 #include "view/input/key_codes.h"
@@ -305,7 +305,7 @@ TEST(GivenMarkup, StaysSoOnceItWasCopied) {
          {"document.body.append(editor.htmlarea.document.$('a')); document.$('body > a').getAttribute('href').endsWith("
           "'site/letters/7.html')",
           "true"}});
-    EXPECT_TRUE(is_given_as_text(*p.view->root()->select_first(u"body > a")));
+    EXPECT_TRUE(is_from_anybody(*p.view->root()->select_first(u"body > a")));
 }
 
 // A program may find its frame before its own, and its sheets are for all of them.

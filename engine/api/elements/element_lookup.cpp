@@ -1,7 +1,7 @@
 // Finding elements, and the way from one to the next.
 #include "api/elements/node_call.h"
 #include "controls/basic/element_highlighter.h"
-#include "view/page_rights.h"
+#include "dom/edited_text.h"
 
 #include <mutex>
 #include <unordered_map>

@@ -3,6 +3,7 @@
 #include "api/drawing/lent_graphics.h"
 #include "api/elements/node_call.h"
 #include "api/values.h"
+#include "dom/edited_text.h"
 #include "foundation/text_convert.h"
 #include "net/request.h"
 #include "view/page_rights.h"
@@ -179,8 +180,7 @@ bool ext_ctl::handle_mouse(view&, element& e, html::event_mouse& event) {
 
 bool ext_ctl::handle_key(view&, element& e, html::event_key& event) {
     if (!hears(event, FENLOW_KEY)) return false;
-    fenlow_key_event record{event.code_word, seen_by(e, event.target), uint32_t(event.key_code),
-                            event.key_modifiers};
+    fenlow_key_event record{event.code_word, seen_by(e, event.target), uint32_t(event.key_code), event.key_modifiers};
     const bool is_handled = tell(e, FENLOW_KEY, &record);
     event.key_code = int(record.key);
     event.key_modifiers = record.modifiers;
@@ -195,7 +195,7 @@ bool ext_ctl::handle_focus(view&, element& e, html::event_focus& event) {
 
 bool ext_ctl::handle_scroll(view&, element& e, html::event_scroll& event) {
     if (!wants(FENLOW_SCROLL)) return false;
-    fenlow_scroll_event record{event.code_word, seen_by(e, event.target), event.to,
+    fenlow_scroll_event record{event.code_word, seen_by(e, event.target),    event.to,
                                event.vertical,  uint32_t(event.source_kind), uint32_t(event.reason())};
     return tell(e, FENLOW_SCROLL, &record);
 }

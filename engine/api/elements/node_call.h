@@ -3,9 +3,9 @@
 
 #include "api/window_call.h"
 #include "dom/document.h"
+#include "dom/page_changes.h"
 #include "foundation/outside_holds.h"
 #include "foundation/thread_calls.h"
-#include "view/page_rights.h"
 #include "view/view.h"
 
 namespace api {

@@ -9,7 +9,6 @@
 #include "view/focus/focus.h"
 #include "view/input/key_codes.h"
 #include "view/input/keyboard.h"
-#include "view/page_rights.h"
 #include "view/popups/popups.h"
 #include "view/view.h"
 

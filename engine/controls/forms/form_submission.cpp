@@ -2,8 +2,9 @@
 
 #include "dom/edited_text.h"
 #include "dom/element_walker.h"
-#include "dom/given_markup.h"
 #include "dom/given_values.h"
+#include "dom/page_changes.h"
+#include "dom/writers.h"
 #include "foundation/date_time.h"
 #include "foundation/file_names.h"
 #include "foundation/mapped_file.h"
@@ -12,6 +13,7 @@
 #include "foundation/typed_text.h"
 #include "net/multipart_writer.h"
 #include "view/document_events.h"
+#include "view/own_places.h"
 #include "view/page_rights.h"
 #include "view/view.h"
 
@@ -22,7 +24,7 @@ namespace {
 // The frame that shows the answer, or the view's own page.
 element* find_receiver(view& v, document& page, const tool::ustring& target) {
     const auto around = [&](const document& one) { return frame_of(one) ? frame_of(one) : v.root(); };
-    if (page.host_element() && !frame_of_stranger(page)) {
+    if (page.host_element()) {
         if (target == u"_top") return v.root();
         if (target == u"_parent") return around(*page.host_element()->get_document());
     }
@@ -108,7 +110,7 @@ bool send_form(view& v, element& form, element* submitter, const tool::value& su
     element* const receiver = find_receiver(v, *page, form.get_attribute(attr::target));
     // Unlike links, forms tell nobody where they lead.
     const bool replaces_program = is_trusted(page) && (receiver == v.root() || receiver == frame_of(*page));
-    if (replaces_program && is_attribute_given(form, action) && !is_own_place(*page, address)) {
+    if (replaces_program && is_from_anybody(form, action) && !is_own_place(*page, address)) {
         debug_printf(debug_subsystem::markup, debug_severity::rejected,
                      "a form in a text that a script has set doesn't lead from this page to \"%s\"\n",
                      server.to_printable());

@@ -4,11 +4,12 @@
 #include "dom/attributes.h"
 #include "dom/edited_text.h"
 #include "dom/element_extras.h"
-#include "dom/given_markup.h"
-#include "dom/page_scripts.h"
+#include "dom/page_changes.h"
+#include "dom/writers.h"
 #include "foundation/text_convert.h"
 #include "view/events/event_way.h"
 #include "view/framed_view.h"
+#include "view/own_places.h"
 #include "view/page_rights.h"
 #include "view/saved_pages.h"
 #include "view/view.h"
@@ -53,7 +54,7 @@ const char* find_limit(const element& frame) {
 // stands in a sandbox, or in a text of the program that may be anybody's.
 page_origin origin_of_given(const element& frame, bool is_sandboxed) {
     const document& around = *frame.get_document();
-    if (is_sandboxed || (is_given_as_text(frame) && is_trusted(&around))) return {{}, false};
+    if (is_sandboxed || (is_from_anybody(frame) && is_trusted(&around))) return {{}, false};
     return {origin_of(around).server, is_trusted(&around)};
 }
 
@@ -76,16 +77,13 @@ tool::handle<document> make_page_for(element& frame, request& r, const page_sett
         runs_scripts(*frame.get_document()) && lets_scripts_run(frame) && (!pager || lets_scripts_run(*pager));
     if (r.is_markup_given) r.asked_by = origin_of_given(frame, is_sandboxed);
     const tool::handle<document> page = make_document(r);
-    page->is_from_sandbox |= page->scripts_enabled && is_saved_from_stranger(*page);
     if (!is_trusted(frame.get_document())) page->extras().resources.push(new framed_by_stranger);
-    page->sandboxed = is_sandboxed;
     // Markup in a text that may be anybody's has no part in the rights of the page around it.
-    const bool is_anybodys = r.is_markup_given && is_given_as_text(frame);
-    page->is_from_sandbox |= is_anybodys || is_in_sandbox(frame.get_document());
+    restrict_in_frame(*page, frame, is_sandboxed || (r.is_markup_given && is_from_anybody(frame)));
     page->scripts_enabled &= settings.runs_scripts && frame.get_document()->scripts_enabled && !is_edited_markup(frame);
     document& around = *frame.get_document();
     if (!may_see(around, *page)) keep_pixels_from(around);
-    if (!may_run) page->extras().leaves_scripts_out = true;
+    rights_of(*page).runs_scripts = may_run;
     page->debug_mode = settings.debug_mode || flag_setting(frame, debug_mode);
     page->set_media_variables(settings.media_variables);
     if (const tool::ustring& direction = frame.get_attribute(attr::dir); !direction.is_empty())
@@ -100,7 +98,7 @@ void load_content_style(element& frame, document& page) {
     tool::ustring address;
     if (!frame.resolve_attribute(content_style, address) || address.is_empty()) return;
     const tool::string sheet = tool::url::combine(frame.base_url(), tool::utf8::from_wchars(address));
-    if (!is_attribute_given(frame, content_style) || lies_beside(*frame.get_document(), sheet))
+    if (!is_from_anybody(frame, content_style) || lies_beside(*frame.get_document(), sheet))
         page.add_first_sheet(sheet, frame);
 }
 
@@ -160,7 +158,7 @@ void show_page(view& v, element& frame, request& r, const page_settings& setting
     if (r.data.is_empty() || (find_limit(frame) && !may_show(frame, r.url))) return;
     const bool had_focus = v.focus_element() && is_inside_in_view(*v.focus_element(), frame);
     view* const shown_in = before ? before->view() : nullptr;
-    if (shown_in && !shown_in->may_close(*before) && !frame_of_stranger(*before))
+    if (shown_in && !shown_in->may_close(*before) && before->sees_around)
         return;  // only a program's page may refuse to close
 
     view_update_guard guard(v);
@@ -172,7 +170,7 @@ void show_page(view& v, element& frame, request& r, const page_settings& setting
     if (frame.view() != &v) return;  // somebody has taken it away
     const tool::handle<document> fresh = make_page_for(frame, r, settings);
     frame.clear(&v);  // what it shows instead of a page
-    if (!may_see(*fresh, *frame.get_document())) return show_apart(frame, fresh, r);
+    if (!fresh->sees_around) return show_apart(frame, fresh, r);
     if (!read_page(v, frame, fresh, r, bool(before)) || !had_focus) return;
     if (const tool::handle<document> page = page_of(frame)) v.set_focus(page.get());
 }

@@ -1,7 +1,7 @@
 #include "controls/frames/frame.h"
 
 #include "dom/edited_text.h"
-#include "dom/given_markup.h"
+#include "dom/writers.h"
 #include "foundation/text_convert.h"
 #include "net/request.h"
 #include "style/animation/animation.h"
@@ -58,7 +58,7 @@ void frame_ctl::load_source_soon(view& v, element& e) {
 void frame_ctl::load_source(view& v, element& e) {
     if (e.view() != &v || is_edited_markup(e) || !e.get_document()->scripts_enabled) return;
     // A script may have changed the one that doesn't count, or have said itself what the frame shows until now.
-    set_given_as_text(e, is_attribute_given(e, e.has_attribute(srcdoc) ? srcdoc : int(attr::src)));
+    e.written_by.is_named_by_anybody = is_from_anybody(e, e.has_attribute(srcdoc) ? srcdoc : int(attr::src));
     if (e.has_attribute(srcdoc)) {
         std::string markup = "\xEF\xBB\xBF";  // in UTF-8
         markup += tool::utf8::from_wchars(e.get_attribute(srcdoc)).to_slice().view();
@@ -121,8 +121,7 @@ tool::string frame_ctl::await_page(view& v, element& e) {
     if (std::exchange(loads_soon_, false)) load_source(v, e);
     if (const tool::handle<request> r = last_asked_.lock(); r && !await(v, r)) return r->url;
     const tool::handle<document> page = e.view() == &v ? page_of(e) : nullptr;
-    if (page && page->view() && !await(*page->view(), *page))
-        return page->url().source;
+    if (page && page->view() && !await(*page->view(), *page)) return page->url().source;
     return missing_;
 }
 
@@ -133,7 +132,7 @@ bool frame_ctl::get_value(view&, element& e, tool::value& value) {
 }
 
 bool frame_ctl::set_value(view& v, element& e, const tool::value& value) {
-    set_given_as_text(e, false);
+    e.written_by.is_named_by_anybody = false;
     if (value.is_string())
         load_into(v, e, tool::url::combine(e.base_url(), value.to_string_utf8()), nullptr);
     else if (const tool::bytes markup = value.get_bytes(); !markup.is_empty())
@@ -158,10 +157,10 @@ bool frame_ctl::navigate(view& v, element& e, event_behavior& what) {
     const tool::handle<document> page = page_of(e);
     const element* const from = what.target == &e ? what.source() : what.target.get();
     const bool is_own = !from || from->get_document() == page.get();
-    const bool opens_window = target == u"_blank" && !frame_of_stranger(*page);
+    const bool opens_window = target == u"_blank" && page->sees_around;
     if (address.is_empty() || address == "#" || opens_window) return false;
     const bool leads_on = target == u"_top" || (target == u"_parent" && is_own);
-    if (leads_on && !frame_of_stranger(*page)) return false;
+    if (leads_on && page->sees_around) return false;
     if (leads_to_desktop(target)) return open_outside(*page, what.source(), address);
 
     const tool::url url(address);

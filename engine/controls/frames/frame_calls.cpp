@@ -2,8 +2,9 @@
 #include "controls/forms/form_values.h"
 #include "controls/frames/frame.h"
 #include "controls/shared/control_codes.h"
-#include "dom/given_markup.h"
 #include "dom/markup.h"
+#include "dom/page_changes.h"
+#include "dom/writers.h"
 #include "foundation/encodings.h"
 #include "foundation/file_names.h"
 #include "foundation/file_writing.h"
@@ -29,7 +30,7 @@ std::optional<tool::string> markup_in(const tool::value& value) {
 // With the mark that says that it is UTF-8.
 tool::string saved_markup(const element& frame) {
     tool::string markup = "\xEF\xBB\xBF";
-    if (const document* page = page_of(frame)) {
+    if (const document* page = readable_page_in(frame)) {
         markup += mark_to_save(*page);
         markup += tool::utf8::from_wchars(doctype_of(*page) + markup_to_save(*page));
     }
@@ -49,7 +50,7 @@ tool::value frame_ctl::load_html(view& v, element& e, tool::slice<tool::value> a
     const std::optional<tool::string> markup = markup_in(arguments.size() ? arguments[0] : tool::value());
     if (!markup) return false;
     const tool::string address = arguments.size() > 1 ? arguments[1].to_string_utf8() : tool::string();
-    set_given_as_text(e, false);
+    e.written_by.is_named_by_anybody = false;
     return show_markup(v, e, bytes_of(*markup), tool::url::combine(e.base_url(), tool::url::escape(address)));
 }
 

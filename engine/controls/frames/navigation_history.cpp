@@ -1,8 +1,8 @@
 #include "controls/frames/navigation_history.h"
 
+#include "dom/page_changes.h"
 #include "view/events/script_members.h"
 #include "view/input/key_codes.h"
-#include "view/page_rights.h"
 #include "view/view.h"
 
 namespace html::behavior {

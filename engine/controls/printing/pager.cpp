@@ -2,13 +2,13 @@
 
 #include "controls/shared/control_codes.h"
 #include "dom/edited_text.h"
-#include "dom/given_markup.h"
+#include "dom/writers.h"
 #include "foundation/debug_output.h"
 #include "foundation/scope.h"
 #include "foundation/text_convert.h"
 #include "view/awaited_files.h"
 #include "view/document_events.h"
-#include "view/page_rights.h"
+#include "view/own_places.h"
 #include "view/strangers_work.h"
 #include "view/view.h"
 
@@ -76,7 +76,7 @@ bool pager_ctl::open(view& v, element& e, const tool::string& template_address) 
     static const int own_template = attr::id_of_name("page-template");
     tool::string address = template_address;
     if (address.is_empty()) address = e.get_url_attribute(own_template);
-    if (template_address.is_empty() && is_attribute_given(e, own_template) && !lies_beside(*e.get_document(), address))
+    if (template_address.is_empty() && is_from_anybody(e, own_template) && !lies_beside(*e.get_document(), address))
         address = {};
     if (address.is_empty()) address = "fenlow:default-page-template.htm";
     auto fresh = std::make_shared<page_template>(v, e);
@@ -99,7 +99,7 @@ void pager_ctl::load_source_soon(view& v, element& e) {
 }
 
 void pager_ctl::load_source(view& v, element& e) {
-    set_given_as_text(e, is_attribute_given(e, attr::src));
+    e.written_by.is_named_by_anybody = is_from_anybody(e, attr::src);
     load(v, e, {}, e.get_url_attribute(attr::src));
 }
 
@@ -113,8 +113,8 @@ bool pager_ctl::load(view& v, element& e, const tool::value& markup, const tool:
     frame->used_style(paper);  // brings its behavior
     static const int sheet = attr::id_of_name("content-style");
     frame->set_attribute(sheet, tool::utf8::to_wide_string(e.get_url_attribute(sheet)), &paper,
-                         is_attribute_given(e, sheet) ? written_by_anybody : attribute_item::plain);
-    set_given_as_text(*frame, is_given_as_text(e));
+                         is_from_anybody(e, sheet) ? attribute_item::of_anybody : attribute_item::plain);
+    frame->written_by.is_named_by_anybody = is_from_anybody(e);
     if (!markup.is_defined()) return load_into(paper, *frame, address, &e), true;
     method_call call{by_name, u"loadDocument", {markup, tool::value::make_utf8(address)}, {}};
     const bool is_loaded = frame->call_behavior_method(paper, call) && call.result.to_bool();

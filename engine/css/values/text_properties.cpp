@@ -5,7 +5,7 @@
 #include "platform/system_services.h"
 #include "style/rare_style.h"
 #include "style/style_codes.h"
-#include "view/page_rights.h"
+#include "view/own_fonts.h"
 
 namespace html {
 
@@ -58,32 +58,15 @@ tool::ustring family_text(tool::slice<value> items, bool separated) {
     return text;
 }
 
-// The fonts that the page itself has brought come before those of the same name.
-tool::ustring with_own_fonts(const declared_value& v, tool::ustring families) {
-    const document* page = v.context.document();
-    if (is_trusted(page)) return families;
-    tool::ustring all;
-    for (tool::wchars rest = families; !rest.is_empty();) {
-        const tool::wchars family = rest.chop(u',').trim();
-        if (!all.is_empty()) all += u",";
-        all += own_name_of_font(*page, family) + u"," + family;
-    }
-    return all;
-}
 value read_font_family(const style& s) {
-    tool::ustring named;
-    for (tool::wchars rest = s.font_family; !rest.is_empty();) {
-        const tool::wchars family = rest.chop(u',');
-        if (family.index_of(mark_of_own_font) >= 0) continue;
-        if (!named.is_empty()) named += u",";
-        named += family;
-    }
+    const tool::ustring named = without_own_fonts(s.font_family);
     return named.is_empty() ? value() : value(named);
 }
 
 bool apply_font_family(style& s, const declared_value& v) {
-    s.font_family = v.first().is_inherit() ? tool::ustring(u"inherit")
-                                           : with_own_fonts(v, family_text(v.items, v.list_kind == value::comma_list));
+    s.font_family = v.first().is_inherit()
+                        ? tool::ustring(u"inherit")
+                        : with_own_fonts(v.context.document(), family_text(v.items, v.list_kind == value::comma_list));
     return true;
 }
 
@@ -136,7 +119,7 @@ bool apply_font(style& s, const declared_value& v) {
         family.append(u",");
         family.append(family_text(v.items.skip(1), true));
     }
-    s.font_family = with_own_fonts(v, family);
+    s.font_family = with_own_fonts(v.context.document(), family);
     return true;
 }
 

@@ -5,7 +5,7 @@
 #include "net/request.h"
 #include "platform/system_services.h"
 #include "view/awaited_files.h"
-#include "view/page_rights.h"
+#include "view/own_fonts.h"
 #include "view/view.h"
 
 #include "include/core/SkData.h"
@@ -143,9 +143,9 @@ void font_assets::request_family(const std::string& family, html::view& v, html:
             a.loading = load;
             loaded_here.remove_if([](const auto& one) { return !one.get(); });
             loaded_here.push(load);
-            // Those of strangers are for their pages, which ask in their own name.
-            const bool is_strangers = family.find(char(html::mark_of_own_font)) != family.npos;
-            load->initiator = is_strangers ? &page : v.root();
+            // A page asks in its own name for its own.
+            const bool is_own = family.find(char(html::mark_of_own_font)) != family.npos;
+            load->initiator = is_own ? &page : v.root();
             load->add_callback([this, family, i, asker = tool::weak_handle<html::view>(&v)](html::request& r) {
                 arrived(family, i, r, asker.get());
                 return true;

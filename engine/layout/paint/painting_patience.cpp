@@ -13,7 +13,7 @@ namespace html {
 constinit thread_local painting_patience* painting_patience::now_ = nullptr;
 
 painting_patience::painting_patience(const element& e) {
-    if (now_ || !e.is_document() || !frame_of_stranger(*e.get_document())) return;
+    if (now_ || !e.is_document() || e.get_document()->sees_around) return;
     now_ = this;
     asked_before_ = std::exchange(tool::patience::ask_page, is_over_by_now);
     page_ = e.get_document();

@@ -8,7 +8,6 @@
 #include "style/length_resolution.h"
 #include "view/events/event_way.h"
 #include "view/input/frame_areas.h"
-#include "view/page_rights.h"
 #include "view/popups/popups.h"
 #include "view/view.h"
 
@@ -165,7 +164,8 @@ bool window_frame::handle_mouse(view& v, element&, event_mouse& e) {
 }
 
 bool window_frame::handle_behavior_event(view& v, element& root, event_behavior& e) {
-    const tool::handle<element> pressed = e.code_word == behavior_code::click ? seen_from(root, e.target.get()) : nullptr;
+    const tool::handle<element> pressed =
+        e.code_word == behavior_code::click ? seen_from(root, e.target.get()) : nullptr;
     if (!pressed) return false;
     window_host* w = window_host::of(v);
     const tool::ustring role = role_of(v, *pressed);

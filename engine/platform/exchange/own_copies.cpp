@@ -17,15 +17,15 @@ void note_own_copy(copied_by how, data& all, const element& from) {
     const document* page = from.get_document();
     const tool::handle<item> markup = all.resolve_item(clipboard_format::html);
     if (!markup || !page || is_in_sandbox(page)) return;
-    copies[int(how)] = {static_cast<const html_item&>(*markup).content, from.base_url(), origin_of(*page),
-                        may_see_all(*page), ++last_number};
+    copies[int(how)] = {static_cast<const html_item&>(*markup).content, from.base_url(), origin_of(*page).server,
+                        ++last_number};
 }
 
 // On its way through the desktop, the markup may have got another header and frame. What is in them stays the same.
 const own_copy* find_own_copy(const html_item& pasted, const document& into) {
     for (const own_copy& own : copies) {
-        const bool may_see = own.sees_all || own.origin.server == origin_of(into).server;
-        if (!own.markup.is_empty() && may_see &&
+        const bool is_seen = own.server.is_empty() || own.server == origin_of(into).server;
+        if (!own.markup.is_empty() && is_seen &&
             pasted.content.view().find(without_cf_html_header(own.markup).view()) != std::string_view::npos)
             return &own;
     }

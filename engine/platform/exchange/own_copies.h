@@ -1,7 +1,6 @@
 // Markup that this program has copied or drags itself. Where it is put again, nothing needs to be cleaned away.
 #pragma once
 
-#include "dom/page_origin.h"
 #include "platform/exchange/html_clipboard.h"
 
 namespace html {
@@ -13,8 +12,7 @@ namespace html::clipboard {
 struct own_copy {
     tool::string markup;    // with its header
     tool::string base_url;  // of the addresses in it
-    page_origin origin;
-    bool sees_all = false;  // its page does
+    tool::string server;    // whose page it is from; empty for this machine, whose pages see all others
     int number = 0;
 };
 

@@ -1,6 +1,6 @@
 #include "script/components/child_matching.h"
 
-#include "dom/given_markup.h"
+#include "dom/writers.h"
 #include "script/components/component_places.h"
 #include "script/dom/wrapper_cache.h"
 #include "script/script_runtime.h"
@@ -66,7 +66,7 @@ child_identity child_identity::of(const xcontext& c, html::node& n) {
         return {kind::component, false, pointer_of(made_of.tag),
                 key_of(c, made_of.attributes.get(), has_value_as_key(of_component->tag))};
     // Its styles and listeners, and what else somebody's text has said, aren't meant for the component's own.
-    if (e && (e->is_quoted || is_taken_from_stranger(*e))) return {};
+    if (e && (e->written_by.is_quoted || is_of_other_page(*e))) return {};
     if (e) return of_element(*e);
     if (ends_place(c, n)) return {kind::component};  // it goes with the beginning
     return {kind::text, false, uintptr_t(n.is_comment()), tool::ustring(n.chars())};

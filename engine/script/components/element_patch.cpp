@@ -5,7 +5,7 @@
 #include "dom/element_values.h"
 #include "dom/element_walker.h"
 #include "dom/event_demand.h"
-#include "dom/given_markup.h"
+#include "dom/writers.h"
 #include "foundation/scope.h"
 #include "foundation/typed_text.h"
 #include "script/components/child_matching.h"
@@ -125,7 +125,7 @@ element* patch(const xcontext& c, element& e, JSValueConst content, bool childre
         }
         virtual_node node(c, content);
         // What somebody's text has said of it isn't meant for what it becomes.
-        if (!children_only && (std::exchange(e.is_quoted, false) || is_taken_from_stranger(e)))
+        if (!children_only && (std::exchange(e.written_by.is_quoted, false) || is_of_other_page(e)))
             e.set_attribute(html::attr::style, {}, e.view());
         // A component's element keeps what its caller has given it.
         const virtual_node called = component_of(c, e);

@@ -4,8 +4,8 @@
 
 #include "dom/document.h"
 #include "dom/edited_text.h"
-#include "dom/given_markup.h"
 #include "dom/markup.h"
+#include "dom/writers.h"
 #include "foundation/json_writer.h"
 #include "foundation/text_convert.h"
 #include "foundation/unicode_case.h"
@@ -61,7 +61,7 @@ virtual_node with_content_of(const xcontext& c, const element& e, const virtual_
 
 // Its attributes are scripts. Markup that may be anybody's can give this behavior to any element by a style, and is
 // known only of those that are made for it.
-bool may_run(const element& e) { return is_written_as_script(e.tag) && !is_given_as_text(e) && !is_edited_markup(e); }
+bool may_run(const element& e) { return is_written_as_script(e.tag) && !is_from_anybody(e) && !is_edited_markup(e); }
 
 class reactor_ctl final : public ctl {
 public:

@@ -24,18 +24,15 @@ hvalue object_or_undefined(hvalue value) { return JS_IsObject(value.get()) ? val
 
 }  // namespace
 
-// The mark is false for those of strangers.
 JSValue make_virtual_node(JSContext* c, JSValueConst, int count, JSValueConst* parts) {
-    const JSValue node = script_new_array(c, count, parts), is_trusted = JS_NewBool(c, !context::of(c).is_strangers());
-    if (!JS_IsException(node)) JS_DefinePropertyValue(c, node, runtime::of(c)[symbol::node], is_trusted, 0);
+    const JSValue node = script_new_array(c, count, parts);
+    if (!JS_IsException(node)) JS_DefinePropertyValue(c, node, runtime::of(c)[symbol::node], JS_TRUE, 0);
     return node;
 }
 
-// A program that reads a text from a stranger's page may get one of these instead. Its elements would be the program's.
 bool virtual_node::is_one(JSContext* c, JSValueConst value) {
-    if (!JS_IsObject(value)) return false;
-    const JSValueConst mark = script_own_value(c, value, runtime::of(c)[symbol::node]);
-    return JS_IsBool(mark) && (JS_VALUE_GET_BOOL(mark) || context::of(c).is_strangers()) && length_of(c, value) == 3;
+    return JS_IsObject(value) && JS_IsBool(script_own_value(c, value, runtime::of(c)[symbol::node])) &&
+           length_of(c, value) == 3;
 }
 
 virtual_node::virtual_node(JSContext* c, JSValueConst node)

@@ -1,5 +1,6 @@
 // How a debugger names the elements of a page, and what it learns of them.
 #include "controls/basic/element_highlighter.h"
+#include "dom/page_changes.h"
 #include "dom/selector_match.h"
 #include "foundation/text_convert.h"
 #include "foundation/text_format.h"
@@ -69,9 +70,8 @@ tool::value styles_of(const xcontext& c, element& e) {
 
 // Which frame or window shows the page.
 double container(const xcontext& c) {
-    const void* of_page = c.document() && c.document()->host_element()
-                              ? static_cast<const void*>(c.document()->host_element())
-                              : c.view();
+    const html::element* frame = c.document() ? html::frame_of(*c.document()) : nullptr;
+    const void* of_page = frame ? static_cast<const void*>(frame) : c.view();
     return double(reinterpret_cast<uintptr_t>(of_page));
 }
 

@@ -87,7 +87,7 @@ tool::handle<range> create_range(document&, std::optional<html::node*> start, st
 // Without a view and scripts of its own.
 tool::handle<document> create_html_document(document&) {
     tool::handle<document> page = new document("");
-    if (html::is_strangers_doing()) page->maker = element::made_by::strangers;
+    html::note_maker(*page);
     page->append_child(new element(html::tag::head));
     page->append_child(new element(html::tag::body));
     return page;

@@ -1,5 +1,5 @@
 // Elements of a kind of their own: those of drawings, templates, and fragments.
-#include "dom/given_markup.h"
+#include "dom/writers.h"
 #include "script/dom/element_upgrade.h"
 #include "script/dom/new_nodes.h"
 #include "script/dom/node_classes.h"
@@ -62,14 +62,14 @@ tool::handle<html::element> new_element(const tool::string& tag_name) {
 }
 tool::handle<html::element> new_element(int tag) {
     tool::handle<element> made = new element(tag);
-    if (html::is_strangers_doing()) made->maker = element::made_by::strangers;
+    html::note_maker(*made);
     if (made->tag == html::tag::template_) html::set_template_content(*made);
     return made;
 }
 
 uint8_t form_of_attribute(JSValueConst all, int attribute) {
     const bool is_anybodys = attribute == html::attr::styleset && !script_is_written(all);
-    return is_anybodys ? html::written_by_anybody : html::attribute_item::plain;
+    return is_anybodys ? html::attribute_item::of_anybody : html::attribute_item::plain;
 }
 
 }  // namespace qjs

@@ -117,14 +117,9 @@ void remove(node& n, bool keeps_state) {
 }
 void detach(node& n) { n.remove(false, n.view()); }
 
-// What a stranger copies belongs to it as much as what it creates.
 tool::handle<node> clone(node& n) {
     const tool::handle<node> copy = n.clone();
-    if (html::element* e = copy->as_element(); e && html::is_strangers_doing()) {
-        const auto give_him = [](html::element& one) { return one.maker = html::element::made_by::strangers, false; };
-        give_him(*e);
-        html::find_below(*e, give_him);
-    }
+    if (html::element* e = copy->as_element()) html::note_maker(*e);
     return copy;
 }
 

@@ -4,7 +4,6 @@
 #include "dom/selector_match.h"
 #include "script/dom/element_members.h"
 #include "script/dom/wrapper_cache.h"
-#include "view/page_rights.h"
 #include "view/view.h"
 
 namespace qjs {

@@ -43,8 +43,8 @@ bool is_made_in(JSContext* page, JSValueConst object) {
 // have given it something to run.
 void note_stranger(html::node& n) {
     html::element* e = n.as_element();
-    if (e && e->maker == html::element::made_by::its_page && !e->get_document())
-        e->maker = html::element::made_by::partly_strangers;
+    if (e && e->written_by.made_in == html::authorship::page::any && !e->get_document())
+        e->written_by.made_in = html::authorship::page::partly_apart;
 }
 
 // Asked of all that a stranger's scripts hand to native functions. Windows that they have opened are theirs, whatever
@@ -60,6 +60,12 @@ int is_hidden(JSContext* stranger, JSValueConst object) {
     html::node* n = native<html::node>::held_as(link.type) ? native<html::node>::find(link) : nullptr;
     if (n) note_stranger(*n);
     return n && n->get_document() != c.document() && !is_seen_by(c, *n);
+}
+
+std::optional<const html::document*> find_calling_stranger() {
+    const runtime* caller = runtime::calling();
+    if (!caller) return html::put_off_by::now;
+    return caller->stranger ? std::optional<const html::document*>(caller->stranger->document()) : std::nullopt;
 }
 
 // Styles attach the behaviors that the object's members ask, and may give it a class.
@@ -98,14 +104,17 @@ JSValue wrap_node(JSContext* context, html::node* n) {
 
 // ---- Who keeps whom
 
-node_keeper::node_keeper(runtime& programs) : scripts_(programs), programs_(*this) { current = this; }
+node_keeper::node_keeper(runtime& programs) : scripts_(programs), programs_(*this) {
+    current = this;
+    html::find_calling_stranger = find_calling_stranger;
+}
 node_keeper::node_keeper(node_keeper& programs, runtime& of_stranger) : scripts_(of_stranger), programs_(programs) {
     programs.strangers_.push_back(this);
     of_stranger.is_hidden = is_hidden;
 }
 
 node_keeper::~node_keeper() {
-    if (current == this) current = nullptr;
+    if (current == this) current = nullptr, html::find_calling_stranger = nullptr;
 }
 
 // Programs listen in the pages that they frame, and so may those.
@@ -121,12 +130,6 @@ std::vector<tool::handle<context>> node_keeper::find_outside(html::element& e) c
     }
     std::erase_if(found, [](const auto& c) { return c->is_closed(); });
     return found;
-}
-
-std::optional<const html::document*> node_keeper::calling_stranger() {
-    const runtime* caller = runtime::calling();
-    if (!caller) return html::put_off_by::now;
-    return caller->stranger ? std::optional<const html::document*>(caller->stranger->document()) : std::nullopt;
 }
 
 bool node_keeper::owns(const html::node& n, const link& l) {

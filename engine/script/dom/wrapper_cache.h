@@ -104,7 +104,6 @@ public:
     bool set_value(html::element&, const tool::value&) override;
     bool holds_point(html::element&, gool::pointf) override;
     bool paint(html::element&, html::painted_layer, gool::graphics&, gool::point) override;
-    std::optional<const html::document*> calling_stranger() override;
 
 private:
     struct link {

@@ -1,5 +1,6 @@
 #include "script/events/event_class.h"
 
+#include "dom/edited_text.h"
 #include "foundation/text_convert.h"
 #include "platform/application.h"
 #include "script/dom/wrapper_cache.h"
@@ -172,9 +173,7 @@ float y_of(const xcontext& c, event_proxy& e) {
     return Where(c, e).y;
 }
 
-html::element* icon(event_proxy& e) {
-    return as<event_mouse>(e) ? as<event_mouse>(e)->icon_element.get() : nullptr;
-}
+html::element* icon(event_proxy& e) { return as<event_mouse>(e) ? as<event_mouse>(e)->icon_element.get() : nullptr; }
 
 // ---- Wheel, gestures, scrolling. One notch is 120 at every resolution; upwards is negative.
 

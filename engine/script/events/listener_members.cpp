@@ -84,7 +84,7 @@ same_object off_global(call& c, element& e, JSValueConst what) {
 // To a stranger's page, only plain data go along.
 void take_out_objects(const xcontext& c, const element& e, html::event& sent) {
     const html::document* page = e.get_document();
-    if (page && !c.page().is_strangers() && !html::is_trusted(page)) sent.data = tool::plain_copy(sent.data);
+    if (page && c.page().is_trusted() && !html::is_trusted(page)) sent.data = tool::plain_copy(sent.data);
 }
 
 bool post_event(const xcontext& c, element& e, html::event_proxy& what) {

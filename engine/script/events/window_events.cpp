@@ -1,7 +1,7 @@
 #include "script/events/window_events.h"
 
 #include "dom/document.h"
-#include "dom/given_markup.h"
+#include "dom/writers.h"
 #include "foundation/text_convert.h"
 #include "script/binding/class_table.h"
 #include "script/document_context.h"
@@ -43,7 +43,7 @@ void listen_for_body(html::document& d) {
         const html::element* e = child->as_element();
         const html::attribute_item* handler = e ? e->attributes().find(onload) : nullptr;
         if (!handler || e->tag != html::tag::body) continue;
-        if (handler->form == html::written_by_anybody || html::is_taken_from_stranger(*e)) continue;
+        if (html::is_from_anybody(*e, onload)) continue;
         const tool::handle<context> c = context::of(d);
         if (!c || c->is_closed()) return;
         const tool::string text = "(function(event) {" + tool::utf8::from_wchars(handler->value) + "\n})";

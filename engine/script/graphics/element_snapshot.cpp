@@ -1,7 +1,7 @@
 #include "script/graphics/element_snapshot.h"
 
-#include "dom/given_markup.h"
 #include "dom/script_picture.h"
+#include "dom/writers.h"
 #include "foundation/text_convert.h"
 #include "graphics/decoded_image.h"
 #include "graphics/drawing_interface.h"
@@ -46,7 +46,7 @@ shown_picture picture_of(element& e) {
     if (e.tag == html::tag::img && page && !e.get_attribute(html::attr::src).is_empty()) {
         const tool::string address = page->resolve_url(tool::utf8::from_wchars(e.get_attribute(html::attr::src)));
         // A program that looks through a mail before it shows it tells nobody of that.
-        const bool is_unseen = html::is_given_as_text(e) && !e.is_connected();
+        const bool is_unseen = html::is_from_anybody(e) && !e.is_connected();
         return picture_of((is_unseen ? page->image_record(address) : page->get_image(address)).image());
     }
     if (!v) return {};

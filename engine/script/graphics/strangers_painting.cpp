@@ -12,15 +12,15 @@ namespace qjs {
 tool::handle<strangers_painting> strangers_painting::around(html::element& e) {
     if (html::outside_of_strangers(&e) == &e) return nullptr;
     html::element_extras& page = e.get_document()->extras();
-    if (!std::exchange(page.is_painted_by_stranger, true) && e.view()) {
+    if (!std::exchange(page.keeps_painting, true) && e.view()) {
         // Until now, changes have gone unnoticed.
         e.view()->post([e = tool::weak_handle<html::element>(&e)] {
             const tool::handle<html::element> painted = e.lock();
             if (painted && painted->view()) painted->view()->refresh_element(*painted);
         });
     }
-    if (!page.strangers_painting) page.strangers_painting = new strangers_painting;
-    return tool::as<strangers_painting>(page.strangers_painting.get());
+    if (!page.painting) page.painting = new strangers_painting;
+    return tool::as<strangers_painting>(page.painting.get());
 }
 
 const strangers_painting::layer* strangers_painting::find(const html::element& e, html::painted_layer which) {

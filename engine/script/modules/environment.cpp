@@ -27,7 +27,7 @@ using tool::ustring;
 // ---- The machine and its user. Strangers learn neither who that is nor where the files lie.
 
 bool may_know_user(const xcontext& c) { return c.page().is_trusted(); }
-void require_trust_in_page(const xcontext& c) {
+void require_trust(const xcontext& c) {
     if (!may_know_user(c)) throw om::type_error("operation disabled");
 }
 
@@ -58,12 +58,12 @@ ustring in_folder(ustring folder, ustring relative) {
 }
 
 ustring home(const xcontext& c, ustring relative) {
-    require_trust_in_page(c);
+    require_trust(c);
     const tool::wchars inside = relative;
     return in_folder(tool::get_home_path({}), inside.starts_with(u"/") ? inside.skip(1) : inside);
 }
 ustring path(const xcontext& c, tool::string name, ustring relative) {
-    require_trust_in_page(c);
+    require_trust(c);
     const std::optional<platform::folder> known = platform::folder_by_name(name);
     if (!known) throw om::type_error("#" + name + " is not a valid name");
     return in_folder(platform::system().folder_path(*known), relative);
@@ -75,7 +75,7 @@ tool::string path_url(const xcontext& c, tool::string name, ustring relative) {
 
 // The file systems that hold files, and not the system's own tables.
 hvalue drives(const xcontext& c) {
-    require_trust_in_page(c);
+    require_trust(c);
     constexpr int local_drive = 7;
     hvalue all(new_array(c));
     FILE* table = setmntent("/proc/self/mounts", "r");
@@ -95,24 +95,25 @@ hvalue drives(const xcontext& c) {
 
 // ---- Programs
 
-// Pages from the network are trusted only where the host says so.
-bool is_trusted(const xcontext& c) {
+// Those of the network only where the host says so.
+bool may_use_programs(const xcontext& c) {
     if (!c.document()) return c.page().is_bootstrap();
-    return !c.document()->is_remote() || c.has_feature(platform::engine_options::system_information);
+    const bool is_here = !c.document()->is_remote() && c.page().is_trusted();
+    return is_here || c.has_feature(platform::engine_options::system_information);
 }
-void require_trust(const xcontext& c) {
-    if (!is_trusted(c)) throw om::type_error("operation disabled");
+void require_programs(const xcontext& c) {
+    if (!may_use_programs(c)) throw om::type_error("operation disabled");
 }
 
 int exec(const xcontext& c, rest<tool::ustring> command) {
-    require_trust(c);
+    require_programs(c);
     if (command.empty()) throw om::type_error("no executable name");
     return start_program(c, command);
 }
 
 // With parameters, the file is a program. Double quotes keep a parameter with blanks together.
 bool launch(const xcontext& c, ustring file, ustring parameters) {
-    require_trust(c);
+    require_programs(c);
     if (file.is_empty()) return false;
     if (parameters.is_empty()) return platform::system().open(tool::utf8::from_wchars(file));
     std::vector<ustring> command{file};
@@ -130,7 +131,7 @@ bool launch(const xcontext& c, ustring file, ustring parameters) {
 // ---- Variables and arguments: programs are given secrets in them
 
 ustring variable(const xcontext& c, tool::string name, JSValueConst value) {
-    require_trust(c);
+    require_programs(c);
     if (is_undefined(value)) return tool::text_of_file_name(tool::get_variable(name).value_or(""));
     if (!JS_IsNull(value) && !JS_IsString(value)) throw om::type_error("string expected");
     JS_IsNull(value) ? tool::remove_variable(name)
@@ -139,7 +140,7 @@ ustring variable(const xcontext& c, tool::string name, JSValueConst value) {
 }
 
 std::vector<tool::string> arguments(const xcontext& c) {
-    if (!is_trusted(c)) return {};
+    if (!may_use_programs(c)) return {};
     const std::vector<std::string>& all = platform::options().arguments;
     return {all.begin(), all.end()};
 }
@@ -161,7 +162,7 @@ ustring working_folder(const xcontext& c) { return may_know_user(c) ? current_fo
 const char* browser() { return "fenlow"; }
 hvalue variables(const xcontext& c) {
     hvalue all(JS_NewObject(c));
-    return is_trusted(c) ? with_variables(c, std::move(all)) : all;
+    return may_use_programs(c) ? with_variables(c, std::move(all)) : all;
 }
 int process_id() { return getpid(); }
 

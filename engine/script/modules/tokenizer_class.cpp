@@ -8,7 +8,6 @@
 #include "script/dom/wrapper_cache.h"
 #include "script/modules/system_modules.h"
 #include "script/selection/range_class.h"
-#include "view/page_rights.h"
 
 namespace qjs {
 
@@ -18,10 +17,7 @@ namespace {
 class element_text {
 public:
     element_text(html::view* v, html::element& e) : element(&e) {
-        bool is_readable = true;
-        for (html::node* n = html::next_node(e, e); n; n = html::next_node(*n, e, true, is_readable)) {
-            const html::element* page = n->as_element();
-            is_readable = !page || !page->is_document() || html::is_open_to_caller(*page->get_document());
+        for (html::node* n = html::next_node(e, e); n; n = html::next_node(*n, e)) {
             if (!n->is_text()) continue;
             if (v) html::replace_marks(*v, n->start_position(), n->end_position(), {});
             pieces_.push_back({all.size(), n});

@@ -1,5 +1,6 @@
 // Members of Window with which scripts hear of events, send some, and say where keys and mouse go.
 #include "controls/shared/control_codes.h"
+#include "dom/edited_text.h"
 #include "foundation/text_convert.h"
 #include "script/context_parts.h"
 #include "script/dom/wrapper_cache.h"

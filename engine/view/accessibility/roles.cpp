@@ -1,8 +1,8 @@
 #include "view/accessibility/roles.h"
 
+#include "dom/page_changes.h"
 #include "view/accessibility/names.h"
 #include "view/events/behavior.h"
-#include "view/page_rights.h"
 #include "view/view.h"
 
 namespace html::accessibility {

@@ -1,4 +1,5 @@
 #include "view/popups/context_menu.h"
+#include "view/own_places.h"
 
 #include "dom/document.h"
 #include "dom/early_files.h"
@@ -10,7 +11,6 @@
 #include "view/in_page.h"
 #include "view/input/keyboard.h"
 #include "view/input/mouse.h"
-#include "view/page_rights.h"
 #include "view/popups/popups.h"
 #include "view/view.h"
 

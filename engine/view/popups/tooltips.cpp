@@ -1,12 +1,13 @@
 #include "view/popups/tooltips.h"
 
 #include "dom/document.h"
+#include "dom/edited_text.h"
+#include "dom/page_changes.h"
 #include "layout/layout_record.h"
 #include "layout/used_sizes.h"
 #include "style/computed_style.h"
 #include "view/accessibility/roles.h"
 #include "view/events/event_way.h"
-#include "view/page_rights.h"
 #include "view/popups/popups.h"
 #include "view/view.h"
 
@@ -30,8 +31,9 @@ bool cuts_off_text(view& v, element& e) {
     return e.used_style(v).has_horizontal_ellipsis() && e.layout().width < layout::get_max_content_width(v, e);
 }
 
-// Of strangers, in a frame or an editor: a short text in the look of the page around it. Theirs could cover all of it.
-found_tooltip tooltip_of_stranger(view& v, element& around, element& e, const tool::ustring& title) {
+// In an editor, whose text may be anybody's: a short one in the look of the page around it. Theirs could cover all of
+// it.
+found_tooltip tooltip_in_editor(view& v, element& around, element& e, const tool::ustring& title) {
     constexpr int longest = 300;
     const tool::ustring whole = title.is_empty() && cuts_off_text(v, e) ? e.get_text_content() : title;
     if (whole.is_empty()) return {};
@@ -47,16 +49,16 @@ bool ask_element(view& v, element& e, gool::point at, found_tooltip& found) {
     request.in_view = at;
     tool::ustring title = e.get_attribute(attr::title);
     const tool::handle<element> around = seen_from(*v.root(), &e);
-    const bool is_stranger = around != &e;
+    const bool is_edited = around != &e;
     view& own = *e.view();
     if (e.handle_event(own, request)) {
-        if (!is_stranger) found = {request.from, &e};
-        if ((request.from && !is_stranger) || !request.data.is_string()) return true;
+        if (!is_edited) found = {request.from, &e};
+        if ((request.from && !is_edited) || !request.data.is_string()) return true;
         title = request.data.to_string();
     }
     if (e.view() != &own) return true;  // a handler has loaded another page
-    if (is_stranger) {
-        found = tooltip_of_stranger(v, *around, e, title);
+    if (is_edited) {
+        found = tooltip_in_editor(v, *around, e, title);
         return bool(found.popup);
     }
     const struct {

@@ -112,7 +112,7 @@ TEST(ScriptNodes, EndWithTheirObjectsOutsideOfPages) {
 TEST(ScriptNodes, OutsideOfASandboxedPageAreNull) {
     script_page page(page_text);
     tool::handle<html::document> sandboxed = new html::document("");
-    sandboxed->sandboxed = true;
+    html::rights_of(*sandboxed).is_in_sandbox = true;
     qjs::context* theirs = qjs::context::of(*sandboxed);
     qjs::hvalue own(qjs::wrap_node(*theirs, &sandboxed->get_body()));
     EXPECT_TRUE(JS_IsObject(own.get()));

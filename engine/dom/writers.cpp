@@ -1,10 +1,10 @@
-#include "dom/given_markup.h"
+#include "dom/writers.h"
+
+#include "dom/element_extras.h"
 
 #include <algorithm>
 
 namespace html {
-
-const int written_by = attr::id_of_name("written-by");
 
 bool leads_on(int attribute) {
     static const int all[] = {attr::href,
@@ -18,6 +18,11 @@ bool leads_on(int attribute) {
     return std::ranges::count(all, attribute);
 }
 
+bool is_given_sheet(const element& e) {
+    const bool is_sheet = e.tag == tag::style || (e.extras_if_any() && e.extras_if_any()->is_sheet);
+    return is_sheet && (has_text_of_others(e) || (e.has_children() && is_from_anybody(e)));
+}
+
 // Links are many, and need no more than what is known of their address.
 bool may_lead_on(const element& e) {
     constexpr int programs[] = {tag::style, tag::link, tag::script, tag::component, tag::reactor, tag::meta};
@@ -26,7 +31,8 @@ bool may_lead_on(const element& e) {
            std::ranges::any_of(e.attributes().items(), is_leading);
 }
 
-bool holds_texts_for_scripts(const element& e) {
+// Once saved, such a text would be taken for a script.
+static bool holds_texts_for_scripts(const element& e) {
     const auto is_text = [](const attribute_item& a) { return is_in_braces(a.value) && !is_script_of_page(a); };
     return is_written_as_script(e.tag) &&
            (has_text_of_others(e) || std::ranges::any_of(e.attributes().items(), is_text));
@@ -34,26 +40,17 @@ bool holds_texts_for_scripts(const element& e) {
 
 writer writer_of(const element& e) {
     static const int srcdoc = attr::id_of_name("srcdoc");
-    if (is_taken_from_stranger(e)) return writer::strangers;
+    if (is_of_other_page(e)) return writer::other_page;
     // A frame that scripts have filled since counts as theirs, but still has the address.
     const attribute_item* shown = e.attributes().find(e.has_attribute(srcdoc) ? srcdoc : attr::src);
-    const bool is_given = is_given_as_text(e) || is_given_sheet(e) || holds_texts_for_scripts(e) ||
-                          (shown && shown->form == written_by_anybody);
+    const bool is_given = is_from_anybody(e) || is_given_sheet(e) || holds_texts_for_scripts(e) ||
+                          (shown && shown->form == attribute_item::of_anybody);
     return is_given ? writer::anybody : writer::page;
 }
 
 void set_writer(element& e, writer who) {
-    if (who != writer::page && may_lead_on(e)) set_given_as_text(e, true);
-    if (who == writer::strangers) e.maker = element::made_by::partly_strangers;
-}
-
-static constexpr std::u16string_view names[] = {u"", u"anybody", u"strangers"};
-
-tool::wchars name_of_writer(writer who) { return names[size_t(who)]; }
-
-writer find_writer(tool::wchars name) {
-    const auto found = std::ranges::find(names, name.view());
-    return found == std::end(names) ? writer::page : writer(found - names);
+    if (who != writer::page && may_lead_on(e)) e.written_by.is_named_by_anybody = true;
+    if (who == writer::other_page) e.written_by.made_in = authorship::page::partly_apart;
 }
 
 }  // namespace html

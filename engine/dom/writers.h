@@ -1,0 +1,63 @@
+// Who has written the elements of a page. Markup that is set as a text, by scripts and hosts, may be anybody's: that of
+// a mail, or of a name. It brings no scripts to its page, as the markup does that the page itself was read from.
+#pragma once
+
+#include "dom/document.h"
+
+namespace html {
+
+// What a page that is apart has made is anybody's in all others, however it has come there. So are copies that stand in
+// no page yet.
+inline bool is_of_other_page(const element& e) {
+    using page = authorship::page;
+    if (e.written_by.made_in == page::any) return false;
+    const document* around = e.get_document();
+    return (around ? around->written_by.made_in : e.written_by.made_in) != page::apart;
+}
+
+inline bool is_in_page_apart(const element& e) {
+    const document* page = e.get_document();
+    return page && page->written_by.made_in == authorship::page::apart;
+}
+
+// Anybody may have named what the element loads, shows or runs. Known of all that could bring scripts, and of copies.
+inline bool is_from_anybody(const element& e) {
+    const attribute_item* link = e.attributes().find(attr::href);
+    return e.written_by.is_named_by_anybody || (link && link->form == attribute_item::of_anybody) ||
+           is_of_other_page(e);
+}
+// The attribute alone, also where a script has said since what the element shows.
+inline bool is_from_anybody(const element& e, int attribute) {
+    const attribute_item* item = e.attributes().find(attribute);
+    return (item && item->form == attribute_item::of_anybody) || is_of_other_page(e);
+}
+// As the page's own markup has it, and nobody else.
+inline bool is_of_page(const element& e, const attribute_item& a) {
+    return a.form == attribute_item::of_page && !is_of_other_page(e);
+}
+
+// The element's content isn't what the page's own markup says there: somebody has written it.
+inline bool has_text_of_others(const element& e) { return e.has_children() && !e.written_by.has_text_of_page; }
+
+// A sheet that stands in an element, of whatever tag, is the page's own as long as nobody has written there.
+bool is_given_sheet(const element&);
+
+// Attributes in braces, and the content, are scripts there: those of the page's own markup. What scripts set is a text,
+// and may be anybody's.
+inline bool is_written_as_script(int tag) { return tag == tag::reactor || tag == tag::component; }
+inline bool is_in_braces(tool::wchars text) { return text.starts_with(u"{") && text.ends_with(u"}"); }
+inline bool is_script_of_page(const attribute_item& a) {
+    return a.form == attribute_item::of_page && is_in_braces(a.value);
+}
+
+// Attributes that lead to a page, a sheet or a script, or are one: it is known of each who has written it.
+bool leads_on(int attribute);
+// Sheets, scripts, components, and whatever shows a page, names a sheet or is called by one.
+bool may_lead_on(const element&);
+
+// Who has written an element of a page: the page itself, anybody whose text it has, or a page that is apart from it.
+enum class writer : uint8_t { page, anybody, other_page };
+writer writer_of(const element&);
+void set_writer(element&, writer);
+
+}  // namespace html

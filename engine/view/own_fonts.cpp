@@ -1,0 +1,41 @@
+#include "view/own_fonts.h"
+
+#include "dom/document.h"
+#include "foundation/text_convert.h"
+#include "view/page_rights.h"
+
+namespace html {
+
+// Behind a line break, the family's name tells which characters a file has.
+tool::ustring own_name_of_font(const document& page, tool::wchars family) {
+    if (is_trusted(&page)) return tool::ustring(family);
+    const tool::string whose = is_in_sandbox(&page) ? page.url().source : origin_of(page).server;
+    tool::ustring name(family.chop(u'\n'));
+    name += mark_of_own_font;
+    name += tool::widen_ascii(std::to_string(std::hash<std::string_view>()(whose.view())));
+    return family.is_empty() ? name : name + u"\n" + family;
+}
+
+tool::ustring with_own_fonts(const document* page, const tool::ustring& families) {
+    if (is_trusted(page)) return families;
+    tool::ustring all;
+    for (tool::wchars rest = families; !rest.is_empty();) {
+        const tool::wchars family = rest.chop(u',').trim();
+        if (!all.is_empty()) all += u",";
+        all += own_name_of_font(*page, family) + u"," + family;
+    }
+    return all;
+}
+
+tool::ustring without_own_fonts(const tool::ustring& families) {
+    tool::ustring named;
+    for (tool::wchars rest = families; !rest.is_empty();) {
+        const tool::wchars family = rest.chop(u',');
+        if (family.index_of(mark_of_own_font) >= 0) continue;
+        if (!named.is_empty()) named += u",";
+        named += family;
+    }
+    return named;
+}
+
+}  // namespace html
