@@ -12,7 +12,7 @@ class request;
 class view;
 
 constexpr int longest_wait_ms = 60'000;  // then all of these give up
-constexpr int longest_wait_for_strangers_ms = 5000;
+inline int longest_wait_for_strangers_ms = 5000;
 
 // Until the request is answered, and its answer delivered.
 bool await(view&, tool::handle<request>);

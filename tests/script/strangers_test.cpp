@@ -11,6 +11,7 @@
 #include "tests/net/served_pages.h"
 #include "tests/script/script_page.h"
 #include "view/accessibility/navigation.h"
+#include "view/awaited_files.h"
 #include "view/input/key_codes.h"
 #include "view/input/mouse.h"
 #include "view/popups/context_menu.h"
@@ -21,6 +22,7 @@
 #include <unistd.h>
 
 #include <csignal>
+#include <thread>
 
 namespace {
 
@@ -346,6 +348,37 @@ TEST(Strangers, DrawNothingThatTakesEndlessly) {
          {"theirs.eval('new Graphics.Image(400, 400, g => { g.pushLayer(0, 0, 400, 400, `blur(9px) `.repeat(300));"
           "g.fillRect(50, 50, 300, 300); g.popLayer() }).colorAt(45, 200).A')",
           "0"}});
+}
+
+// A script of theirs that asks for a size has the program's page laid out, too. That takes what time it needs.
+TEST(Strangers, LeaveTheProgramsPageWhole) {
+    const tool::auto_state at_once(html::longest_work_of_strangers, 1);
+    tests::script_page p("<div id=list></div><iframe sandbox=allow-scripts srcdoc='<script>1</script>'></iframe>");
+    p.settle(10);
+    p.eval(R"(document.$("#list").innerHTML = "<p>x</p>".repeat(8000);
+        document.$("iframe").frame.document.globalThis.eval("document.body.offsetWidth"))");
+    p.expect({{"document.$('#list').lastElementChild.getBoundingClientRect().height > 0", "true"}});
+}
+
+// Neither by the work that their sheets make, nor by what their servers never bring.
+TEST(Strangers, DontHoldTheProgramUpOnPaper) {
+    tests::server silent([](const std::string&) {
+        std::this_thread::sleep_for(std::chrono::seconds(1));
+        return std::string();
+    });
+    const tool::auto_state soon(html::longest_work_of_strangers, 300), at_once(html::longest_wait_for_strangers_ms, 50);
+    tests::script_page p("<frame type=pager sandbox page-size=a4 style='height: 300px'></frame>");
+    p.settle(20);
+    p.eval(
+        "var pager = document.$('frame').pager, save = text => {"
+        "pager.loadHtml(text); try { return pager.savePDF({}).byteLength > 0 } catch (e) { return e.message } }");
+    const std::string picture = "save(`<img src='http://localhost:" + std::to_string(silent.port) + "/'>x`)";
+    p.expect({{picture.c_str(), "true"}});
+    EXPECT_NE(p.take_messages().find("error=408"), std::string::npos);
+    p.expect(
+        {{"/too (long|many)/.test(save('<style>i { position: fixed }</style>' + '<i>x</i>'.repeat(500) + "
+          "'<p style=\"page-break-after: always\">x'.repeat(500)))",
+          "true"}});
 }
 
 // Each of their steps is short, and leaves more to lay out. What comes into the frame next begins anew.
