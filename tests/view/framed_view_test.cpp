@@ -1,6 +1,7 @@
 // Pages with a view of their own do in their frame what they would do in a window.
 #include "tests/controls/control_page.h"
 #include "tests/dom/framed_pages.h"
+#include "view/input/keyboard.h"
 
 namespace html {
 namespace {
@@ -35,7 +36,7 @@ TEST(FramedViews, ActLikePagesInAWindow) {
         "<textarea>some words\nin some lines\nto select</textarea>",
         "<details><summary>Some more</summary><p>text</details>",
         "<menu style='behavior: menu-bar'><li>File<menu><li>Open<li>Close</menu></menu>",
-        "<div style='height: 60px; overflow: scroll'><p>a<p>b<p>c<p>d</div>",
+        "<div style='height: 60px; overflow: scroll scroll-manner(animation: false)'><p>a<p>b<p>c<p>d</div>",
         "<button>Some button</button>",
     };
     for (const std::string row : rows) {
@@ -64,6 +65,10 @@ TEST(FramedViews, ActLikePagesInAWindow) {
             p.mouse(mouse_code::move, gool::point{70, 30} + by, 1);
             note();
             p.mouse(mouse_code::up, gool::point{70, 30} + by, 1);
+            for (const int step : {event_key::composition_update, event_key::composition_end}) {
+                p.view->keyboard().compose(step, u"12");
+                note();
+            }
             p.write(u"{ArrowDown}{Shift+ArrowRight}ab{Enter}{Tab}");
             note();
         }
