@@ -1,6 +1,7 @@
 #include "view/accessibility/states.h"
 
 #include "dom/element_values.h"
+#include "view/accessibility/names.h"
 #include "view/accessibility/roles.h"
 #include "view/events/behavior.h"
 #include "view/view.h"
@@ -36,6 +37,14 @@ void take_attributes(const element& e, element_state& s) {
 bool must_be_filled_in(const element& e) {
     static const int required = attr::id_of_name("required"), aria_required = attr::id_of_name("aria-required");
     return e.attributes().get_bool(required) || e.get_attribute(aria_required) == u"true";
+}
+
+// People are still about to write one that lacks a part.
+bool is_wrong_date(view& v, const element& caption) {
+    for (element* part = caption.first_element(); part; part = part->next_element()) {
+        if (unit_of(*part) && value_of(v, *part).is_empty()) return false;
+    }
+    return caption.parent()->has_state(element_state::invalid);
 }
 
 bool has_submenu(const element& item) {
@@ -78,8 +87,7 @@ state_set states_of(view& v, element& e) {
                                (is == role::menu_item && has_submenu(e)),
                 .can_be_checked = is == role::check_box || is == role::radio_button || is == role::toggle};
     if (kind == control_kind::drop_down) s.own.set(element_state::collapsed, !s.own.has(element_state::expanded));
-    // A part of a date that is left empty is as wrong as the date.
-    if (unit_of(e)) s.own.set(element_state::invalid, e.parent()->parent()->has_state(element_state::invalid));
+    if (unit_of(e)) s.own.set(element_state::invalid, is_wrong_date(v, *e.parent()));
     s.is_required = must_be_filled_in(e);
     s.is_in_list = list_around(e);
     if (summary_of(e)) s.own.set(element_state::expanded | element_state::collapsed, false);
