@@ -71,7 +71,8 @@ let snapshotTimer = 0;
 function sendSnapshot() {
   snapshotTimer = 0;
   const [, , w, h] = document.state.box("xywh", "border");
-  if (!stream || !w || !h) return;
+  if (!stream) return;
+  if (!w || !h) return requestSnapshot();  // the tool was there before the page had a place
   const [dw, dh] = w > h ? [64, 64 * w / h] : [64 * h / w, 64];
   send("snapshot", new Graphics.Image(document, w, h, dw, dh).toBytes("png"));
 }

@@ -9,11 +9,12 @@ const page = await server.accept(), arrived = [];
 const write = message => page.write(packer.pack(message));
 const say = (...values) => lines.push(values.map(v => typeof v == "string" ? v : JSON.stringify(v)).join(" "));
 
+// They come in any order while the page still loads.
 async function next(wanted) {
   for (;;) {
-    while (!arrived.length) packer.unpack(await page.read(), message => arrived.push(message));
-    const [name, , data] = arrived.shift();
-    if (name == wanted) return data;
+    const place = arrived.findIndex(([name]) => name == wanted);
+    if (place >= 0) return arrived.splice(place, 1)[0][2];
+    packer.unpack(await page.read(), message => arrived.push(message));
   }
 }
 async function ask(name, data) {
