@@ -246,6 +246,7 @@ bool htmlarea_ctl::handle_command(view& v, element& e, event_command& c) {
     tool::ustring argument;
     const row* found = find_command(c.command, is_rich_text(), argument);
     if (!found) return html_selection_ctl::handle_command(v, e, c);
+    end_lost_selection(v, e);
     const tool::value parameter = c.data;
     const order o{*this, v, argument, parameter};
     if (c.code() == event_command::execute) return is_editable() && found->run(o);

@@ -21,6 +21,7 @@ bool htmlarea_ctl::edit(view& v, const char16_t* step, const change& what) {
     const tool::handle<ctl> keep(this);
     if (!is_editable()) return false;
     drop_composition(v);
+    end_lost_selection(v, *root_element());
     if (!caret.is_valid()) select(v, find_first_place(v));
     return caret.is_valid() &&
            history.run_transaction(v, step, [&](range_action& entry) { return what(entry, ordered_range()); });

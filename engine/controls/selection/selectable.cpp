@@ -274,12 +274,15 @@ bool html_selection_ctl::handle_behavior_event(view& v, element& e, event_behavi
         v.post_event(event_behavior(&e, &e, behavior_code::selection_change), true);
         v.refresh_element(e);
     }
-    auto is_there = [&](const bookmark& at) { return !at.node || at.is_inside(e); };
-    if (!is_there(caret) || !is_there(anchor)) {
-        set_selection(v, {});
-        v.refresh_element(e);
-    }
+    end_lost_selection(v, e);
     return false;
+}
+
+void html_selection_ctl::end_lost_selection(view& v, element& e) {
+    auto is_there = [&](const bookmark& at) { return !at.node || at.is_inside(e); };
+    if (is_there(caret) && is_there(anchor)) return;
+    set_selection(v, {});
+    v.refresh_element(e);
 }
 
 bool html_selection_ctl::handle_key(view& v, element& e, event_key& k) {
@@ -291,6 +294,7 @@ bool html_selection_ctl::handle_key(view& v, element& e, event_key& k) {
 
 bool html_selection_ctl::handle_command(view& v, element& e, event_command& c) {
     if (c.is_sinking() || c.is_handled()) return false;
+    end_lost_selection(v, e);
     const bool asks = c.code() == event_command::check;
     if (c.command == u"edit:copy") {
         if (!asks) return copy(v);

@@ -52,6 +52,8 @@ public:
 
 protected:
     virtual void show_caret(view&, bool);
+    // Commands ask by themselves: whoever has taken away the text may not have told it yet.
+    void end_lost_selection(view&, element&);
     virtual void select_all(view&);
     virtual bool copy(view&);
     virtual tool::handle<clipboard::data> selected_data(view&);  // null when nothing is selected

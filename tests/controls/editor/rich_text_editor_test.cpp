@@ -306,6 +306,52 @@ TEST(RichTextEditor, EditsTables) {
     }
 }
 
+TEST(RichTextEditor, EditsTablesWithLooseContent) {
+    const char16_t* const commands[] = {
+        u"edit:insert-table-column:before", u"edit:insert-table-column:after", u"edit:insert-table-row:before",
+        u"edit:insert-table-row:after",     u"edit:delete-table-columns",      u"edit:delete-table-rows",
+        u"edit:merge-table-cells",          u"edit:split-table-cells",
+    };
+    for (const char* table : {"<tr><b>q</b><td>z</td></tr>", "<tr><td>z</td><b>q</b>r</tr><tr><td>y</td></tr>",
+                              "<tr><td>z</td></tr><tr>q<td>y</td></tr>"}) {
+        for (const char16_t* command : commands) {
+            area_page page("<htmlarea></htmlarea>");
+            const std::string markup = "<table>" + std::string(table);
+            page.editor.set_html(*page.view, page.area, tool::bytes_of(markup.c_str()));
+            page.view->update();
+            const std::string before = page.content(), name = before + tool::utf8::from_wchars(command).c_str();
+            page.select(u"td", u"td");
+            page.order(command);
+            if (std::u16string_view(command).starts_with(u"edit:insert")) EXPECT_NE(page.content(), before) << name;
+            if (page.content() != before) page.write(u"{Ctrl+KeyZ}");
+            EXPECT_EQ(page.content(), before) << name;
+        }
+    }
+}
+
+// By a script, which goes on at once.
+TEST(RichTextEditor, TakesCommandsWhenTheirTextIsGone) {
+    const char16_t* const commands[] = {
+        u"format:unindent",  u"format:apply-span:b", u"format:toggle-list:ul",  u"format:morph-block:h1",
+        u"edit:cut",         u"edit:copy",           u"edit:insert-break",      u"edit:delete-word-prev",
+        u"edit:insert-text", u"edit:insert-html",    u"edit:delete-table-rows", u"edit:undo",
+    };
+    for (const char* markup :
+         {"<button>abc</button>", "<ul><li>abc</li></ul>", "<table><td>abc</td></table>", "<p>abc</p>"}) {
+        for (const char16_t* command : commands) {
+            area_page page((std::string("<htmlarea>") + markup + "</htmlarea>").c_str());
+            const html::element* holder = page.editor.root()->first_element();
+            while (holder->first_element()) holder = holder->first_element();
+            html::node& text = *holder->children()[0];
+            page.editor.select(*page.view, text.end_position(), text.start_position());
+            page.editor.root()->clear(page.view.get());
+            page.order(command, tool::value(u"x"));
+            EXPECT_TRUE(!page.editor.caret.node || page.editor.caret.is_inside(page.area))
+                << markup << tool::utf8::from_wchars(command).c_str();
+        }
+    }
+}
+
 TEST(RichTextEditor, StandsBesideTables) {
     const std::string table = "<table><tbody><tr><td>1</td><td>2</td></tr></tbody></table>";
     const struct {

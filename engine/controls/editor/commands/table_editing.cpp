@@ -36,10 +36,11 @@ public:
         const table_grid* grid = table_grid::of(group);
         if (!grid) return;
         for (const table_row& row : grid->rows) {
-            rows_.push_back(row.element);
+            rows_.push_back(make_real(*row.element));
             const auto own = grid->cells_of(row);
             cells.insert(cells.end(), own.begin(), own.end());
         }
+        for (cell_ref& c : cells) c.cell = make_real(*c.cell);
         for (cell_ref& c : cells) set_span(c, c.rows(), c.columns());  // none reaches beyond the table
     }
 
@@ -86,6 +87,14 @@ public:
     std::vector<cell_ref> cells;
 
 private:
+    // What stands loose among rows or cells has a part of the table around it that is there only for layout.
+    tool::handle<element> make_real(element& part) {
+        if (!part.is_made_for_layout() || !part.has_children()) return &part;
+        const tool::array<tool::handle<node>> held(part.children());
+        const tool::handle<element> real = new element(part.tag);
+        wrap_nodes(view_, entry_, *held.front()->parent(), held.front()->index(), held.back()->index() + 1, real);
+        return real;
+    }
     void set_span(element& cell, int attribute, int now) {
         if (cell.attributes().get_int(attribute, 1) == now) return;
         change_attr(view_, entry_, cell, attribute,
