@@ -240,10 +240,10 @@ TEST(Strangers, DontHoldTheProgramUp) {
               {"BigFloat.parseFloat('1.5')", "1.5"},
               {"theirs.eval('typeof BigFloatEnv + BigFloat.sin(1l).toString().slice(0, 6)')", "undefined0.8414"},
               {"theirs.eval('const bytes = new Uint8Array(3e7); for (;;) bytes.fill(1)')", ended},
-              {"theirs.eval('var many = new Float64Array(2 ** 23); for (let i = 0; i < 1e5; ++i) many[i] = -i % 7e4;"
+              {"theirs.eval('var many = new Float64Array(2 ** 21); for (let i = 0; i < 1e5; ++i) many[i] = -i % 7e4;"
                "for (let i = 1e5; i < many.length; i *= 2) many.copyWithin(i, 0, i); many.sort()')",
                ended},
-              {"theirs.eval('Array.from({length: 8e3}, (_, i) => many[i << 10]).every((x, i, a) => !(x < a[i - 1]))')",
+              {"theirs.eval('Array.from({length: 8e3}, (_, i) => many[i << 8]).every((x, i, a) => !(x < a[i - 1]))')",
                "false"},
               {"document.$('iframe').on('note', () => { for (let i = 0; i < 3e4; ++i) continue });"
                "theirs.eval('for (;;) document.body.dispatchEvent(new Event(`note`, {bubbles: true}))')",
