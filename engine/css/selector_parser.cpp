@@ -350,7 +350,7 @@ private:
             else
                 lexer_.push_back();
             test.selectors.push(read_selector());
-            if (!test.selectors[0]) break;
+            if (!test.selectors[0]) return --nested_, false;
             tests.push(std::move(test));
             token = lexer_.next_selector_token();
         } while (token == ',');

@@ -78,6 +78,13 @@ TEST(Selectors, BecomeChainsFromTheSubjectToTheLeft) {
             found += (found.empty() ? "" : " / ") + describe(*selector);
         EXPECT_EQ(found, row.expected) << tool::format("%S", row.text).c_str();
     }
+    for (const char16_t* name : {u":has", u":not", u":is", u":where", u":nth-child", u":lang", u":dir", u"::part"}) {
+        for (const char16_t* argument : {u"", u" ", u",", u"a,", u">", u"a >", u"(", u"::b", u":has()", u"2 of"}) {
+            const auto found = html::parse_selector_list(name + std::u16string(u"(") + argument + u")");
+            if (name == std::u16string_view(u":has"))
+                EXPECT_TRUE(found.is_empty()) << tool::format("%S", argument).c_str();
+        }
+    }
     for (const char16_t* part : {u":not(", u"a ", u":not(a)", u"a+"}) {
         std::u16string endless;
         for (int i = 0; i < 100'000; ++i) endless += part;
