@@ -33,7 +33,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     style s;
     element_context context(around.view.get(), page.get(), *e, &s);
     for (const tool::handle<style_def>& rule : page->styles().rules()) {
-        rule->declarations->apply_variables(context, s);
+        for (bool important : {false, true}) rule->declarations->apply_variables(context, s, important);
         rule->declarations->apply(context, s, merge_parts::all, false);
     }
     s.definition();
