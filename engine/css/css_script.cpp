@@ -550,7 +550,7 @@ tool::handle<const tool::eval::program> compile_condition(tool::wchars text, con
     }
     // Of several, those that make no sense cost no other.
     tool::ustring sound;
-    int depth = 0, count = 0;
+    int depth = 0, count = 0, parts = 0;
     for (const char16_t *start = text.begin(), *at = start; at <= text.end(); ++at) {
         const bool is_end = at == text.end() || (*at == ',' && !depth);
         if (!is_end) {
@@ -560,11 +560,13 @@ tool::handle<const tool::eval::program> compile_condition(tool::wchars text, con
         const tool::wchars one(start, size_t(at - start));
         start = at + 1;
         if (one.length() == text.length()) return nullptr;
+        ++parts;
         if (!compile_condition(one, constants, source, line)) continue;
         if (count++) sound += u", ";
         sound += one;
     }
-    return count ? compile_condition(sound, constants, source, line) : nullptr;
+    // Some only make sense one by one.
+    return count && count < parts ? compile_condition(sound, constants, source, line) : nullptr;
 }
 
 }  // namespace html

@@ -118,6 +118,7 @@ TEST(Conditions, SayWhatMakesNoSense) {
         EXPECT_FALSE(html::compile_calc(row.text, nullptr, "s", 3));
         EXPECT_EQ(heard.all, row.heard);
     }
+    EXPECT_FALSE(html::compile_condition(u"a /* b, /* c */ d", nullptr, "s", 3));
     std::u16string deep(100'000, u'(');
     EXPECT_FALSE(html::compile_calc(deep, nullptr, "s", 1));
 }
