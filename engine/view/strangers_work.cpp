@@ -105,9 +105,10 @@ work_on_page::work_on_page(document* shown) {
     before_ = {now_, tool::patience::ask, tool::patience::ask_page};
     now_ = is_strangers ? this : nullptr;
     tool::patience::ask_page = is_strangers ? is_over : nullptr;
-    // A stranger's script may have led there.
-    if (!is_strangers) tool::patience::ask = nullptr;
-    if (!is_strangers) return;
+    if (!is_strangers) {
+        tool::patience::ask = nullptr;  // a stranger's script may have led there
+        return;
+    }
     stranger_ = page;
     began_ = tool::async::clock_ms(), worked_ = uncounted_work();
     if (!is_strangers_doing()) strangers_memory::pause();

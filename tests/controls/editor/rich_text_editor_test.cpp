@@ -313,7 +313,8 @@ TEST(RichTextEditor, EditsTablesWithLooseContent) {
         u"edit:merge-table-cells",          u"edit:split-table-cells",
     };
     for (const char* table : {"<tr><b>q</b><td>z</td></tr>", "<tr><td>z</td><b>q</b>r</tr><tr><td>y</td></tr>",
-                              "<tr><td>z</td></tr><tr>q<td>y</td></tr>"}) {
+                              "<tr><td>z</td></tr><tr>q<td>y</td></tr>",
+                              "<style>tr::before { content: 'x' }</style><tr><td>z</td><td>y</td></tr>"}) {
         for (const char16_t* command : commands) {
             area_page page("<htmlarea></htmlarea>");
             const std::string markup = "<table>" + std::string(table);

@@ -41,7 +41,8 @@ public:
             cells.insert(cells.end(), own.begin(), own.end());
         }
         for (cell_ref& c : cells) c.cell = make_real(*c.cell);
-        for (cell_ref& c : cells) set_span(c, c.rows(), c.columns());  // none reaches beyond the table
+        std::erase_if(cells, [](const cell_ref& c) { return !c.cell->parent(); });  // as what "::before" shows
+        for (cell_ref& c : cells) set_span(c, c.rows(), c.columns());               // none reaches beyond the table
     }
 
     int row_count() const { return int(rows_.size()); }
@@ -89,8 +90,10 @@ public:
 private:
     // What stands loose among rows or cells has a part of the table around it that is there only for layout.
     tool::handle<element> make_real(element& part) {
-        if (!part.is_made_for_layout() || !part.has_children()) return &part;
-        const tool::array<tool::handle<node>> held(part.children());
+        if (!part.is_made_for_layout()) return &part;
+        tool::array<tool::handle<node>> held(part.children());
+        held.remove_if([&](const tool::handle<node>& n) { return !n->parent() || n->parent() == &part; });
+        if (held.is_empty()) return &part;
         const tool::handle<element> real = new element(part.tag);
         wrap_nodes(view_, entry_, *held.front()->parent(), held.front()->index(), held.back()->index() + 1, real);
         return real;
