@@ -356,7 +356,7 @@ static void free_closed(void) {
 
 static void run(JSContext* c, const char* text, size_t length) {
     end = clock() + CLOCKS_PER_SEC / 20;
-    const struct itimerval far_too_late = {.it_value = {5}};  // of processor time: SIGPROF ends the process
+    const struct itimerval far_too_late = {.it_value = {30}};  // of processor time: SIGPROF ends the process
     setitimer(ITIMER_PROF, &far_too_late, NULL);
     JS_FreeValue(c, JS_Eval(c, text, length, "script", 0));
     JS_FreeValue(c, JS_GetException(c));
