@@ -29,7 +29,7 @@ bool keyword_from_value(const value& v, const tool::keyword_table& table, int& c
             [[fallthrough]];
         case value::kind::integer: code = v.get_int(); return true;
         case value::kind::string: return parse_keyword(v.get_chars(), table, code);
-        case value::kind::length: return size_v(v).is_auto() && parse_keyword(u"auto", table, code);
+        case value::kind::length: return parse_keyword(size_v(v).to_string(), table, code);  // "thin", "auto"
         default: return false;
     }
 }

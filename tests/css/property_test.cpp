@@ -1,3 +1,4 @@
+#include "css/enum_value.h"
 #include "dom/writers.h"
 #include "source_folder.h"
 #include "tests/css/applied_properties.h"
@@ -40,6 +41,16 @@ TEST(PropertyNames, HaveTheirIds) {
         EXPECT_EQ(css_property::name_of_id(css_property::find_id(name)), name);
     for (int id : {-1, (1 << 24) - 1, int(css_property_id::last_added) + 1})
         EXPECT_TRUE(css_property::name_of_id(id).is_empty()) << id;
+}
+
+TEST(PropertyWords, MayNameLengthsElsewhere) {
+    static constexpr tool::keyword words[] = {{1, u"thin"}, {2, u"medium"}};
+    constexpr tool::keyword_table table{u"strokes", words};
+    size_v medium;
+    int code = 0;
+    ASSERT_TRUE(parse_length_keyword(u"medium", medium));  // as sheets are read
+    EXPECT_TRUE(keyword_from_value(medium.to_value(), table, code));
+    EXPECT_EQ(code, 2);
 }
 
 TEST_F(Properties, ReadBackWhatWasDeclared) {
