@@ -3,7 +3,6 @@
 #include "css/css_script_lexer.h"
 #include "dom/behavior_questions.h"
 #include "dom/document.h"
-#include "dom/element_extras.h"
 #include "foundation/debug_output.h"
 #include "foundation/text_convert.h"
 #include "layout/layout_record.h"

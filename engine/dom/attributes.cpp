@@ -27,20 +27,11 @@ tool::array<tool::wchars> split_words(tool::wchars text) {
     return words;
 }
 
-namespace {
-
-bool begins_with_at(int id) { return attr::name_of_id(id).to_slice().starts_with("@"); }
-
-}  // namespace
-
-attribute_bag::attribute_bag(const attribute_bag& other) : items_(other.items_), at_count_(other.at_count_) {
-    split_classes();
-}
+attribute_bag::attribute_bag(const attribute_bag& other) : items_(other.items_) { split_classes(); }
 
 attribute_bag& attribute_bag::operator=(attribute_bag other) noexcept {
     items_.swap(other.items_);
     classes_.swap(other.classes_);
-    at_count_ = other.at_count_;
     return *this;
 }
 
@@ -74,8 +65,7 @@ bool attribute_bag::set(int id, tool::ustring value, uint8_t form) {
         item->form = form;
     } else {
         items_.reserve(1);  // most elements have no more
-        items_.push({id, std::move(value), form});
-        if (id >= attr::built_in_count) at_count_ += begins_with_at(id);
+        items_.push({std::move(value), id, form});
     }
     if (id == attr::class_) split_classes();
     return true;
@@ -86,7 +76,6 @@ bool attribute_bag::remove(int id) {
     if (!item) return false;
     items_.remove(int(item - items_.begin()));
     if (id == attr::class_) classes_.clear();
-    if (id >= attr::built_in_count) at_count_ -= begins_with_at(id);
     return true;
 }
 

@@ -8,8 +8,8 @@
 namespace html {
 
 struct attribute_item {
-    int id = 0;
     tool::ustring value;
+    int id = 0;
     uint8_t form = plain;  // how the value was given: a form code of tool::value::parse_as, or plain
 
     // Of the page's own markup, where that may name programs or be one; and of a text that may be anybody's, where that
@@ -40,8 +40,6 @@ public:
     // The words of "class", between any white space.
     tool::slice<tool::wchars> classes() const { return classes_; }
     bool has_class(tool::wchars name) const { return classes_.contains(name); }
-    // How many names begin with "@".
-    int at_count() const { return at_count_; }
     // Other attributes replace those of the same name.
     void merge(const attribute_bag&);
 
@@ -56,7 +54,6 @@ private:
 
     tool::array<attribute_item> items_;  // in the order they were set
     tool::array<tool::wchars> classes_;  // into the value of "class"
-    int at_count_ = 0;
 };
 
 // Scripts name attributes by a text, a pair of name and value, or a map of them; false for anything else.

@@ -187,7 +187,7 @@ public:
     void on_language_changed(html::view*);
     void on_theme_changed(html::view*);
 
-    // ---- dom/element_state.cpp, and view/element_states.cpp for what follows when they change
+    // ---- dom/element_state.cpp, and view/state_changes.cpp for what follows when they change
     element_state stored_state() const { return state_; }
     element_state effective_state() const { return derived_state(~uint64_t(0)); }
     // Only these bits, the derived ones among them computed.
@@ -366,7 +366,7 @@ public:
     void clamp_position(bookmark&) const override;
 
     // ---- view/events/behavior_chain.cpp, view/element_content.cpp. Operations are offered to the behaviors first.
-    ctl* behaviors() const;
+    ctl* behaviors() const { return behaviors_.get(); }
     bool attach_behavior_by_name(html::view&, tool::chars name);
     bool attach_behavior(html::view&, tool::handle<ctl>);
     void detach_behavior_by_name(html::view*, tool::chars name);
@@ -464,6 +464,7 @@ private:
     const layout_flow* flow_;
     tool::handle<const style> used_style_, computed_style_, previous_style_;
     std::unique_ptr<element_extras> extras_;
+    tool::handle<ctl> behaviors_;  // the first; each knows the next
 };
 
 inline element* node::as_element() { return is_element() ? static_cast<element*>(this) : nullptr; }

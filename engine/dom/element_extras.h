@@ -34,7 +34,6 @@ public:
     tool::handle<style_prop_map> said_by_markup;  // of the runtime style: what components have rendered
     tool::handle<animation> animations;           // the newest first
     bool is_listed_as_animated = false;           // by the view
-    tool::handle<ctl> behaviors;
     tool::handle<ctl> leaving_behavior;      // until nobody calls it any more
     tool::handle<tool::resource> placement;  // of an element that flies above its page
     tool::handle<tool::resource> drawing;    // of a canvas; of an IMG, its script_picture

@@ -14,7 +14,7 @@
 
 namespace tool {
 
-// Grows to one and a half times its capacity, and at least to 2. Copies have blocks of their own.
+// Grows to one and a half times its capacity. Most lists of large items have one. Copies have blocks of their own.
 template <class T>
 class array {
 public:
@@ -177,7 +177,8 @@ private:
 
     void grow(int64_t size) {
         if (size > INT_MAX) throw std::bad_alloc();
-        int64_t more = capacity() ? int64_t(capacity()) * 3 / 2 : 2;
+        constexpr int at_first = sizeof(T) < 32 ? 2 : 1;
+        int64_t more = capacity() ? int64_t(capacity()) * 3 / 2 : at_first;
         reallocate(int(std::clamp<int64_t>(more, size, INT_MAX)));
     }
 

@@ -56,22 +56,22 @@ public:
 
     // The layout children in order: elements, and anonymous blocks around runs of text.
     tool::array<tool::handle<element>> items;
-    int item_index = -1;                          // among the items of its container
     tool::handle<const style> items_placed_with;  // the style that the last pass has read
+    int item_index = -1;                          // among the items of its container
     int baseline_offset = gool::unset_int;
-    bool needs_distribution = false;
 
     // What its container has placed it by, and need not do again while that is the same.
     struct placement {
         gool::size room = {-1, -1};
-        int start = 0;                   // of the room: tables share borders that the cells decide
-        const element* after = nullptr;  // its neighbour then; only compared
+        int start = 0;  // of the room: tables share borders that the cells decide
         int space_before = 0;
+        const element* after = nullptr;  // its neighbour then; only compared
     } placed;
     // What it asks of its container's width; unset after changes.
     int outer_min_width = gool::unset_int, outer_max_width = gool::unset_int;
     int height_aside = gool::unset_int;  // of a line whose text nobody has looked at yet; layout/text/text_block.h
 
+    bool needs_distribution = false;
     bool live = false;           // belongs to the element's current flow
     bool holds_hanging = false;  // something in it may reach out of its own container; stays, as that is asked again
     bool may_reach_out = false;  // the same, or a negative margin has moved something out of it
@@ -91,9 +91,9 @@ public:
     // Painting: everything that the element and what overflows it may touch, in its own coordinates.
     gool::rect paint_box;
     gool::rect reach;  // of its border box and those that hang out of it; layout/box_reach.h
+    int overhang = -1;  // how far the items reach beyond their boxes; −1 until it is asked for
+    int overflow = 0;   // how far the flow inside reaches out of the border box; known with the paint box
     bool paint_box_known = false, reach_known = false;
-    int overhang = -1;           // how far the items reach beyond their boxes; −1 until it is asked for
-    int overflow = 0;            // how far the flow inside reaches out of the border box; known with the paint box
     bool items_overlap = false;  // known with the overhang
     void forget_paint_box() { paint_box_known = reach_known = false, overhang = -1; }
 };

@@ -142,14 +142,13 @@ int get_greatest_width_by_ratio(view& v, element& e) {
 
 int get_behavior_size(view& v, element& e, axis a) {
     if (int size = size_by_ratio(v, e, a); is_set(size)) return size;
-    const element_extras* extras = e.extras_if_any();
     int size = 0;
     auto knows_size = [&](ctl& c) {
         if (!(a == across ? c.intrinsic_width(v, e, size) : c.intrinsic_height(v, e, size))) return false;
         size = keep_proportions(v, e, c, a, size) + inner_insets(e, a);
         return true;
     };
-    if (any_behavior(extras ? extras->behaviors.get() : nullptr, knows_size)) return size;
+    if (any_behavior(e.behaviors(), knows_size)) return size;
     return e.has_box() && e.flow().get_natural_size(v, e, a == across, size) ? size : unset_int;
 }
 

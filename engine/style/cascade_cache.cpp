@@ -46,8 +46,8 @@ int style_prop_list::references() const {
     return answer;
 }
 
-bool cascade_cache::may_change_styles(const ctl* first) {
-    for (const ctl* c = first; c; c = c->next.get()) {
+bool cascade_cache::may_change_styles(const element& e) {
+    for (const ctl* c = e.behaviors(); c; c = c->next.get()) {
         if (c->subscription & ctl::style_change) return true;
     }
     return false;
@@ -55,7 +55,7 @@ bool cascade_cache::may_change_styles(const ctl* first) {
 
 bool cascade_cache::is_shareable(const element& e, const matched_rules& rules) {
     auto may_answer = [](const element* above) {
-        while (above && !may_change_styles(above->behaviors())) above = above->style_parent();
+        while (above && !may_change_styles(*above)) above = above->style_parent();
         return above != nullptr;
     };
     return std::none_of(rules.items().begin(), rules.items().end(),

@@ -7,7 +7,6 @@
 
 namespace html {
 
-class ctl;
 class element;
 class view;
 
@@ -27,8 +26,8 @@ public:
 
     // Whether equal lists mean equal styles: variables come down with the parent's, but behaviors may have others.
     static bool is_shareable(const element&, const matched_rules&);
-    // Those of an element may answer for variables that styles use, unless they want to hear nothing of styles.
-    static bool may_change_styles(const ctl* first);
+    // The behaviors of an element may answer for variables that styles use, unless they want to hear nothing of styles.
+    static bool may_change_styles(const element&);
 
 private:
     struct entry {

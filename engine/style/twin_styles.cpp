@@ -19,9 +19,10 @@ bool is_alike(const element& e, const element& other, const restyle_scope& sheet
     const element_extras *ours = e.extras_if_any(), *theirs = other.extras_if_any();
     for (const element_extras* extras : {ours, theirs}) {
         if (extras && (extras->runtime_style || extras->animations || !extras->variables.is_empty() ||
-                       extras->popup_owner.is_assigned() || cascade_cache::may_change_styles(extras->behaviors.get())))
+                       extras->popup_owner.is_assigned()))
             return false;
     }
+    if (cascade_cache::may_change_styles(e) || cascade_cache::may_change_styles(other)) return false;
     // Only the other one has been made ready; what is derived, as :empty, counts where a selector asked for it.
     constexpr uint64_t compared = ~uint64_t(element_state::ready);
     if ((e.stored_state().all() ^ other.stored_state().all()) & compared) return false;

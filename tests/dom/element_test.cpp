@@ -46,7 +46,6 @@ TEST(Attributes, AreKeptInOrderWithTheClassesSplit) {
     EXPECT_EQ(bag.classes().size(), 2u);
     EXPECT_TRUE(bag.has_class(u"two"));
     bag.set(attr::id_of_name("@click"), u"");
-    EXPECT_EQ(bag.at_count(), 1);
 
     attribute_bag other = bag;
     bag.set(attr::class_, u"three");
@@ -57,7 +56,7 @@ TEST(Attributes, AreKeptInOrderWithTheClassesSplit) {
     EXPECT_FALSE(other.has_class(u"one"));
     bag.remove(attr::class_);
     bag.remove(attr::id_of_name("@click"));
-    EXPECT_TRUE(bag.classes().is_empty() && bag.is_empty() && bag.at_count() == 0);
+    EXPECT_TRUE(bag.classes().is_empty() && bag.is_empty());
 
     const struct {
         const char16_t* value;

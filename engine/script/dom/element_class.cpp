@@ -45,7 +45,7 @@ element* element_of(JSValueConst object) { return find_native<element>(native_in
 // Whether the name may belong to a behavior at all: this is asked at nearly every access to a member.
 bool may_be_given(JSContext* c, const element& e, JSAtom name) {
     const html::element_extras* extras = e.extras_if_any();
-    if (extras && (extras->behaviors || extras->animations)) return true;
+    if (e.behaviors() || (extras && extras->animations)) return true;
     if (e.has_style()) return false;
     // Its style may have behaviors; but the members of the class are no names of theirs.
     return JS_HasProperty(c, hvalue(JS_GetClassProto(c, element_class.id)).get(), name) <= 0;

@@ -59,7 +59,7 @@ public:
 
     virtual bool attached(view&, element&) { return true; }  // false refuses the element
     virtual void detached(view*, element&) {}
-    virtual bool on_timer(view&, element&, int /*id*/) { return false; }
+    virtual bool on_timer(view&, element&, int /*id*/) { return false; }  // true: again after the same time
     // With the size subscription: while the element is laid out, and later, once for all changes of its size.
     virtual void on_layout(view&, element&, bool /*is_width*/, int /*size*/) {}
     virtual void on_size(view&, element&) {}

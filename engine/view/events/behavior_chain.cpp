@@ -6,8 +6,6 @@
 
 namespace html {
 
-ctl* element::behaviors() const { return extras_ ? extras_->behaviors.get() : nullptr; }
-
 namespace {
 
 template <class Test>
@@ -16,13 +14,6 @@ ctl* find_in_chain(const element& e, Test&& test) {
         if (test(*c)) return c;
     }
     return nullptr;
-}
-
-void unlink(element& e, ctl& leaving) {
-    tool::handle<ctl>* link = &e.extras().behaviors;
-    while (*link && *link != &leaving) link = &(*link)->next;
-    if (*link) *link = tool::handle<ctl>(leaving.next);
-    leaving.has_left = true;
 }
 
 void tell_that_it_left(ctl& c, view* v, element& e) {
@@ -75,7 +66,7 @@ bool element::attach_behavior_by_name(html::view& v, tool::chars name) {
     tool::handle<element> keep(this);
     tool::handle<ctl> made = v.create_behavior(*this, name);
     if (!made) return false;
-    tool::handle<ctl>& first = extras().behaviors;
+    tool::handle<ctl>& first = behaviors_;
     tool::handle<ctl>& link = made->is_secondary() && first && !first->is_secondary() ? first->next : first;
     made->next = link;
     made->owner = this;
@@ -90,7 +81,7 @@ bool element::attach_behavior_by_name(html::view& v, tool::chars name) {
 }
 
 bool element::attach_behavior(html::view& v, tool::handle<ctl> behavior) {
-    tool::handle<ctl>* link = &extras().behaviors;
+    tool::handle<ctl>* link = &behaviors_;
     for (; *link; link = &(*link)->next) {
         if (*link == behavior) return true;
     }
@@ -104,9 +95,12 @@ bool element::attach_behavior(html::view& v, tool::handle<ctl> behavior) {
 // ---- Detaching
 
 void element::detach_behavior(html::view* v, ctl& behavior) {
-    if (!find_in_chain(*this, [&](const ctl& c) { return &c == &behavior; })) return;
-    tool::handle<ctl> keep(&behavior);
-    unlink(*this, behavior);
+    tool::handle<ctl>* link = &behaviors_;
+    while (*link && *link != &behavior) link = &(*link)->next;
+    if (!*link) return;
+    const tool::handle<ctl> keep(&behavior);
+    *link = tool::handle<ctl>(behavior.next);
+    behavior.has_left = true;
     tell_that_it_left(behavior, v, *this);
 }
 
@@ -118,7 +112,7 @@ void element::detach_behavior_by_name(html::view* v, tool::chars name) {
 void element::detach_all_behaviors(html::view* v) {
     if (!behaviors()) return;
     tool::handle<element> keep(this);
-    for (tool::handle<ctl> c = std::move(extras().behaviors); c;) {
+    for (tool::handle<ctl> c = std::move(behaviors_); c;) {
         tool::handle<ctl> next = std::move(c->next);
         c->has_left = true;
         tell_that_it_left(*c, v, *this);
