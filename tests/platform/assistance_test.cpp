@@ -194,8 +194,10 @@ TEST(Assistance, TellsEachThingOnceAndInOrder) {
         << "<html lang=en><title>Case</title><body><button>Open</button> <div id=part hidden>"
            "<button>Close</button></div> <select aria-label=Town><option>Rome<option>Oslo</select> "
            "<input type=number value=5 aria-label=Fee> <input type=date value=2026-03-05 aria-label=Day>"
+           "<select size=2 aria-label=Rows><option>One<option>Two</select>"
            "<input id=name aria-label=Name aria-describedby=why><small id=why role=alert></small>"
-           "<progress aria-label=Work max=9></progress> <p role=status id=news></p>"
+           "<progress aria-label=Work max=9></progress> <p role=status id=news></p><input type=time value=13:01 "
+           "aria-label=At>"
            "<script>document.$('button').on('click', () => { document.$('#part').hidden = false;"
            "document.$('progress').value = 4; document.$('#news').textContent = 'Ready';"
            "document.$('select').focus() });"
@@ -214,6 +216,8 @@ TEST(Assistance, TellsEachThingOnceAndInOrder) {
                 {"Up", "accessible-value Fee"},
                 {"Tab", "focused month Day"},
                 {"Right", "focused day Day"},
+                {"Tab", "focused Rows"},
+                {"Down", "SelectionChanged Rows, selected One, focused One"},
                 {"Tab", "focused Name"}};
     for (const auto& row : rows) {
         desktop.type(row.key);
@@ -223,6 +227,10 @@ TEST(Assistance, TellsEachThingOnceAndInOrder) {
     reader.property(*reader.find(root, "Name"), "Accessible", "Description");
     desktop.type("x");
     EXPECT_EQ(reader.told(), "accessible-description Name") << "what describes a field isn't read out besides";
+    auto number_of = [&](const char* name) {
+        return reader.property(*reader.find(root, name), "Value", "CurrentValue");
+    };
+    EXPECT_NE(number_of("hour At"), number_of("minute At")) << "readers leave out what they have just said";
     std::filesystem::remove(page);
 }
 

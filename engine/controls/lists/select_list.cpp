@@ -119,6 +119,14 @@ void select_ctl::select_declared(view& v, element& list) {
     if (element* first = offered_item_.get()) update_item_bits(v, *first, element_state::current, 0);
 }
 
+// Whoever hears an offered item now would hear nothing when the first arrow takes it.
+bool select_ctl::a11y_focus_item(view&, element& list, tool::handle<element>& item) {
+    const element* const offered = offered_item_.get();
+    const bool waits = offered && offered == current_item() && !offered->stored_state().has(element_state::checked);
+    if (waits && !keys_move_current_only() && !is_popup_list(list)) item = &list;
+    return bool(item);
+}
+
 void select_ctl::detached(view*, element&) {
     current_item_.reset();
     checked_item_.reset();

@@ -109,6 +109,8 @@ const char* get_keybinding(AtkAction* o, int) {
 
 // ---- Numbers
 
+constexpr double endless = 1e15;
+
 double number_in(const place& at, std::initializer_list<int> attributes, double otherwise) {
     for (const int id : attributes) {
         tool::wchars text = at.e->get_attribute(id);
@@ -127,7 +129,6 @@ void get_value(AtkValue* o, double* number, char** text) {
 AtkRange* get_range(AtkValue* o) {
     using namespace html;
     const place at = place_of(o);
-    constexpr double endless = 1e15;
     const bool is_typed = at && role_of(*at.view, *at.e) == role::spin_button;
     const double usual = is_typed ? endless : at && at.e->tag == tag::progress ? 1 : 100;
     return functions().atk_range_new(
@@ -147,8 +148,14 @@ void set_value(AtkValue* o, double number) {
 
 }  // namespace
 
+bool is_unwritten_number(const place& at) {
+    const bool is_written_in = unit_of(*at.e) || at.e->role() == control_kind::number;
+    return is_written_in && value_of(*at.view, *at.e).is_empty();
+}
+
 double number_of(const place& at) {
     static const int said = html::attr::id_of_name("aria-valuenow");
+    if (is_unwritten_number(at)) return -endless;  // or readers wouldn't hear of the 0 that follows
     tool::value value;
     at.e->get_value(at.view.get(), value);
     // Of a part of a date, the text is the number.
@@ -156,6 +163,9 @@ double number_of(const place& at) {
     const tool::ustring text = value.is_number() ? tool::ustring() : value_of(*at.view, *at.e);
     tool::wchars digits = text;
     tool::parse_double(digits, written);
+    // Readers are silent about a number that they have just told, in whichever field that was: an hour and a minute
+    // are never quite the same.
+    if (const auto unit = unit_of(*at.e)) written += 1e-6 * double(*unit);
     return number_in(at, {said}, value.is_number() ? value.get_double() : written);
 }
 

@@ -189,8 +189,7 @@ AtkAttributeSet* get_attributes(AtkObject* o) {
     if (at.e->tag >= html::tag::h1 && at.e->tag <= html::tag::h6)
         add_attribute(all, "level", std::to_string(at.e->tag - html::tag::h1 + 1));
     // Readers would take an empty field for 0.
-    const bool is_number = unit_of(*at.e) || at.e->role() == control_kind::number;
-    if (is_number && value_of(*at.view, *at.e).is_empty()) add_attribute(all, "valuetext", " ");
+    if (is_unwritten_number(at)) add_attribute(all, "valuetext", " ");
     if (const auto cell = place_of_cell(*at.view, *at.e))
         add_attribute(all, "table-cell-index",
                       std::to_string(cell->row * table_size(*cell->table).width + cell->column));

@@ -95,6 +95,7 @@ void add_text_questions(GType), add_link_questions(GType), add_value_questions(G
 
 // What a reader hears of a slider, a progress bar or a number.
 double number_of(const page_object::place&);
+bool is_unwritten_number(const page_object::place&);
 
 // What has to be added to places in the view.
 gool::point origin_of(const page_object::place&, AtkCoordType);
