@@ -159,7 +159,7 @@ TEST(Assistance, ReadsAndUsesPagesInWindows) {
     std::optional<place> window;
     ASSERT_TRUE(assistant::wait_for([&] { return bool(window = reader.find(desktop_root, "Letter")); }));
     EXPECT_EQ(reader.tree(*window),
-              "frame Letter [panel [push button Save, grouping [static Your name, entry Your name], "
+              "frame Letter [document web [push button Save, grouping [static Your name, entry Your name], "
               "grouping [check box Agree, static Agree], static nothing, password text Secret]]");
 
     const place button = *reader.find(*window, "Save"),
@@ -181,6 +181,35 @@ TEST(Assistance, ReadsAndUsesPagesInWindows) {
     constexpr const char* defunct = "([64, 0],)";
     const std::string state = reader.ask(news, "Accessible", "GetState");
     EXPECT_TRUE(state.empty() || state == defunct) << state;
+    std::filesystem::remove(page);
+}
+
+// Readers say what people come to and what they leave by these roles, and count what they find in them.
+TEST(Assistance, SaysWhereThingsLie) {
+    const tests::private_bus bus;
+    const tests::x11_desktop desktop;
+    const tests::child_process accessibility({"/usr/libexec/at-spi-bus-launcher", "--launch-immediately", "--a11y=1"});
+    const std::string folder = std::filesystem::read_symlink("/proc/self/exe").parent_path(),
+                      page = testing::TempDir() + "places.html";
+    std::ofstream(page)
+        << "<html><title>Case</title><body><form aria-label=New>"
+           "<select size=3 aria-label=Rows><table><thead><tr><th>No<th>Name<tbody>"
+           "<tr role=option><td>1<td>Ann<tr role=option><td>2<td>Bob</table></select>"
+           "<select aria-label=Town><caption style='behavior:edit'></caption><option>Rome</select></form>"
+           "<htmlarea aria-label=Letter><ul><li>a <a href=x>photo</a></ul></htmlarea>";
+    const assistant reader;
+    const tests::child_process shown({folder + "/render_page", page, "--window"});
+    const place desktop_root{"org.a11y.atspi.Registry", "/org/a11y/atspi/accessible/root"};
+    std::optional<place> window;
+    ASSERT_TRUE(assistant::wait_for([&] { return bool(window = reader.find(desktop_root, "Case")); }));
+    EXPECT_EQ(
+        reader.tree(*window),
+        "frame Case [document web [form New [list box Rows [table [grouping [table row [table cell No, table cell "
+        "Name]], grouping [list item 1 Ann, list item 2 Bob]]], combo box Town [entry, menu Town [menu item "
+        "Rome]]], entry Letter [list [list item [paragraph \u2022], link photo]]]]");
+    const place form = reader.children(reader.children(*window)[0])[0],
+                rows = reader.children(reader.children(form)[0])[0];
+    EXPECT_EQ(reader.property(rows, "Table", "NRows"), "(<2>,)") << "without the names of the columns";
     std::filesystem::remove(page);
 }
 

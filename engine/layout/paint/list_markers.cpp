@@ -43,6 +43,16 @@ bool is_drawn(const element& e) {
            !(written_marker(e) && e.used_style().list_style_position == list_style_position::inside);
 }
 
+int number_of(const element& e) {
+    return e.used_style().list_style_type == list_style_type::index ? e.get_element_index() + 1 : e.list_item_ordinal();
+}
+
+tool::ustring text_of(const style& s, int number) {
+    const int type = s.list_style_type;
+    if (type == list_style_type::text) return s.rare_text->list_style_text.get_string();
+    return type == list_style_type::index ? to_numeral(type, number) : to_numeral(type, number) + u". ";
+}
+
 bool ends_with_space(tool::wchars text) { return !text.is_empty() && text.back() == ' '; }
 
 bool is_displayed(view& v, element& e) { return !e.used_style(v).is_hidden_or_collapsed(); }
@@ -171,22 +181,16 @@ private:
 
     // ---- Numbers
 
-    tool::ustring text_of(int n) const {
-        const int type = style_.list_style_type;
-        if (type == list_style_type::text) return style_.rare_text->list_style_text.get_string();
-        return type == list_style_type::index ? to_numeral(type, n) : to_numeral(type, n) + u". ";
-    }
-
     // Kept while the number stays the same.
     element& numbered_text() {
         const int type = style_.list_style_type;
-        const int n = type == list_style_type::index ? element_.get_element_index() + 1 : element_.list_item_ordinal();
+        const int n = number_of(element_);
         layout_record& l = element_.layout();
         if (!l.marker) l.marker = tool::make_owned<list_marker>();
         list_marker& marker = *l.marker;
         if (!marker.text || marker.type != type || marker.number != n ||
             marker.item_style != element_.used_style_handle()) {
-            const tool::ustring text = text_of(n);
+            const tool::ustring text = text_of(style_, n);
             marker.text = element::create_synthetic(tag::text);
             marker.text->set_owner(&element_);
             marker.text->append_child(new html::text(text.to_slice().trim_right()));
@@ -278,6 +282,16 @@ private:
 int get_inside_marker_room(view& v, element& e) {
     const bool is_inside = e.used_style().list_style_position == list_style_position::inside;
     return is_inside && is_drawn(e) ? marker_painter(e, v).inside_room() : 0;
+}
+
+tool::ustring read_list_marker(const element& e) {
+    if (!is_drawn(e)) return {};
+    if (const element* written = written_marker(e)) return written->get_text_content();
+    const style& s = e.used_style();
+    const bool is_picture =
+        list_marker_type(s) == list_style_type::tree_line || !s.list_style_image.record().url.is_empty();
+    if (is_picture) return {};
+    return has_written_marker(s) ? tool::ustring(text_of(s, number_of(e)).to_slice().trim_right()) : u"\u2022";
 }
 
 void paint_list_marker(view& v, element& e, gool::graphics& g, gool::point origin) {

@@ -16,6 +16,8 @@ public:
 
 // What an inside bullet takes of the first line; 0 for other elements.
 int get_inside_marker_room(view&, element&);
+// As people read it: "•" or "2."; empty for pictures and for elements without one.
+tool::ustring read_list_marker(const element&);
 void paint_list_marker(view&, element&, gool::graphics&, gool::point origin);
 
 }  // namespace html

@@ -37,6 +37,13 @@ std::vector<object_hold> window_objects() {
     return all;
 }
 
+// The items behind a new one have others now, by which readers call them.
+void tell_numbers(const element& list) {
+    for (const tool::handle<html::node>& item : list.children()) {
+        if (page_object* known = page_object::find(*item)) known->tell_name();
+    }
+}
+
 element* around(const element& e) { return e.is_view_root() ? e.view()->frame() : e.parent_in_view(); }
 
 // Readers have no other way for a text that stands nowhere: they read out what a passing message is called.
@@ -161,6 +168,7 @@ void page_news::tell_tree(const changes& all) {
             if (!o || !told.insert(o).second) continue;
             o->tell_children();
             if (o->is_in_tree()) o->tell_name();
+            if (e->tag == html::tag::ol) tell_numbers(*e);
             if (e != changed.get() && o->has_told_children()) break;
         }
     }

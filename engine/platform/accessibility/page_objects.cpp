@@ -78,6 +78,8 @@ AtkRole atk_role(role r) {
         case role::alert: return ATK_ROLE_ALERT;
         case role::date: return ATK_ROLE_DATE_EDITOR;
         case role::calendar: return ATK_ROLE_CALENDAR;
+        case role::form: return ATK_ROLE_FORM;
+        case role::page: return ATK_ROLE_DOCUMENT_WEB;  // readers say when people leave a part of a document
     }
     return ATK_ROLE_UNKNOWN;
 }
@@ -139,8 +141,12 @@ const char* get_description(AtkObject* o) {
     return own.description->c_str();
 }
 
+AtkObject* item_around(page_object& paragraph);
+
 AtkObject* get_parent(AtkObject* o) {
-    const auto at = place_of(o);
+    page_object& own = page_object::of(o);
+    if (AtkObject* item = o == own.self ? item_around(own) : nullptr) return item;
+    const auto at = own.now();
     element* above = at ? parent_of(*at.view, *at.node) : nullptr;
     return above ? page_object::of(*above) : at ? functions().atk_get_root() : nullptr;
 }
@@ -153,7 +159,10 @@ AtkObject* ref_child(AtkObject* o, int index) {
     return static_cast<AtkObject*>(functions().g_object_ref(children[size_t(index)].get()));
 }
 
-int get_index_in_parent(AtkObject* o) { return page_object::of(o).index_in_parent(); }
+int get_index_in_parent(AtkObject* o) {
+    page_object& own = page_object::of(o);
+    return o == own.self && item_around(own) ? 0 : own.index_in_parent();
+}
 
 AtkRole get_role(AtkObject* o) {
     const auto at = place_of(o);
@@ -171,15 +180,20 @@ AtkRole get_role(AtkObject* o) {
     return atk_role(is);
 }
 
-AtkStateSet* ref_state_set(AtkObject* o) {
+// Of what has none but that it is there.
+AtkStateSet* ref_plain_states(AtkObject* o) {
     const auto at = place_of(o);
-    if (at && at.e) return atk_states(at, states_of(*at.view, *at.e));
     AtkStateSet* states = functions().atk_state_set_new();
     for (const AtkStateType s : {ATK_STATE_ENABLED, ATK_STATE_SENSITIVE, ATK_STATE_VISIBLE, ATK_STATE_SHOWING}) {
         if (at) functions().atk_state_set_add_state(states, s);
     }
     if (!at) functions().atk_state_set_add_state(states, ATK_STATE_DEFUNCT);
     return states;
+}
+
+AtkStateSet* ref_state_set(AtkObject* o) {
+    const auto at = place_of(o);
+    return at && at.e ? atk_states(at, states_of(*at.view, *at.e)) : ref_plain_states(o);
 }
 
 AtkAttributeSet* get_attributes(AtkObject* o) {
@@ -243,6 +257,47 @@ GType make_type(const char* name, std::initializer_list<void (*)(GType)> questio
         functions().g_type_register_static(functions().atk_object_get_type(), name, &info, GTypeFlags(0));
     for (const auto& add : questions) add(type);
     return type;
+}
+
+GType item_type() {
+    static GObjectClass* base = nullptr;
+    static const GTypeInfo info{
+        .class_size = sizeof(AtkObjectClass),
+        .class_init =
+            [](void* made, void*) {
+                auto& c = *static_cast<AtkObjectClass*>(made);
+                base = static_cast<GObjectClass*>(functions().g_type_class_peek_parent(made));
+                static_cast<GObjectClass*>(made)->finalize = [](GObject* o) {
+                    functions().g_object_unref(page_object::of(o).self);
+                    base->finalize(o);
+                };
+                c.get_parent = get_parent, c.get_index_in_parent = get_index_in_parent;
+                c.get_n_children = [](AtkObject*) { return 1; };
+                c.ref_child = [](AtkObject* o, int index) {
+                    return index ? nullptr : static_cast<AtkObject*>(functions().g_object_ref(page_object::of(o).self));
+                };
+                c.get_role = [](AtkObject*) { return ATK_ROLE_LIST_ITEM; };
+                c.ref_state_set = ref_plain_states;
+            },
+        .instance_size = sizeof(instance)};
+    static const GType type =
+        functions().g_type_register_static(functions().atk_object_get_type(), "FenlowItem", &info, GTypeFlags(0));
+    return type;
+}
+
+// Readers name the links in a paragraph, but not those in an item of a list. So what people write there is a paragraph,
+// and the item lies around it. Null for others.
+AtkObject* item_around(page_object& paragraph) {
+    const auto at = paragraph.now();
+    const int tag = at.e ? int(at.e->tag) : 0;
+    const bool is_item = tag == html::tag::li || tag == html::tag::dd || tag == html::tag::dt;
+    if (!is_item || !rich_text_around(*at.e)) return nullptr;
+    if (!paragraph.item) {
+        auto* made = static_cast<instance*>(functions().g_object_new(item_type(), nullptr));
+        made->own = &paragraph, paragraph.item = &made->base;
+        functions().g_object_ref(paragraph.self);
+    }
+    return paragraph.item;
 }
 
 // For its signals only.
@@ -346,7 +401,7 @@ void page_object::take_value(const place& at) {
 AtkObject* page_object::of(node& n) {
     page_object*& known = seen()[&n];
     if (known && known->now().node != &n) {  // another node stood there, which has gone
-        functions().g_object_unref(std::exchange(known, nullptr)->self);
+        std::exchange(known, nullptr)->let_go();
         content_changed();  // its parent still lists it
     }
     if (!known) {
@@ -381,10 +436,17 @@ void page_object::forget_gone() {
         gone.push_back(one.second);
         return true;
     });
-    for (const page_object* one : gone) {
-        functions().atk_object_notify_state_change(one->self, ATK_STATE_DEFUNCT, true);
-        functions().g_object_unref(one->self);
+    for (page_object* one : gone) {
+        for (AtkObject* o : {one->item, one->self}) {
+            if (o) functions().atk_object_notify_state_change(o, ATK_STATE_DEFUNCT, true);
+        }
+        one->let_go();
     }
+}
+
+void page_object::let_go() {
+    if (AtkObject* around = std::exchange(item, nullptr)) functions().g_object_unref(around);
+    functions().g_object_unref(self);
 }
 
 bool page_object::tell_focus(element* now) {
@@ -405,7 +467,8 @@ const std::vector<object_hold>& page_object::children() {
     std::vector<object_hold> fresh;
     if (const place at = now(); at.e) {
         for (const tool::handle<node>& child : children_of(*at.view, *at.e)) {
-            fresh.emplace_back(of(*child));
+            AtkObject *const o = of(*child), *const item = item_around(of(o));
+            fresh.emplace_back(item ? item : o);
             of(fresh.back().get()).index_ = int(fresh.size()) - 1;
         }
     }
@@ -418,8 +481,8 @@ int page_object::index_in_parent() {
     element* above = at ? parent_of(*at.view, *at.node) : nullptr;
     if (!above) return -1;
     const auto& beside = of(of(*above)).children();
-    if (index_ < 0 || size_t(index_) >= beside.size() || beside[size_t(index_)].get() != self) return -1;
-    return index_;
+    const bool is_there = index_ >= 0 && size_t(index_) < beside.size() && &of(beside[size_t(index_)].get()) == this;
+    return is_there ? index_ : -1;
 }
 
 bool page_object::is_in_tree() {

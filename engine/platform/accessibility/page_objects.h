@@ -67,6 +67,7 @@ public:
     void tell_selection();
 
     AtkObject* const self;
+    AtkObject* item = nullptr;                     // that a paragraph of a list lies in, once somebody has seen it
     std::string shortcut;                          // ATK borrows them
     std::optional<std::string> name, description;  // none while nobody has asked
     std::vector<object_hold> links;                // lent likewise
@@ -74,6 +75,7 @@ public:
 private:
     tool::weak_handle<html::element> element_;
     tool::handle<html::node> text_;  // instead
+    void let_go();
     void tell_text();
     void take_value(const place&);  // as told
 

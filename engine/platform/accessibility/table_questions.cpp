@@ -41,7 +41,10 @@ AtkObject* get_header(AtkTable* o, int number) {
 
 void init_table(void* made, void*) {
     auto& i = *static_cast<AtkTableIface*>(made);
-    i.get_n_rows = [](AtkTable* o) { return size_of(o).height; };
+    i.get_n_rows = [](AtkTable* o) {
+        const place at = page_object::of(o).now();
+        return at ? row_count(*at.view, *at.e) : 0;
+    };
     i.get_n_columns = [](AtkTable* o) { return size_of(o).width; };
     i.ref_at = ref_cell;
     i.get_index_at = [](AtkTable* o, int row, int column) { return row * size_of(o).width + column; };

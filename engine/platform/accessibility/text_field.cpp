@@ -35,13 +35,6 @@ int units_in(const std::u32string& text, int characters) {
     return int(std::accumulate(text.begin(), end, 0, [](int sum, char32_t c) { return sum + (c > 0xFFFF ? 2 : 1); }));
 }
 
-// Numbers and drop-downs have a part that people write in.
-element& typed_part(element& e) {
-    const int kind = e.role();
-    element* part = kind == control_kind::number || kind == control_kind::drop_down ? e.first_element() : nullptr;
-    while (part && (part->tag != html::tag::caption || part->role() != control_kind::edit)) part = part->next_element();
-    return part ? *part : e;
-}
 bool is_typed_in(const place& at) { return at.e->role() == control_kind::drop_down && &typed_part(*at.e) != at.e; }
 
 // Who has the caret: the rich text around a paragraph, or the field.

@@ -5,6 +5,7 @@
 #include "foundation/text_convert.h"
 #include "foundation/text_format.h"
 #include "foundation/text_lines.h"
+#include "layout/paint/list_markers.h"
 #include "view/accessibility/roles.h"
 #include "view/events/behavior.h"
 #include "view/popups/popups.h"
@@ -157,6 +158,7 @@ tool::ustring own_name(view& v, element& e) {
     if (const tool::ustring label = attribute_of(e, attr::aria_label); !label.is_empty()) return label;
     if (e.has_attribute(attr::aria_labelledby)) return text_of_named(v, e, attr::aria_labelledby);
     if (tool::ustring label = is_what_it_holds(e) ? tool::ustring() : label_of(v, e); !label.is_empty()) return label;
+    if (e.tag == tag::li && rich_text_around(e)) return read_list_marker(e);
     return is_named_by_content(v, e) ? text_in(v, e) : caption_of(v, e);
 }
 

@@ -99,6 +99,9 @@ tool::array<tool::handle<node>> children_of(view& v, element& e) {
     const parts shown = has_parts_behind(v, e) ? parts::none : parts_of(v, e);
     if (shown != parts::none && !any_behavior(e.behaviors(), [&](ctl& c) { return c.a11y_children(v, e, all); }))
         list_children(v, e, shown == parts::only_used ? &e : nullptr, all);
+    // By it, readers know that people may also write; the drop-down speaks for it.
+    if (element& field = typed_part(e); &field != &e && e.role() == control_kind::drop_down)
+        all.insert(0, tool::handle<node>(&field));
     for (const tool::handle<popup>& p : v.popups().shown()) {
         if (p->owner.get() == &e && !all.contains(p->root.get())) all.push(tool::handle<node>(p->root.get()));
     }
@@ -123,6 +126,13 @@ element* parent_of(view& v, const node& n) {
     element* above = owner ? owner : listed_at(v, e ? e->parent_in_view() : n.parent());
     while (!owner && above && has_parts_behind(v, *above)) above = listed_at(v, above->parent_in_view());
     return above;
+}
+
+element& typed_part(element& e) {
+    const int kind = e.role();
+    element* part = kind == control_kind::number || kind == control_kind::drop_down ? e.first_element() : nullptr;
+    while (part && (part->tag != tag::caption || part->role() != control_kind::edit)) part = part->next_element();
+    return part ? *part : e;
 }
 
 element* next_paragraph(view& v, element& paragraph, bool forwards) {

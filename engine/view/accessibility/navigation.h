@@ -12,6 +12,9 @@ element* parent_of(view&, const node&);
 // The element, or the nearest around it that is met on the way down; null for none. Fields speak for their parts.
 element* listed_at(view&, element*);
 
+// Numbers and drop-downs have a part that people write in; others are written in themselves.
+element& typed_part(element&);
+
 // In a rich text, the paragraph that is read before this one or behind it; null for none.
 element* next_paragraph(view&, element& paragraph, bool forwards);
 

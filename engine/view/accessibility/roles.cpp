@@ -80,6 +80,7 @@ std::optional<role> role_by_attribute(const tool::ustring& name) {
                 {u"checkbox", role::check_box},
                 {u"columnheader", role::cell},
                 {u"combobox", role::drop_down},
+                {u"form", role::form},
                 {u"grid", role::table},
                 {u"gridcell", role::cell},
                 {u"heading", role::heading},
@@ -141,16 +142,19 @@ std::optional<role> role_of_tag(const element& e) {
         case tag::h5:
         case tag::h6: return role::heading;
         case tag::hr: return role::separator;
-        case tag::li: return above && above->tag == tag::menu ? role::menu_item : role::list_item;
+        case tag::li:
         case tag::dd:
-        case tag::dt: return role::list_item;
+        case tag::dt:
+            if (rich_text_around(e)) return role::paragraph;
+            return above && above->tag == tag::menu ? role::menu_item : role::list_item;
         case tag::img: return role::picture;
         case tag::html: return above ? role::pane : is_dialog(e) ? role::dialog : role::client;
-        case tag::body:
+        case tag::body: return role::page;
+        case tag::form: return role::form;
         case tag::fieldset:
         case tag::iframe: return role::pane;
-        case tag::table:  // Of options and of weeks, people would hear the whole row each time.
-            return list_around(e) || (above && above->find_behavior("calendar")) ? role::group : role::table;
+        case tag::table:  // Of weeks, people would hear the whole row for each day.
+            return above && above->find_behavior("calendar") ? role::group : role::table;
         case tag::td:
         case tag::th: return role::cell;
         case tag::tr: return role::row;

@@ -90,7 +90,9 @@ enum class role {
     log,
     alert,
     date,
-    calendar
+    calendar,
+    form,
+    page
 };
 
 role role_of(view&, element&);

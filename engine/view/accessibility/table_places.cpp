@@ -1,5 +1,6 @@
 #include "view/accessibility/table_places.h"
 
+#include "dom/element_values.h"
 #include "layout/layout_record.h"
 #include "layout/table_queries.h"
 #include "view/accessibility/roles.h"
@@ -48,6 +49,16 @@ gool::size table_size(const element& table) {
         return false;
     });
     return {columns, rows};
+}
+
+int row_count(view& v, const element& table) {
+    if (!list_around(table)) return table_size(table).height;
+    int items = 0;
+    for (const element* group = table.first_element(); group; group = group->next_element()) {
+        for (const element* row = group->first_element(); row; row = row->next_element())
+            items += is_option(*row) && row->is_exposed(v);
+    }
+    return items;
 }
 
 element* cell_at(const element& table, int row, int column) {

@@ -15,6 +15,7 @@ struct cell_place {
 // None for what is no cell of a table, or was never laid out.
 std::optional<cell_place> place_of_cell(view&, const element&);
 gool::size table_size(const element& table);  // columns and rows
+int row_count(view&, const element& table);   // in a list, the items that show
 element* cell_at(const element& table, int row, int column);
 
 // What is written at the top of a column and at the begin of a row.

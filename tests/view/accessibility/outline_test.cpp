@@ -78,7 +78,8 @@ TEST(Accessibility, OutlinesPages) {
         {"<ul><li tabindex=0><b style='display:block'>Title</b><small>today</small></li></ul>", "[Title today]"},
         {"<h2>News</h2><p aria-hidden=true>x</p><p>See <a href=x>this</a></p>", "News, [\"See\", this]"},
         {"<htmlarea><p>See <a href=x>this</a>.</p><ul><li>Or <a href=y>that</a></li></ul></htmlarea>",
-         "[this, [[that]]]"},
+         "[this, [\xE2\x80\xA2, that]]"},
+        {"<htmlarea><ol start=3><li>One<li>Two</ol></htmlarea>", "[[3., 4.]]"},
     };
     for (const auto& row : rows) {
         control_page page(row.markup);
