@@ -369,7 +369,10 @@ EDITS = {
              '    ++ctx->rt->script_compiles;\n    re_bytecode_buf = lre_compile(&re_bytecode_len, error_msg,\n'
              '                                  sizeof(error_msg), str, len, re_flags, ctx);\n    --ctx->rt->script_compiles;\n'),
         edit('    struct list_head job_list; /* list of JSJobEntry.link */\n', AFTER,
+             '    struct list_head late_imports; /* of the same; script_import_waits */\n'
              '    int script_compiles;\n    int script_number;\n'),
+        edit('    struct list_head loaded_modules; /* list of JSModuleDef.link */\n', AFTER, '    int loading_modules;\n'),
+        edit('    init_list_head(&rt->job_list);\n\n    if (JS_InitAtoms(rt))\n', BEFORE, '    init_list_head(&rt->late_imports);\n'),
         # What an asynchronous function doesn't get begun with is no longer known to collections.
         edit('        js_free(ctx, s);\n        return NULL;\n    }\n    sf->cur_func = JS_DupValue(ctx, func_obj);\n', BEFORE,
              '        remove_gc_object(&s->header);\n'),
@@ -545,8 +548,12 @@ EDITS = {
              '    script_loads_module(ctx, 1);\n    m = rt->module_loader_func(ctx, cname, rt->module_loader_opaque);\n'
              '    script_loads_module(ctx, -1);\n'),
 
+        edit('    m->resolved = TRUE;\n', BEFORE, '    if (script_is_unusable(ctx, m))\n        return -1;\n'),
+
         edit('    if (!JS_IsString(basename_val)) {\n        JS_ThrowTypeError(ctx, "no function filename for import()");\n',
-             BEFORE, '    if (script_import_waits(ctx, argv))\n        return JS_UNDEFINED;\n\n'),
+             BEFORE,
+             '    int waits = script_import_waits(ctx, argv);\n    if (waits > 0)\n        return JS_UNDEFINED;\n'
+             '    if (waits < 0)\n        goto exception;\n\n'),
 
         # ---- Maps choose a list by the low bits of a hash: their tables must have a power of two, whatever room the allocator
         # gives, and those bits must differ among objects and among whole numbers
