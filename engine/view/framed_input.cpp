@@ -117,8 +117,10 @@ bool framed_input::handle_key(view& v, element& frame, event_key& k) {
         case event_key::composition_update:
             if (v.keyboard().word() != composed_word::goes_on) return false;  // the end itself says so in there
             [[fallthrough]];
-        case event_key::composition_start:
         case event_key::composition_end:
+            if (v.keyboard().word() == composed_word::is_left) return inner->keyboard().leave_word(), true;
+            [[fallthrough]];
+        case event_key::composition_start:
             return inner->keyboard().compose(k.code(), k.composition_text, k.composition_cursor,
                                              v.keyboard().converted());
         default: return inner->on_key(k.code(), k.key_code, k.key_modifiers, k.platform_key_code, k.character_of_key);

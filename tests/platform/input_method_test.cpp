@@ -75,7 +75,7 @@ TEST(InputMethod, ComposesHangul) {
     // The mouse is pressed, and nobody has answered. Whatever the composer still says of it is late.
     method.offer(*window, {.scan_code = g, .down = true});
     method.catch_up();
-    EXPECT_EQ(log->take(), "composition commits \"ㄱ\" -1\nkey 71 repeat 0x0\ncharacter g\n");
+    EXPECT_EQ(log->take(), "composition ends \"ㄱ\" -1\nkey 71 repeat 0x0\ncharacter g\n");
     method.commit(u"ㄱ");
     composer->has_forgotten();
     method.flush();
@@ -91,7 +91,7 @@ TEST(InputMethod, ComposesHangul) {
         method.flush();
         log->take();
         method.set_caret(*window, caret);
-        EXPECT_EQ(log->take(), "composition commits \"ㄱ\" -1\n");
+        EXPECT_EQ(log->take(), "composition ends \"ㄱ\" -1\n");
         composer->has_forgotten();
     }
     EXPECT_TRUE(composer_log.ends_with("blur ")) << composer_log;

@@ -201,7 +201,8 @@ bool grouped_field::change_by(view& v, element& e, Step&& step) {
 bool grouped_field::handle_key(view& v, element& e, event_key& k) {
     if (k.is_sinking() || k.is_handled() || k.is_default_prevented()) return false;
     // Whoever writes by speaking says all of it at once.
-    const bool is_written = v.keyboard().word() == composed_word::is_done;
+    const composed_word word = v.keyboard().word();
+    const bool is_written = word == composed_word::is_done || word == composed_word::is_left;
     if (k.code_word == event_key::composition_update && is_written)
         return take_from_outside(v, e, k.composition_text), true;
     return change_by(v, e, [&] { return offer(v, &event_handler::handle_key, k); });

@@ -2,6 +2,7 @@
 #include "controls/editor/rich_text_editor.h"
 #include "controls/shared/composed_text.h"
 #include "controls/shared/settings.h"
+#include "foundation/scope.h"
 #include "view/input/keyboard.h"
 #include "view/view.h"
 
@@ -31,7 +32,10 @@ bool htmlarea_ctl::compose(view& v, const event_key& k) {
     };
     drop_composition(v);
     pending = formats;
-    if (word == composed_word::is_done) {
+    if (word != composed_word::goes_on) {
+        const bool is_known = word == composed_word::is_left && had_word;
+        const tool::auto_state tells(history.tells_changes, !is_known);
+        if (is_known) check_spelling_soon();
         const bool is_written = !composed.is_empty() && write(v, composed);
         if (!is_written && had_word) tell();
         return true;

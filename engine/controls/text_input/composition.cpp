@@ -71,7 +71,9 @@ bool text_input::compose(view& v, const event_key& k) {
     // takes that.
     const int behind = position(composition_end);
     const tool::wchars shown = text().sub_range(position(composition_start), behind);
-    const bool is_done = word == composed_word::is_done, stays = is_done && (shown.is_empty() || shown == composed);
+    if (word == composed_word::is_left && !shown.is_empty())
+        return insert(v, tool::ustring(shown), edit_reason::composed, tool::ustring(text())), true;
+    const bool is_done = word != composed_word::goes_on, stays = is_done && (shown.is_empty() || shown == composed);
     if (!stays && is_range() && selection_start() >= behind)
         has_composed_over_ = remove_range(v, selection_start(), selection_end(), edit_reason::selection_deleted);
     if (is_done) return insert(v, composed, edit_reason::composed), true;

@@ -65,7 +65,7 @@ bool text_input::refuse() const {
     return false;
 }
 
-bool text_input::insert(view& v, tool::wchars typed, int reason) {
+bool text_input::insert(view& v, tool::wchars typed, int reason, tool::wchars known) {
     const tool::handle<ctl> keep(this);
     if (!is_editable()) return refuse();
     const bool has_composed = drop_composition(v);
@@ -91,7 +91,7 @@ bool text_input::insert(view& v, tool::wchars typed, int reason) {
     replace_text(v, at, at, accepted);
     text_changed(v);
     show_selection(v, place(at + accepted.length()), {});
-    tell(v, reason);
+    if (text() != known) tell(v, reason);
     return true;
 }
 

@@ -8,6 +8,7 @@
 #include "style/computed_style.h"
 #include "view/events/event_way.h"
 #include "view/input/key_codes.h"
+#include "view/input/keyboard.h"
 #include "view/scrolling/wheel.h"
 #include "view/view.h"
 
@@ -231,8 +232,10 @@ bool numeric_ctl::handle_behavior_event(view& v, element& e, event_behavior& wha
             return is_handled;
         }
         if (what.code() != behavior_code::change) return false;
-        value_ = read_value(e, typed_text(e));
+        const tool::value before = std::exchange(value_, read_value(e, typed_text(e)));
         validate(v, e);
+        // Of a word that is left, only the signs have changed.
+        if (v.keyboard().word() == composed_word::is_left && value_ == before) return true;
         event_behavior changed(&e, &e, behavior_code::change, what.cause);
         v.send_event(changed);
         return true;

@@ -129,7 +129,8 @@ private:
     bool ask(view&, int reason, tool::ustring* text = nullptr);
     void tell(view&, int reason);
     bool refuse() const;
-    bool insert(view&, tool::wchars, int reason);
+    // Known: the whole text that the page has heard of already.
+    bool insert(view&, tool::wchars, int reason, tool::wchars known = {});
     bool paste(view&, tool::wchars);
     bool remove_range(view&, int from, int to, int reason);  // and nobody hears of it yet
     bool delete_range(view&, int from, int to, int reason);

@@ -172,7 +172,7 @@ struct window_event {
         } character;
         struct {
             composition_step step;
-            const char16_t* text;  // zero-terminated, or null
+            const char16_t* text;  // zero-terminated, or null; with "ended", the word that stays
             int cursor;            // in the text; -1 when unknown
             text_part converted;   // for which people are choosing signs; often none
             gool::rect caret;      // answer to "changed": there the candidates are shown

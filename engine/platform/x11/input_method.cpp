@@ -111,9 +111,8 @@ void input_method::tell() {
 void input_method::send(wing::composition_step step, const tool::ustring& text, int cursor) {
     tool::handle<wing::window> w = window_.lock();
     if (!w) return;
-    const bool has_text = step == wing::composition_step::changed || step == wing::composition_step::committed;
     wing::native_event e = wing::native::composition{
-        .step = step, .text = has_text ? text.c_str() : nullptr, .cursor = cursor, .converted = converted_};
+        .step = step, .text = text.is_empty() ? nullptr : text.c_str(), .cursor = cursor, .converted = converted_};
     wing::handle_native_event(*w, e);
     const gool::rect& caret = std::get<wing::native::composition>(e).caret;
     if (!caret.is_empty() && composer_) composer_->place(caret.translated(w->position()));
@@ -125,7 +124,7 @@ void input_method::complete() {
     if (!std::exchange(is_composing_, false)) return;
     const tool::ustring word = std::exchange(shown_, {});
     forget_word();
-    send(wing::composition_step::committed, word, -1);
+    send(wing::composition_step::ended, word, -1);
 }
 
 // Some hand over the word that they are to forget.

@@ -5,15 +5,19 @@
 
 namespace html {
 
-// However a word ends, its field has it as text, and the page has heard of that, before it hears of the end.
 bool keyboard_input::compose(int event_code, const tool::ustring& text, int cursor, wing::text_part converted) {
+    const bool goes_on = event_code == event_key::composition_update && !text.is_empty();
+    return compose(event_code, text, cursor, converted, goes_on ? composed_word::goes_on : composed_word::is_done);
+}
+
+// However a word ends, its field has it as text, and the page has heard of that, before it hears of the end.
+bool keyboard_input::compose(int event_code, const tool::ustring& text, int cursor, wing::text_part converted,
+                             composed_word word) {
     const tool::handle<view> keep(&view_);
     const tool::handle<document> page = view_.root();
     if (!page) return false;
     view_update_guard guard(view_);
-    const bool is_start = event_code == event_key::composition_start,
-               is_to_go_on = event_code == event_key::composition_update && !text.is_empty();
-    const bool went_on = std::exchange(is_composing_, is_to_go_on);
+    const bool went_on = std::exchange(is_composing_, word == composed_word::goes_on);
     if (!went_on) composing_in_ = view_.focus_element() ? view_.focus_element() : page.get();
     const in_page field(view_, composing_in_.get());
     if (!field) return false;
@@ -24,22 +28,29 @@ bool keyboard_input::compose(int event_code, const tool::ustring& text, int curs
         e.composition_text = text;
         e.composition_cursor = cursor;
         e.data = text;
-        return view_.dispatch_event(e);
+        e.skips_scripts = word == composed_word::is_left && code == event_key::composition_update;
+        word_ = word;
+        const bool is_handled = view_.dispatch_event(e);
+        word_ = composed_word::none;
+        return is_handled;
     };
-    if (is_start) return tell(event_key::composition_start);
-    word_ = is_to_go_on ? composed_word::goes_on : composed_word::is_done;
+    if (event_code == event_key::composition_start) return tell(event_code);
     const bool is_handled = tell(event_key::composition_update);
-    word_ = composed_word::none;
     view_.update();  // editors tell of it then
-    if (!is_to_go_on && field) tell(event_key::composition_end);
+    if (word != composed_word::goes_on && field) tell(event_key::composition_end);
     return is_handled;
 }
 
 void keyboard_input::end_composition() {
     if (!is_composing_) return;
     const tool::handle<view> keep(&view_);
-    view_.use_input_method(true);  // a window's method hands the text over, and forgets it
-    if (is_composing_) compose(event_key::composition_end, tool::ustring(composed_));
+    view_.use_input_method(true);  // a window's method forgets it
+    leave_word();
+}
+
+void keyboard_input::leave_word() {
+    if (!is_composing_) return;
+    compose(event_key::composition_end, tool::ustring(composed_), gool::unset_int, {}, composed_word::is_left);
 }
 
 bool keyboard_input::write(element& field, const tool::ustring& text) {

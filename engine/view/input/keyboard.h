@@ -11,8 +11,8 @@
 namespace html {
 
 // What a field does with a word that it hears of by "compositionupdate": shows it, or has it as its text. Nothing, once
-// a listener has ended it.
-enum class composed_word { none, goes_on, is_done };
+// a listener has ended it. One that people leave as it stands is done, and the page knows it already.
+enum class composed_word { none, goes_on, is_done, is_left };
 
 // A part of its view.
 class keyboard_input {
@@ -38,12 +38,15 @@ public:
     wing::text_part converted() const { return converted_; }  // of that text: people are choosing signs for it
     // People go on elsewhere, or give a command: first, what is being composed becomes text, and the page hears of it.
     void end_composition();
+    // The same, once the window's method has forgotten it.
+    void leave_word();
     bool write(element& field, const tool::ustring&);  // as a word that is done
     // Its field goes, or has got another text: there is nothing left of it.
     void drop_composition(bool field_stays);
     std::optional<gool::rect> caret_rect() const;  // of the focused field, in the view
 
 private:
+    bool compose(int event_code, const tool::ustring& text, int cursor, wing::text_part converted, composed_word);
     element* find_target(element*) const;
     bool press_accelerator(int key, unsigned modifiers);  // accelerators.cpp
 

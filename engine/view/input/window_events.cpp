@@ -86,7 +86,9 @@ void take_text(view& v, window_event& e) {
             if (const std::optional<gool::rect> caret = v.keyboard().caret_rect()) e.text_input.caret = *caret;
             return;
         case wing::composition_step::committed: v.keyboard().compose(event_key::composition_end, text); return;
-        case wing::composition_step::ended: v.keyboard().compose(event_key::composition_end); return;
+        case wing::composition_step::ended:
+            text.is_empty() ? void(v.keyboard().compose(event_key::composition_end)) : v.keyboard().leave_word();
+            return;
     }
 }
 

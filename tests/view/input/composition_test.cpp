@@ -13,7 +13,7 @@ using wing::event_kind;
 constexpr char script[] = R"(<input id=next><script>
     const said = [], field = document.$("#f"), next = document.$("#next");
     const text = () => String(field.value).replace(/<.*?>/g, "");
-    for (const name of ["input", "compositionend", "blur"]) field.on(name, () => { said.push(name) });
+    for (const name of ["compositionupdate", "input", "compositionend", "blur"]) field.on(name, () => { said.push(name) });
     for (const name of ["mousedown", "keydown"]) document.on(name, () => { said.push(name) });
     document.on("closerequest", () => { said.push("closes") });
     document.on("input", function () { next.value = text() });
@@ -48,8 +48,8 @@ TEST(ComposedWord, IsWrittenAndToldBeforeAnythingElse) {
             page.view->keyboard().compose(event_key::composition_update, u"12", 2);
             ending.goes_on(*page.view);
             page.settle(20);
-            const std::string order = page.eval("said.filter((s, i) => s != said[i - 1]).join(' ')");
-            EXPECT_TRUE(order.starts_with(std::string("input compositionend") + ending.then)) << field << ": " << order;
+            const std::string order = page.eval("said.join(' ')"), told = "compositionupdate input compositionend";
+            EXPECT_TRUE(order.starts_with(told + ending.then)) << field << ": " << order;
             page.expect({{"text() + ' ' + next.value", "12 12"}});
         }
     }
@@ -145,7 +145,9 @@ TEST(ComposedWord, IsToldOnceByAFieldWithParts) {
     page.view->on_activate(true);
     page.view->set_focus(page.view->root()->select_first(u"#f"));
     page.view->keyboard().compose(event_key::composition_end, u"１２");
-    page.expect({{"said.join(' ')", "f=12"}});
+    page.view->keyboard().compose(event_key::composition_update, u"３");
+    page.view->keyboard().end_composition();
+    page.expect({{"said.join(' ')", "f=12 f=123"}});
 }
 
 }  // namespace

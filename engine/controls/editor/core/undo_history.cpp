@@ -138,6 +138,7 @@ void undo_history::tell_modified(view& v, bool was_modified) {
 }
 
 void undo_history::tell_changed(view& v, int reason) {
+    if (!tells_changes) return;
     v.post_event(event_behavior(editor_.control(), editor_.control(), behavior_code::change, reason), true);
 }
 

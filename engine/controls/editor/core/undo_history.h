@@ -32,6 +32,7 @@ public:
     range_action* current_history_entry() const { return position_ ? entries_[position_ - 1].action.get() : nullptr; }
     int size() const { return entries_.size(); }
     void end_step() { pace_.pause(); }  // whatever comes next doesn't go on with it
+    bool tells_changes = true;          // off for a step whose text the page knows already
 
     // For those who fill a step over several calls. Until it is closed, all commands belong to it.
     range_action& open_transaction(const tool::ustring& name);
