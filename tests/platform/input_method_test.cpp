@@ -95,6 +95,21 @@ TEST(InputMethod, ComposesHangul) {
         composer->has_forgotten();
     }
     EXPECT_TRUE(composer_log.ends_with("blur ")) << composer_log;
+
+    // Nothing is left of a word that people delete. When they go on to another program, the composer gives it up before
+    // anybody tells us of that: it stays.
+    method.set_caret(*window, &next_field);
+    for (const auto& [focused, expected] :
+         {std::pair{XID(PointerRoot), "composition ends \"\" -1\n"}, {none, "composition ends \"ㄱ\" -1\n"}}) {
+        method.show(u"ㄱ", 1);
+        method.flush();
+        log->take();
+        XSetInputFocus(desktop.user(), focused, RevertToParent, 0);
+        XSync(desktop.user(), false);
+        method.show({}, -1);
+        method.flush();
+        EXPECT_EQ(log->take(), expected);
+    }
 }
 
 }  // namespace

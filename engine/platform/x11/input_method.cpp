@@ -76,7 +76,7 @@ void input_method::commit(const tool::ustring& text) {
 
 void input_method::show(const tool::ustring& text, int cursor, wing::text_part converted) {
     if (resets_ || (text.is_empty() && shown_.is_empty())) return;
-    shown_ = text;
+    given_up_ = std::exchange(shown_, text);
     cursor_ = cursor >= 0 && cursor <= text.length() ? cursor : -1;
     converted_ = converted;
     has_change_ = true;
@@ -104,7 +104,10 @@ void input_method::tell() {
         is_composing_ = true;
         send(changed, shown_, cursor_);
     } else if (std::exchange(is_composing_, false)) {
-        send(ended, {}, -1);
+        if (has_keys()) return send(ended, {}, -1);
+        // People have gone on to another program, and the composer knew it before us.
+        forget_word();
+        send(ended, std::exchange(given_up_, {}), -1);
     }
 }
 
@@ -132,6 +135,16 @@ void input_method::forget_word() {
     if (!has_composer()) return;
     ++resets_;
     composer_->reset([this] { --resets_; });
+}
+
+bool input_method::has_keys() const {
+    const tool::handle<wing::window> w = window_.lock();
+    const connection* server = connection::current();
+    if (!w || !server) return false;
+    Window focused = none;
+    int unused = 0;
+    x().XGetInputFocus(server->display, &focused, &unused);
+    return focused == PointerRoot || focused == static_cast<window&>(*w).id();
 }
 
 void input_method::follow_focus(wing::window* w) {

@@ -66,6 +66,7 @@ private:
     void send(wing::composition_step, const tool::ustring&, int cursor);
     void complete();
     void forget_word();
+    bool has_keys() const;  // the window, for the server
 
     keyboard& keyboard_;
     std::unique_ptr<composer> composer_;
@@ -74,7 +75,7 @@ private:
 
     tool::weak_handle<wing::window> window_;  // that has the focus
     bool wants_text_ = true;
-    tool::ustring result_, shown_;  // shown: what is being composed
+    tool::ustring result_, shown_, given_up_;  // shown: what is being composed; given up: what was before that
     bool has_result_ = false, has_change_ = false, is_composing_ = false;
     int cursor_ = -1;
     wing::text_part converted_;
