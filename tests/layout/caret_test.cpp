@@ -104,6 +104,22 @@ TEST(Caret, StandsAtTheEndOfALineThatIsPressedBeside) {
     }
 }
 
+// People have written them there, and go on behind them.
+TEST(Caret, StandsBehindTheBlanksThatEndALine) {
+    const struct {
+        const char* text;
+        int end;
+    } rows[] = {{"ab  \ncd", 4}, {"ab  ", 4}, {"  \ncd", 2}, {"one two", 3}, {"אב  \ncd", 4}};
+    for (const auto& row : rows) {
+        page p((std::string("<div style='white-space: pre-wrap; width: 2em'>") + row.text + "</div>").c_str());
+        element* block = p.find(u"div");
+        bookmark at(block->children()[0].get(), 0);
+        EXPECT_TRUE(block->move_position(*p.view, at, caret_move::line_end, {}));
+        EXPECT_EQ(at.linear(), row.end) << row.text;
+        EXPECT_EQ(find_position(*p.view, *block, {500, 5}).linear(), row.end) << row.text;
+    }
+}
+
 TEST(Caret, GoesToTheEndsOfWordsAndLines) {
     page p("<p>It's <b>a</b>bc, ünder 1.5 <br>x", {2000, 100});
     const bookmark start = p.end(caret_move::start);

@@ -159,7 +159,7 @@ private:
                 if (!places.text().glyph_at(view_, places.edge_of(at).unit, glyph)) return false;
                 const placed_line& line = places.text().lines().at(glyph.line);
                 ends_line = how == caret_move::line_end;
-                place = ends_line ? line.end : line.start;
+                place = ends_line ? places.end_of(line) : line.start;
                 break;
             }
             default: return false;

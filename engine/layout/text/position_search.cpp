@@ -48,10 +48,15 @@ bookmark find_in_text(view& v, element& block, const text_places& places, gool::
     // Beside a line whose last letters run against it, it is the line that begins or ends there.
     const bool is_rtl = block.used_style(v).direction == direction::rtl, is_left = float(p.x) < line->x;
     if (glyph.is_rtl != is_rtl && (is_left || float(p.x) > line->x + line->width))
-        return is_left == is_rtl ? places.name_in(*line, line->end, true) : places.name_in(*line, line->start);
+        return is_left == is_rtl ? places.name_in(*line, places.end_of(*line), true) : places.name_in(*line, line->start);
     const bool in_right_half = float(p.x) > glyph.box.centerX();
     if (in_right_half == glyph.is_rtl || places.unit(glyph.start) == '\n') return places.name_in(*line, glyph.start);
-    return places.name_in(*line, std::min(glyph.end, line->end), true);
+    const int end = places.end_of(*line);
+    int place = std::min(glyph.end, end);
+    while (place >= line->end && place < end && places.text().glyph_at(v, place, glyph) &&
+           (float(p.x) > glyph.box.centerX()) != glyph.is_rtl)
+        place = glyph.end;
+    return places.name_in(*line, place, true);
 }
 
 bookmark find_in_floats(view& v, const floats_ctx& floats, gool::point p, towards side) {

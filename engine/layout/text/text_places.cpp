@@ -114,8 +114,14 @@ bookmark text_places::name(int place, bool ends_line) const {
 bookmark text_places::name_in(const placed_line& line, int place, bool ends_line) const {
     bookmark found = name(place, ends_line);
     for (int at = place; !found.is_valid() && step(at, false) && at >= line.start;) found = name(at);
-    for (int at = place; !found.is_valid() && step(at, true) && at <= line.end;) found = name(at);
+    for (int at = place; !found.is_valid() && step(at, true) && at <= end_of(line);) found = name(at);
     return found;
+}
+
+int text_places::end_of(const placed_line& line) const {
+    const bool ends_with_break = unit(line.end_with_break - 1) == '\n';
+    if (!ends_with_break && line.end_with_break < last_) return line.end;
+    return std::max(line.end, line.end_with_break - ends_with_break);
 }
 
 bookmark text_places::name_by_next(int place) const {

@@ -22,6 +22,8 @@ public:
     bookmark name(int place, bool ends_line = false) const;
     bookmark name_in(const placed_line&, int place, bool ends_line = false) const;  // or the nearest one of the line
     bookmark name_by_next(int place) const;  // as the place before what follows it
+    // Behind the blanks that people have written there. Those at which a line was wrapped hang out of it.
+    int end_of(const placed_line&) const;
     // Over one character. False at the end.
     bool step(int& place, bool forwards) const;
 
