@@ -202,11 +202,10 @@ TEST(Assistance, SaysWhereThingsLie) {
     const place desktop_root{"org.a11y.atspi.Registry", "/org/a11y/atspi/accessible/root"};
     std::optional<place> window;
     ASSERT_TRUE(assistant::wait_for([&] { return bool(window = reader.find(desktop_root, "Case")); }));
-    EXPECT_EQ(
-        reader.tree(*window),
-        "frame Case [document web [form New [list box Rows [table [grouping [table row [table cell No, table cell "
-        "Name]], grouping [list item 1 Ann, list item 2 Bob]]], combo box Town [entry, menu Town [menu item "
-        "Rome]]], entry Letter [list [list item [paragraph \u2022], link photo]]]]");
+    EXPECT_EQ(reader.tree(*window),
+              "frame Case [document web [form New [list box Rows [table [table row [table cell No, table cell "
+              "Name], list item 1 Ann, list item 2 Bob]], combo box Town [entry, menu Town [menu item "
+              "Rome]]], entry Letter [list [list item [paragraph \u2022], link photo]]]]");
     const place form = reader.children(reader.children(*window)[0])[0],
                 rows = reader.children(reader.children(form)[0])[0];
     EXPECT_EQ(reader.property(rows, "Table", "NRows"), "(<2>,)") << "without the names of the columns";
@@ -241,6 +240,8 @@ TEST(Assistance, TellsEachThingOnceAndInOrder) {
         const char *key, *told;
     } rows[] = {{"space", "focused Town, accessible-value Work, showing Ready"},
                 {"Down", "SelectionChanged Town, ActiveDescendantChanged Town, accessible-value Town"},
+                {"space", "expanded Town, visible Town, showing Town, focusable Town, focused Oslo"},
+                {"Return", "ActiveDescendantChanged Town"},
                 {"Tab", "focused Fee"},
                 {"Up", "accessible-value Fee"},
                 {"Tab", "focused month Day"},

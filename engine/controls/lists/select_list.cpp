@@ -123,7 +123,7 @@ void select_ctl::select_declared(view& v, element& list) {
 bool select_ctl::a11y_focus_item(view&, element& list, tool::handle<element>& item) {
     const element* const offered = offered_item_.get();
     const bool waits = offered && offered == current_item() && !offered->stored_state().has(element_state::checked);
-    if (waits && !keys_move_current_only() && !is_popup_list(list)) item = &list;
+    if (waits && !keys_move_current_only()) item = is_popup_list(list) ? list.parent() : &list;
     return bool(item);
 }
 

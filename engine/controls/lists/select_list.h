@@ -38,7 +38,7 @@ public:
     bool handle_focus(view&, element&, event_focus&) override;
     bool handle_behavior_event(view&, element&, event_behavior&) override;
     bool handle_command(view&, element&, event_command&) override;
-    bool a11y_focus_item(view&, element& list, tool::handle<element>& item) override;  // the list, until one is taken
+    bool a11y_focus_item(view&, element& list, tool::handle<element>& item) override;  // only until one is taken
     // By a script.
     bool on_state_changing(view&, element&, element& changing, uint64_t) override;
     bool on_state_clearing(view&, element&, element& changing, uint64_t) override;

@@ -33,6 +33,18 @@ std::unordered_map<const node*, page_object*>& seen() {
 int content_version = 0;
 tool::weak_handle<element> told_focus;
 
+// A drop-down keeps the focus while people are in its list, or readers wouldn't say that it has opened.
+element* drop_down_around(element* item) {
+    element* const list = item ? list_around(*item) : nullptr;
+    element* const owner = list ? list->parent() : nullptr;
+    return owner && owner->role() == control_kind::drop_down ? owner : nullptr;
+}
+
+bool has_told_focus(const element* e) {
+    element* const now = told_focus.get();
+    return e && now && (e == now || e == drop_down_around(now));
+}
+
 AtkRole atk_role(role r) {
     switch (r) {
         case role::title_bar: return ATK_ROLE_TITLE_BAR;
@@ -94,7 +106,7 @@ constexpr state_row state_rows[] = {
     {ATK_STATE_ENABLED, [](const auto&, const state_set& s) { return s.is_enabled; }},
     {ATK_STATE_SENSITIVE, [](const auto&, const state_set& s) { return s.is_enabled; }},
     {ATK_STATE_FOCUSABLE, [](const auto&, const state_set& s) { return s.is_focusable; }},
-    {ATK_STATE_FOCUSED, [](const auto& p, const state_set&) { return p.e == told_focus.get(); }},
+    {ATK_STATE_FOCUSED, [](const auto& p, const state_set&) { return has_told_focus(p.e); }},
     {ATK_STATE_HAS_POPUP, [](const auto&, const state_set& s) { return s.opens_popup; }},
     {ATK_STATE_CHECKABLE, [](const auto&, const state_set& s) { return s.can_be_checked; }},
     {ATK_STATE_CHECKED, [](const auto&, const state_set& s) { return s.own.has(element_state::checked); }},
@@ -451,10 +463,16 @@ void page_object::let_go() {
 
 bool page_object::tell_focus(element* now) {
     if (now ? told_focus == now : !told_focus.get()) return false;
-    page_object* before = told_focus.get() ? find(*told_focus.get()) : nullptr;
+    element* const before = told_focus.get();
+    element* const losers[] = {before, drop_down_around(before)};
     told_focus = now;
-    if (before) functions().atk_object_notify_state_change(before->self, ATK_STATE_FOCUSED, false);
-    if (!now) return true;
+    for (element* e : losers) {
+        page_object* const known = e && !has_told_focus(e) ? find(*e) : nullptr;
+        if (known) functions().atk_object_notify_state_change(known->self, ATK_STATE_FOCUSED, false);
+    }
+    // With the choice that people have just heard; but they go on writing in the drop-down itself.
+    const bool has_closed = now && now == losers[1] && &typed_part(*now) == now;
+    if (!now || has_closed) return !has_closed;
     page_object& o = of(of(*now));
     if (const place at = o.now(); at.e) o.take_value(at);  // which is read then
     functions().atk_object_notify_state_change(o.self, ATK_STATE_FOCUSED, true);

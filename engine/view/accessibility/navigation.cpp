@@ -65,8 +65,9 @@ bool is_used_in(view& v, const element& e, const element& container) {
 bool is_listed(view& v, element& e) {
     const element* above = e.tag == tag::body ? e.parent() : nullptr;
     if (above && above->is_view_root() && role_of(v, e) == role::dialog) return false;  // the window is it
-    return e.has_box() || has_own_use(v, e) || e.has_attribute(attr::role) || is_option(e) || e.tag == tag::optgroup ||
-           unit_of(e);
+    if (has_own_use(v, e) || e.has_attribute(attr::role)) return true;
+    // Rows lie in their table itself: readers go through all that a part of it holds to learn what that is.
+    return (e.has_box() && !e.is_table_body()) || is_option(e) || e.tag == tag::optgroup || unit_of(e);
 }
 
 // Readers say what stands around a link or a field first. So that they don't read the whole paragraph before it, the
@@ -144,9 +145,16 @@ element* next_paragraph(view& v, element& paragraph, bool forwards) {
     return nullptr;
 }
 
+// A list says itself whether the item waits for the first arrow.
+static bool is_taken(view& v, element& item) {
+    element* const list = list_around(item);
+    tool::handle<element> instead;
+    return !list || !any_behavior(list->behaviors(), [&](ctl& c) { return c.a11y_focus_item(v, *list, instead); });
+}
+
 static element* current_in(view& v, element& list) {
     for (const tool::handle<element>& item : list.select_all(u":current")) {
-        if (item->is_visible_up_to(v)) return item.get();
+        if (item->is_visible_up_to(v) && is_taken(v, *item)) return item.get();
     }
     return nullptr;
 }
