@@ -79,9 +79,13 @@ constexpr const char16_t* styles[] = {u"",
                                       u"visibility:collapse",
                                       u"display:contents"};
 
+constexpr const char16_t* texts[] = {u"a", u"two words", u"", u"quite a number of words, for more than one line"};
+
 void change(view& v, element& e, unsigned what) {
     if (what < std::size(styles)) {
         e.set_attribute(attr::style, styles[what], &v);
+    } else if (what >= std::size(styles) + 16) {
+        e.set_text(texts[what % std::size(texts)], &v);
     } else if (what % 4 == 0) {
         e.remove(true, &v);
     } else if (what % 4 == 1) {
@@ -113,7 +117,7 @@ bool try_changes(unsigned seed) {
         tool::array<tool::handle<element>> elements = v.root()->select_all(u"body *");
         if (elements.is_empty()) break;
         const int at = int(random() % unsigned(elements.size()));
-        const unsigned what = random() % (std::size(styles) + 16);
+        const unsigned what = random() % (std::size(styles) + 32);
         const tool::string before = tool::utf8::from_wchars(html::inner_markup(*v.root()->find_by_tag(tag::body)));
         change(v, *elements[at], what);
         const std::string changed = page.boxes(u"*", true);

@@ -8,6 +8,7 @@
 #include "layout/flows/table_structure.h"
 #include "layout/item_stretches.h"
 #include "layout/layout_flow.h"
+#include "layout/text/changed_text.h"
 #include "style/computed_style.h"
 #include "style/style_codes.h"
 #include "view/view.h"
@@ -46,6 +47,7 @@ bool set_items_aside(element& e, int from) {
 }  // namespace
 
 void request_new_boxes(view& v, element& e, int from) {
+    const other_content scope(e);
     if (is_in_use(v) || !set_items_aside(e, from)) return v.request_full_relayout(e);
     v.request_relayout(e);
     e.set_flag(element::layout_attached, false);

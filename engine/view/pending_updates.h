@@ -4,6 +4,7 @@
 #include "dom/element.h"
 #include "foundation/dictionary.h"
 #include "graphics/geometry.h"
+#include "layout/text/changed_text.h"
 #include "style/computed_style.h"
 
 #include <utility>
@@ -36,6 +37,7 @@ struct size_before {
 struct pending_updates {
     tool::array<tool::weak_handle<element>> restyle;   // they, or some below them, lost their styles
     tool::array<tool::weak_handle<element>> relayout;  // each keeps its size, whatever changes inside
+    tool::array<changed_text> texts;                   // those around them count as laid out
     // What asks for a new layout of the page moves the boxes around it, but for fields that somebody writes in: here is
     // the place that each had before.
     bool moves_boxes = false;
@@ -50,6 +52,10 @@ struct pending_updates {
     tool::array<late_request> after_layout;           // what came up during it
     tool::array<tool::handle<element>> new_sizes;     // of those that want to hear of it, soon
     tool::dictionary<int, size_before> sizes_before;  // of those whose scripts hear of it, by the element's uid
+
+    bool is_empty() const {
+        return restyle.is_empty() && relayout.is_empty() && texts.is_empty() && after_layout.is_empty();
+    }
 };
 
 }  // namespace html

@@ -78,6 +78,34 @@ bool has_moved_boxes(view& v, pending_updates& updates) {
 
 }  // namespace
 
+// Of the element and those around it, from one of them on: up to where nobody has another size, or to a text that may
+// keep its own.
+static void outdate_boxes(view& v, pending_updates& updates, element& e, element& from, bool may_keep_size) {
+    for (element* at = &from; at; at = at->layout_parent()) {
+        const bool was_valid = at->is_layout_valid(), had_layout = at->has_layout();
+        const bool may_keep = may_keep_size && (at != &e || other_content::is_in(e));
+        const bool is_noted = may_keep && !updates.texts.is_empty() && updates.texts.back().is(*at);
+        std::optional<changed_text> text;
+        if (may_keep && had_layout && was_valid) text = changed_text::find(v, *at);
+        if (had_layout) at->invalidate_layout();
+        // Popups are laid out apart from their page.
+        if (at->is_shown_as_popup()) return v.repaint_element(*at);
+        if (is_noted) return;
+        if (!had_layout) continue;
+        // Whoever made this one invalid has asked for all above it.
+        if (at != &e && !was_valid) return;
+        if (text) {
+            updates.texts.push(std::move(*text));
+            return;
+        }
+        if (at != &e && layout::is_layout_boundary(*at)) {
+            v.repaint_element(*at);
+            updates.relayout.push(at);
+            return;
+        }
+    }
+}
+
 void view::request_relayout(element& e) {
     if (view* other = find_other_view(*this, e)) return other->request_relayout(e);
     if (is_put_off(e, &view::request_relayout)) return;
@@ -85,22 +113,10 @@ void view::request_relayout(element& e) {
         parts_->updates.fields.push({&e, e.layout().margin_box()});
     else
         parts_->updates.moves_boxes = true;
-    if (element* columns = layout::find_columns_around(e)) columns->drop_layout(this);
+    element* columns = layout::find_columns_around(e);
+    if (columns) columns->drop_layout(this);
     refresh_element(e);
-    for (element* at = &e; at; at = at->layout_parent()) {
-        const bool was_valid = at->is_layout_valid(), had_layout = at->has_layout();
-        if (had_layout) at->invalidate_layout();
-        // Popups are laid out apart from their page.
-        if (at->is_shown_as_popup()) return repaint_element(*at);
-        if (!had_layout) continue;
-        // Whoever made this one invalid has asked for all above it.
-        if (at != &e && !was_valid) return;
-        if (at != &e && layout::is_layout_boundary(*at)) {
-            repaint_element(*at);
-            parts_->updates.relayout.push(at);
-            return;
-        }
-    }
+    outdate_boxes(*this, parts_->updates, e, e, !columns);
 }
 
 void view::request_full_relayout(element& e) {
@@ -164,6 +180,18 @@ void view::mark_content_changed(element& e, int reason) {
 void view::lay_out(document& page) {
     tool::auto_state guard(laying_out(), true);
     const work_on_page work(&page);
+    bool has_other_lines = false;
+    for (const changed_text& text : std::exchange(parts_->updates.texts, {})) {
+        const tool::handle<element> block = text.block();
+        if (!block) continue;
+        if (text.lay_out(*this)) {
+            refresh_element(*block);
+            has_other_lines = true;
+        } else if (element* container = block->layout_parent()) {
+            if (block->has_box()) block->layout().placed = {};
+            outdate_boxes(*this, parts_->updates, *block, *container, false);
+        }
+    }
     for (const auto& waiting : std::exchange(parts_->updates.relayout, {})) {
         tool::handle<element> e = waiting.lock();
         if (!e || !e->is_connected() || e->is_layout_valid()) continue;
@@ -171,8 +199,9 @@ void view::lay_out(document& page) {
     }
     const bool was_valid = page.is_layout_valid();
     if (!was_valid) page.layout_to_size(*this, client_size().width, client_size().height);
-    if (!has_moved_boxes(*this, parts_->updates) || was_valid) return;
-    invalidate();
+    const bool has_moved = has_moved_boxes(*this, parts_->updates) && !was_valid;
+    if (!has_moved && !has_other_lines) return;
+    if (has_moved) invalidate();
     // Something else may lie below it now. What hides under the mouse would come and go for ever.
     if (!std::exchange(parts_->updates.follows_mouse, false)) recheck_mouse();
 }
@@ -217,8 +246,7 @@ void view::mend_styles_and_boxes() {
     constexpr int most_rounds = 8;
     for (int round = 0; round < most_rounds && root(); ++round) {
         tool::handle<document> page = root();
-        const bool is_unchanged = page->is_layout_valid() && updates.restyle.is_empty() &&
-                                  updates.relayout.is_empty() && updates.after_layout.is_empty();
+        const bool is_unchanged = page->is_layout_valid() && updates.is_empty();
         if (print_view* printer = is_print_view() && !is_unchanged ? print_view::of(window()) : nullptr)
             ++printer->changes;
         updates.moves_boxes |= !updates.restyle.is_empty();
@@ -240,8 +268,7 @@ void view::mend_styles_and_boxes() {
         const bool has_other_content = include_hanging_content(*this, round < rounds_for_bars);
         tell_changing_sizes();
         // Layout is the first to ask for many styles: they may have brought the first counters and quotes.
-        bool is_done = updates.restyle.is_empty() && updates.relayout.is_empty() && updates.after_layout.is_empty() &&
-                       was_counted == is_counted() && !has_other_content;
+        const bool is_done = updates.is_empty() && was_counted == is_counted() && !has_other_content;
         if (is_done && page->is_layout_valid()) break;
     }
 }

@@ -200,6 +200,40 @@ TEST(LayoutChanges, ReachRowsThatHaveLeftTheirTable) {
     EXPECT_EQ(page.boxes(u"*", true), fresh.boxes(u"*", true));
 }
 
+// Whoever counts with the width, the lines or the margins of a text is laid out again when they change, and nobody
+// else.
+TEST(LayoutChanges, OfOneTextReachThoseThatItConcerns) {
+    const std::string neighbours = "<p>the longest one of all the texts</p>";
+    const struct {
+        const char *around, *other_text;
+        bool alone;
+    } rows[] = {
+        {"<section>*", "other words", true},
+        {"<section>*", "of two lines, however long the text of the neighbours may be in this place", false},
+        {"<section>*", "", false},
+        {"<div style='float:left'>*", "other words", true},
+        {"<div style='float:left'>*", "a text that is longer than those around it", false},
+        {"<div style='position:absolute;right:0'>*", "a text that is longer than those around it", false},
+        {"<table><tr><td>*<td>cell</table>", "a text that is longer than those around it", false},
+        {"<main style='display:flex'><div>*</div><div>item</div></main>", "a text that is longer than those", false},
+        {"<div style='width:90px'>*", "incomprehensibilities", false},
+        {"<ul><li>*</ul>", "other words", true},
+        {"<section style='columns:2'>*</section>", "other words", false},
+    };
+    for (const auto& row : rows) {
+        const auto markup = [&](const std::string& text) {
+            std::string page = row.around;
+            return page.replace(page.find('*'), 1, neighbours + "<p><b id=e>" + text + "</b></p>" + neighbours);
+        };
+        laid_out_page page(markup("words")), fresh(markup(row.other_text));
+        const unsigned before = html::layout::elements_laid_out();
+        page.find(u"#e")->set_text(tool::utf8::to_wide_string(tool::chars(row.other_text)), page.view.get());
+        page.view->update();
+        EXPECT_EQ(html::layout::elements_laid_out() - before == 1, row.alone) << row.around << ": " << row.other_text;
+        EXPECT_EQ(page.boxes(u"*", true), fresh.boxes(u"*", true)) << row.around << ": " << row.other_text;
+    }
+}
+
 // A caret blinks, and the page goes on growing.
 TEST(LayoutChanges, ComeAfterABoxWasPaintedAgain) {
     laid_out_page page("<b style='display: inline-block; width: 9px; height: 9px'></b><div></div>");
