@@ -53,6 +53,31 @@ TEST(Painting, KeepsNoStyleThatShowsAGradient) {
     EXPECT_EQ(shown.reset(), 0);
 }
 
+// Letters that were there before are copied without asking their fonts.
+TEST(Painting, ShowsTheSameTextAgain) {
+    for (const std::string& markup :
+         {"Various <b>words</b> of <i style='color:#00f;font-size:13.3px'>different</i> kinds, and 😀",
+          "<div style='overflow:hidden;width:30px;height:25px'>words that are cut off",
+          "<div style='opacity:0.5'>pale <u style='color:#0008'>words</u>",
+          "<div style='transform:translate(0.5px,3px) scale(1.1)'>words that are moved",
+          "<div style='margin-left:-6px;font-size:0.9em'>words at the edge"}) {
+        laid_out_page page(markup, {100, 100});
+        const auto paint = [&](html::view& v) {
+            tests::canvas frame({100, 100});
+            v.render(*frame.graphics, {});
+            std::vector<uint32_t> pixels;
+            for (int i = 0; i < 100 * 100; ++i) pixels.push_back(frame.at(i % 100, i / 100));
+            return pixels;
+        };
+        const std::vector<uint32_t> first = paint(*page.view);
+        paint(*page.view);
+        EXPECT_EQ(paint(*page.view), first) << markup;
+        page.find(u"body")->set_attribute(html::attr::style, u"margin:3px;color:#f00", page.view.get());
+        const laid_out_page other("<style>body{margin:3px!important;color:#f00}</style>" + markup, {100, 100});
+        EXPECT_EQ(paint(*page.view), paint(*other.view)) << markup << " elsewhere";
+    }
+}
+
 TEST(Painting, ShowsSymbolsAsTextUnlessTheyAskForTheEmoji) {
     auto is_coloured = [](const char* text) {
         const picture page(std::string("<p style='margin:0;font-size:60px'>") + text);

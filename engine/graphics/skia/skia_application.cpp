@@ -3,6 +3,7 @@
 #include "graphics/photo.h"
 #include "graphics/skia/bitmap_drawing.h"
 #include "graphics/skia/font_pool.h"
+#include "graphics/skia/letter_copying.h"
 #include "graphics/skia/paragraph_fonts.h"
 #include "graphics/skia/recorded_drawing.h"
 #include "graphics/skia/skia_path.h"
@@ -17,6 +18,7 @@ namespace xskia {
 
 application::application() {
     SkGraphics::Init();  // else it draws as on the oldest of processors
+    copy_letters_by_eights();
     read_system_fonts_ahead();
 }
 

@@ -423,7 +423,7 @@ void glyph_lines::paint(int line, SkCanvas& canvas, float x, float y, uint32_t f
     const bool is_printed = now && now->is_print_view();
     const float baseline = y + down_ + text.offset().fY + std::round(text.baseline());
     text_painter painter(canvas, {colors.data(), size_t(colors.size())}, {measures.begin(), size_t(measures.size())},
-                         baseline, is_printed);
+                         baseline, is_printed, letters_);
     if (is_printed) add_searchable_text(*paragraph_, text);
     text.paint(&painter, x, y + down_);
 }

@@ -2,6 +2,7 @@
 // plain text come one by one; where bidi and joining letters matter, all lines up to a forced break hang together.
 #pragma once
 
+#include "graphics/skia/ready_letters.h"
 #include "layout/text/line_breaking.h"
 #include "layout/text/text_block.h"
 #include "layout/text/text_inks.h"
@@ -83,6 +84,7 @@ private:
     int first_object_ = 0;
     bool has_rtl_ = false;
     text_inks inks_;
+    mutable xskia::ready_letters letters_;
     std::unique_ptr<skia::textlayout::ParagraphImpl> paragraph_;
     tool::array<int> object_runs_;  // the run of each object
     struct tab {

@@ -2,6 +2,7 @@
 // needs neither shaping nor new lines.
 #pragma once
 
+#include "graphics/skia/ready_letters.h"
 #include "layout/paint/painting_patience.h"
 #include "layout/text/searchable_text.h"
 #include "layout/text/text_inks.h"
@@ -23,8 +24,9 @@ class text_painter final : public skia::textlayout::ParagraphPainter {
 public:
     // Draws a line of text, which has its baseline there.
     text_painter(SkCanvas& canvas, std::span<const SkColor> inks, std::span<const text_inks::measure> measures,
-                 float baseline, bool is_printed)
+                 float baseline, bool is_printed, xskia::ready_letters& letters)
         : canvas_(canvas),
+          letters_(letters),
           is_printed_(is_printed),
           inks_(inks),
           measures_(measures),
@@ -34,7 +36,8 @@ public:
     static SkColor as_color(int ink) { return 0xFF000000 | unsigned(ink); }
 
     void drawTextBlob(const sk_sp<SkTextBlob>& blob, SkScalar x, SkScalar y, const SkPaintOrID& paint) override {
-        if (blob) canvas_.drawTextBlob(blob, x, y, paint_of(paint));
+        if (blob && !letters_.draw(canvas_, *blob, {x, y}, paint_of(paint)))
+            canvas_.drawTextBlob(blob, x, y, paint_of(paint));
         const PaintID* ink = std::get_if<PaintID>(&paint);
         if (const text_inks::measure* line = blob && ink ? measure_of(*ink) : nullptr; line && line->pixels > 0) {
             SkPaint around = paint_of(*ink + 1);
@@ -159,6 +162,7 @@ private:
     }
 
     SkCanvas& canvas_;
+    xskia::ready_letters& letters_;
     const bool is_printed_;
     std::span<const SkColor> inks_;
     std::span<const text_inks::measure> measures_;
