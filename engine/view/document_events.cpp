@@ -11,6 +11,8 @@
 #include "foundation/text_convert.h"
 #include "net/request.h"
 #include "platform/system_services.h"
+#include "view/events/event_way.h"
+#include "view/input/keyboard.h"
 #include "view/page_rights.h"
 #include "view/view.h"
 
@@ -125,6 +127,8 @@ bool exec_command(view& view, element& source, element& target, const tool::ustr
     query.command = command;
     query.data = parameter;
     if (!view.send_event(query) || query.is_default_prevented()) return false;
+    const element* focus = view.focus_element();
+    if (focus && is_inside_in_view(*focus, target)) view.keyboard().end_composition();
     event_command order(&target, &source, event_command::execute);
     order.command = command;
     order.data = parameter;

@@ -19,6 +19,13 @@ void htmlarea_ctl::drop_composition(view& v) {
     set_selection(v, caret, anchor);
 }
 
+bool htmlarea_ctl::end_word(view& v) {
+    const tool::handle<ctl> keep(this);
+    if (is_composing_) v.keyboard().end_composition();
+    drop_composition(v);
+    return root_element();
+}
+
 bool htmlarea_ctl::compose(view& v, const event_key& k) {
     const composed_word word = v.keyboard().word();
     if (!uses_input_method() || word == composed_word::none) return true;

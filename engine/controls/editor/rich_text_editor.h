@@ -138,6 +138,7 @@ private:
     bool uses_input_method() const;
     bool compose(view&, const event_key&);
     void drop_composition(view&);
+    bool end_word(view&);  // before anything else changes the text; false when that is gone since
 
     bool accepts(clipboard::clipboard_format) const;
     bool was_cut_here() const;  // what was cut last, and nothing has changed since

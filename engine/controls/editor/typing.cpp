@@ -19,8 +19,7 @@ namespace html::behavior {
 
 bool htmlarea_ctl::edit(view& v, const char16_t* step, const change& what) {
     const tool::handle<ctl> keep(this);
-    if (!is_editable()) return false;
-    drop_composition(v);
+    if (!is_editable() || !end_word(v)) return false;
     end_lost_selection(v, *root_element());
     if (!caret.is_valid()) select(v, find_first_place(v));
     return caret.is_valid() &&
@@ -45,15 +44,9 @@ bookmark_range htmlarea_ctl::empty_selected_cells(view& v, range_action& entry) 
     return {first, first};
 }
 
-bool htmlarea_ctl::undo(view& v) {
-    drop_composition(v);
-    return history.undo(v);
-}
+bool htmlarea_ctl::undo(view& v) { return end_word(v) && history.undo(v); }
 
-bool htmlarea_ctl::redo(view& v) {
-    drop_composition(v);
-    return history.redo(v);
-}
+bool htmlarea_ctl::redo(view& v) { return end_word(v) && history.redo(v); }
 
 // ---- Writing
 
@@ -94,7 +87,7 @@ bool htmlarea_ctl::delete_next(view& v) { return delete_character(v, true); }
 bool htmlarea_ctl::delete_previous(view& v) { return delete_character(v, false); }
 
 bool htmlarea_ctl::delete_character(view& v, bool forwards) {
-    drop_composition(v);
+    if (!end_word(v)) return false;
     const tool::handle<element> link = find_link(caret);
     const bool is_done =
         is_range() ? delete_selected(v) : is_editable() && behavior::delete_character(v, *this, history, forwards);
@@ -103,7 +96,7 @@ bool htmlarea_ctl::delete_character(view& v, bool forwards) {
 }
 
 bool htmlarea_ctl::delete_up_to(view& v, caret_move first, caret_move then) {
-    drop_composition(v);
+    if (!end_word(v)) return false;
     if (is_range()) return delete_selected(v);
     return is_editable() && behavior::delete_up_to(v, *this, history, first, then);
 }

@@ -133,6 +133,7 @@ bool text_input::handle_key(view& v, element&, event_key& k) {
 bool text_input::handle_key_down(view& v, const event_key& k) {
     const bool ctrl = k.key_modifiers & key_modifier::ctrl, extend = k.key_modifiers & key_modifier::shift;
     if (k.key_modifiers & key_modifier::left_alt) return false;
+    if (k.key_code >= key::right && k.key_code <= key::end) v.keyboard().end_composition();
     const bool is_rtl = element_->used_style(v).direction == direction::rtl;
     auto go = [&](const bookmark& to) { return to.is_valid() && select(v, to, extend ? anchor : bookmark()); };
     auto step = [&](bool to_right) {

@@ -55,6 +55,13 @@ bool text_input::drop_composition(view& v) {
     return true;
 }
 
+bool text_input::end_word(view& v) {
+    const tool::handle<ctl> keep(this);
+    if (composition_start.is_valid()) v.keyboard().end_composition();
+    drop_composition(v);
+    return element_;
+}
+
 // For programs, the value is what people see: each change of the word is one. Whether the field takes it, and what
 // others make of it, is asked when it is done.
 bool text_input::compose(view& v, const event_key& k) {

@@ -67,6 +67,7 @@ bool text_input::refuse() const {
 
 bool text_input::insert(view& v, tool::wchars typed, int reason, tool::wchars known) {
     const tool::handle<ctl> keep(this);
+    if (reason != edit_reason::composed && !end_word(v)) return false;
     if (!is_editable()) return refuse();
     const bool has_composed = drop_composition(v);
     const int room = length_limit() - int(text().length()) + int(selected().length());
@@ -123,12 +124,12 @@ bool text_input::delete_range(view& v, int from, int to, int reason) {
 }
 
 bool text_input::delete_selection(view& v) {
-    drop_composition(v);
+    if (!end_word(v)) return false;
     return delete_range(v, selection_start(), selection_end(), edit_reason::selection_deleted);
 }
 
 bool text_input::delete_character(view& v, bool forwards) {
-    drop_composition(v);
+    if (!end_word(v)) return false;
     if (is_range()) return delete_selection(v);
     bookmark other = caret;
     if (!other.is_valid()) return false;
@@ -140,7 +141,7 @@ bool text_input::delete_character(view& v, bool forwards) {
 }
 
 bool text_input::delete_word(view& v, bool forwards) {
-    drop_composition(v);
+    if (!end_word(v)) return false;
     if (is_range()) return delete_selection(v);
     const bookmark other = next_word(v, forwards);
     const int here = position(caret), there = other.is_valid() ? position(other) : here;
@@ -151,8 +152,8 @@ bool text_input::delete_word(view& v, bool forwards) {
 bool text_input::walk_history(view& v, bool back) {
     const tool::handle<ctl> keep(this);
     const auto can_walk = [&] { return is_editable() && (back ? history_.can_undo() : history_.can_redo()); };
+    if (!end_word(v)) return false;
     if (!can_walk()) return false;
-    drop_composition(v);
     if (history_.is_turn(back)) {
         bool is_last;
         const edit_step step = history_.walk(back, is_last);

@@ -147,6 +147,7 @@ private:
     int find_composed(tool::wchars in) const;
     void hold_composed(view&, int from, int length, int cursor);
     bool drop_composition(view&);
+    bool end_word(view&);  // before anything else changes the text; false when that is gone since
 
     // spelling.cpp
     void note_unchecked(int from, int removed, int inserted);

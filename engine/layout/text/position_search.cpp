@@ -48,7 +48,8 @@ bookmark find_in_text(view& v, element& block, const text_places& places, gool::
     // Beside a line whose last letters run against it, it is the line that begins or ends there.
     const bool is_rtl = block.used_style(v).direction == direction::rtl, is_left = float(p.x) < line->x;
     if (glyph.is_rtl != is_rtl && (is_left || float(p.x) > line->x + line->width))
-        return is_left == is_rtl ? places.name_in(*line, places.end_of(*line), true) : places.name_in(*line, line->start);
+        return is_left == is_rtl ? places.name_in(*line, places.end_of(*line), true)
+                                 : places.name_in(*line, line->start);
     const bool in_right_half = float(p.x) > glyph.box.centerX();
     if (in_right_half == glyph.is_rtl || places.unit(glyph.start) == '\n') return places.name_in(*line, glyph.start);
     const int end = places.end_of(*line);

@@ -53,6 +53,9 @@ static bool is_command(int key, unsigned modifiers) {
 bool keyboard_input::take(int command, int key, unsigned modifiers, int platform_key, char32_t character) {
     const tool::handle<view> keep(&view_);
     event::last_modifiers = modifiers;
+    // Who saves in the middle of a word goes on with it. What does something to the text ends it first.
+    const bool is_press = command == event_key::down, commands = is_press && is_command(key, modifiers);
+    if (is_press && !commands && !only_modifies(key)) end_composition();
     const bool is_alt = modifiers & key_modifier::left_alt;
     if (command == event_key::down && is_alt) is_alt_key_handled_ = false;
     constexpr int first_character = 32;
@@ -62,7 +65,7 @@ bool keyboard_input::take(int command, int key, unsigned modifiers, int platform
 
     view_update_guard guard(view_, view_update_guard::commit::always);
     if (command == event_key::down) view_.mouse().end_clicks(), view_.popups().close_tooltips();
-    if (command == event_key::down && is_command(key, modifiers)) view_.focus().finish_typing();
+    if (commands && !is_composing_) view_.focus().finish_typing();
     tool::handle<element> focus = view_.focus_element();
     if (!focus) focus = page;
     element* target = view_.get_enabled_event_target(find_target(focus.get()));

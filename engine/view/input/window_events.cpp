@@ -223,10 +223,7 @@ bool on_window_event(view& v, window_event& e, gool::point window) {
             return true;
         case event_kind::key:
             // Whoever types has finished clicking, and writes into what a double click has opened.
-            if (e.key.action != wing::key_action::release) {
-                v.mouse().end_clicks();
-                if (!only_modifies(e.key.key)) v.keyboard().end_composition();
-            }
+            if (e.key.action != wing::key_action::release) v.mouse().end_clicks();
             v.update();
             return take_key(v, e);
         case event_kind::character: return take_key(v, e);

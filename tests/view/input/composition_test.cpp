@@ -33,7 +33,7 @@ TEST(ComposedWord, IsWrittenAndToldBeforeAnythingElse) {
          }},
         {" keydown",
          [](view& v) {
-             wing::window_event e{.kind = event_kind::key, .key = {key::f1, 67, wing::key_action::press, 0}};
+             wing::window_event e{.kind = event_kind::key, .key = {key::escape, 9, wing::key_action::press, 0}};
              on_window_event(v, e);
          }},
         {" blur", [](view& v) { v.set_focus(v.root()->select_first(u"#next")); }},
@@ -52,6 +52,28 @@ TEST(ComposedWord, IsWrittenAndToldBeforeAnythingElse) {
             EXPECT_TRUE(order.starts_with(told + ending.then)) << field << ": " << order;
             page.expect({{"text() + ' ' + next.value", "12 12"}});
         }
+    }
+}
+
+// People save in the middle of a word, and go on with it.
+TEST(ComposedWord, GoesOnAfterACommandThatDoesNothingToTheText) {
+    for (const char* field : {"<input id=f>", "<textarea id=f></textarea>", "<htmlarea id=f><p></p></htmlarea>"}) {
+        tests::script_page page(std::string(field) + script);
+        const auto press = [&](int key) { page.view->on_key(event_key::down, key, key_modifier::ctrl); };
+        page.settle(20);
+        page.view->on_activate(true);
+        page.view->set_focus(page.view->root()->select_first(u"#f"));
+        page.view->keyboard().compose(event_key::composition_update, u"ni");
+        press('S');
+        page.view->keyboard().compose(event_key::composition_update, u"nihao");
+        SCOPED_TRACE(field);
+        page.expect({{"text() + said.includes('compositionend')", "nihaofalse"}});
+        for (const int command : {int('A'), int(key::backspace)}) press(command);
+        page.expect({{"text() + said.includes('compositionend')", "true"}});
+        page.eval("field.on('compositionend', () => { field.remove() })");
+        page.view->keyboard().compose(event_key::composition_update, u"ni");
+        press(key::backspace);
+        page.expect({{"String(field.parentElement)", "null"}});
     }
 }
 
