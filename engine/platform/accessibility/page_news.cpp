@@ -44,6 +44,12 @@ void tell_numbers(const element& list) {
     }
 }
 
+// When its list closes, the focus comes back to it. Readers name it once if they hear of that first.
+bool is_closed_field(element& e) {
+    return e.role() == control_kind::drop_down && !e.stored_state().has(html::element_state::expanded) &&
+           &typed_part(e) != &e;
+}
+
 element* around(const element& e) { return e.is_view_root() ? e.view()->frame() : e.parent_in_view(); }
 
 // Readers have no other way for a text that stands nowhere: they read out what a passing message is called.
@@ -125,8 +131,9 @@ void page_news::tell() {
     tell_windows();
     tell_active_window();
     tell_tree(all);
-    tell_states(all);
+    tell_states(all, false);
     tell_focus();
+    tell_states(all, true);
     tell_texts(all);
     read_out_news(all);
     page_object::forget_gone();
@@ -174,12 +181,13 @@ void page_news::tell_tree(const changes& all) {
     }
 }
 
-void page_news::tell_states(const changes& all) {
+void page_news::tell_states(const changes& all, bool of_closed_fields) {
     for (const auto& [changed, what] : all) {
         html::view& v = *changed->view();
         element* const own = listed_at(v, changed.get());
         page_object* const o = own ? page_object::find(*own) : nullptr;
         if (!o || !o->is_in_tree()) continue;  // what nobody has seen yet, or sees any more, changes for nobody
+        if (is_closed_field(*own) != of_closed_fields) continue;
         if (what & bits(notice::name)) o->tell_name();
         if (what & bits(notice::description)) o->tell_description();
         if (what & bits(notice::state, notice::shown)) o->tell_state();

@@ -33,7 +33,7 @@ private:
     changes take_changes();
     void tell_windows();
     void tell_tree(const changes&);
-    void tell_states(const changes&);
+    void tell_states(const changes&, bool of_closed_fields);
     void tell_texts(const changes&);
     void read_out_news(const changes&);
     void tell_active_window();

@@ -31,19 +31,16 @@ std::unordered_map<const node*, page_object*>& seen() {
     return *all;
 }
 int content_version = 0;
-tool::weak_handle<element> told_focus;
-
 // A drop-down keeps the focus while people are in its list, or readers wouldn't say that it has opened.
+tool::weak_handle<element> told_focus, told_drop_down;
+
 element* drop_down_around(element* item) {
     element* const list = item ? list_around(*item) : nullptr;
     element* const owner = list ? list->parent() : nullptr;
     return owner && owner->role() == control_kind::drop_down ? owner : nullptr;
 }
 
-bool has_told_focus(const element* e) {
-    element* const now = told_focus.get();
-    return e && now && (e == now || e == drop_down_around(now));
-}
+bool has_told_focus(const element* e) { return e && (e == told_focus.get() || e == told_drop_down.get()); }
 
 AtkRole atk_role(role r) {
     switch (r) {
@@ -462,10 +459,9 @@ void page_object::let_go() {
 }
 
 bool page_object::tell_focus(element* now) {
-    if (now ? told_focus == now : !told_focus.get()) return false;
-    element* const before = told_focus.get();
-    element* const losers[] = {before, drop_down_around(before)};
-    told_focus = now;
+    if (now ? told_focus == now : !told_focus.get() && !told_drop_down.get()) return false;
+    element* const losers[] = {told_focus.get(), told_drop_down.get()};
+    told_focus = now, told_drop_down = drop_down_around(now);
     for (element* e : losers) {
         page_object* const known = e && !has_told_focus(e) ? find(*e) : nullptr;
         if (known) functions().atk_object_notify_state_change(known->self, ATK_STATE_FOCUSED, false);
