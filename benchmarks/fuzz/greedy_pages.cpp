@@ -28,18 +28,23 @@ const struct {
 } rows[] = {
     {"a pager with small sheets",
      "show(`<frame type=pager page-size='1mm 1mm' src='data:text/html,${'<p>x</p>'.repeat(300)}'></frame>`)", ""},
-    {"a pager with many boxes", "show(`<frame type=pager rows=3000 cols=3000 src='data:text/html,x'></frame>`)", ""},
+    {"a pager with many boxes",
+     "show(`<frame type=pager rows=300 cols=300 style='width: 30000px; height: 30000px' src='data:text/html,x'>"
+     "</frame>`)",
+     ""},
     {"many elements", "show('<b>x</b>'.repeat(1500000))", ""},
     {"many paragraphs", "show('<p>x'.repeat(1500000))", ""},
     {"many line breaks", "show('<pre>' + '\\n'.repeat(1e7))", ""},
     {"many words", "show('a b '.repeat(5e6))", ""},
     {"many spanned rows", "show('<table>' + '<tr><td rowspan=3>x<td>y'.repeat(60000))", ""},
     {"deep tables", "show('<table><tr><td>'.repeat(2000))", ""},
+    {"nested forms", "show('<form>'.repeat(60000) + 'x')", ""},
     {"flexible boxes in others", "show('<div style=\"display: flex\">'.repeat(200) + 'x')", ""},
     {"large pictures", "show(`<img src='${picture}%NUMBER'>`, 12)", ""},
     {"large backgrounds", "show(`<p style=\"background: url('${picture}%NUMBER'); background-size: NUMBERpx\">x`, 12)",
      ""},
-    {"a silent server, printed", "print(`<img src='http://127.0.0.1:8298/never.png'>x`)", "save()"},
+    {"an answer that unpacks to 200 MB", "show(`<iframe src='${packer}'></iframe>`)", ""},
+    {"a silent server, printed", "print(`<img src='${silent}never.png'>x`)", "save()"},
     {"fixed boxes, printed",
      "print('<style>i { position: fixed; top: 0 }</style>' + '<i>x</i>'.repeat(2000) + "
      "'<p style=\"page-break-after: always\">x</p>'.repeat(1000))",
@@ -73,9 +78,20 @@ const std::string program = R"(<body><iframe id=mail style="width: 400px; height
 <frame type=pager id=sheets page-size=a4 sandbox style="width: 300px; height: 400px"></frame>
 <script type=module>
 import {TCP} from "@sys";
-const server = new TCP();  // a stranger's, which never says anything
-server.bind({ip: "127.0.0.1", port: 8298});
-server.listen();
+const server = answer => {  // a stranger's
+  const own = new TCP();
+  own.bind({ip: "127.0.0.1", port: 0});
+  own.listen();
+  own.accept().then(answer);
+  return `http://127.0.0.1:${own.getsockname().port}/`;
+};
+globalThis.silent = server(caller => { globalThis.caller = caller });
+globalThis.packer = server(async caller => {
+  await caller.read();
+  await caller.write(`HTTP/1.0 200 OK\r\nContent-Type: text/html\r\nContent-Encoding: gzip\r\nContent-Length: ${packed.byteLength}\r\n\r\n`);
+  await caller.write(packed);
+  caller.close();
+});
 const mail = document.querySelector("#mail"), sheets = document.querySelector("#sheets");
 const put = (text, sandbox) => { mail.setAttribute("sandbox", sandbox); mail.frame.loadHtml("<body>" + text, "about:srcdoc") };
 globalThis.show = (text, count = 1) => put(Array.from({length: count}, (_, i) => text.replaceAll("NUMBER", 400 + i)).join(""), "");
@@ -111,6 +127,21 @@ std::string large_picture() {
     char code[4];
     for (const char c : png) std::snprintf(code, sizeof code, "%%%02X", uint8_t(c)), address += code;
     return address;
+}
+
+// A few kilobytes for each ten megabytes of zeros, as the bytes of a script.
+std::string packed_zeros() {
+    z_stream z{};
+    deflateInit2(&z, Z_BEST_SPEED, Z_DEFLATED, 31, 8, Z_DEFAULT_STRATEGY);  // 31: as gzip has it
+    std::string zeros(1 << 20, '\0'), packed(zeros.size(), '\0'), text = "globalThis.packed = new Uint8Array([";
+    for (int megabytes = 200; megabytes >= 0; --megabytes) {
+        z.next_in = reinterpret_cast<Bytef*>(zeros.data()), z.avail_in = megabytes ? uInt(zeros.size()) : 0;
+        z.next_out = reinterpret_cast<Bytef*>(packed.data()), z.avail_out = uInt(packed.size());
+        deflate(&z, megabytes ? Z_NO_FLUSH : Z_FINISH);
+        for (size_t i = 0; i < packed.size() - z.avail_out; ++i) text += std::to_string(uint8_t(packed[i])) + ",";
+    }
+    deflateEnd(&z);
+    return text + "]).buffer; 1";
 }
 
 double work() {
@@ -171,8 +202,10 @@ result try_one(const char* first, const char* then, bool is_heard) {
     };
     go_on(30);
     if (std::strstr(first, "${picture}")) run("globalThis.picture = '" + large_picture() + "'; 1");
+    const bool is_packed = std::strstr(first, "${packer}");
+    if (is_packed) run(packed_zeros());
     run(first);
-    go_on(100);
+    go_on(is_packed ? 2000 : 100);  // another thread unpacks it first
     if (*then) run(then);
     go_on(100);
     step([&] { fenlow.FenlowProcX(view, &destroy); });
