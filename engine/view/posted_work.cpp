@@ -40,9 +40,8 @@ bool posted_work::post(tool::handle<event_behavior> e, bool unique) {
 bool posted_work::post(tool::handle<tool::functor> call, bool unique) {
     std::lock_guard guard(lock_);
     if (!dispatch_) return false;
-    for (const tool::handle<tool::functor>& waiting : waiting_.calls) {
-        if (unique && (waiting == call || waiting->equals(*call))) return false;
-    }
+    const auto is_equal = [&](const auto& waiting) { return waiting == call || waiting->equals(*call); };
+    if (unique && std::ranges::any_of(waiting_.calls, is_equal)) return false;
     waiting_.calls.push_back(std::move(call));
     wake_thread();
     return true;
