@@ -99,8 +99,10 @@ view& open_view_in(element& frame) {
     v->set_debug(around.is_debug());
     for (const auto& [name, value] : around.media_vars()) v->set_media_var(name, value);
     v->mouse().drags.run_in_window = [inner = v.get()](drag_request& r) {
-        const view* outer = inner->view_around();
-        return outer && outer->mouse().drags.run_in_window && outer->mouse().drags.run_in_window(r);
+        view* outer = inner->view_around();
+        if (!outer || !outer->mouse().drags.run_in_window) return false;
+        outer->release_capture(*inner->frame());  // it goes wherever the mouse does
+        return outer->mouse().drags.run_in_window(r);
     };
     put_view_into(frame, v);
     return *v;
