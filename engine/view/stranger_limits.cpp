@@ -41,8 +41,10 @@ bool fits(gool::size size, gool::point room) { return size.width <= room.x && si
 
 }  // namespace
 
-std::optional<gool::rect> find_popup_limits(view& v, element& popup, const gool::rect& screen) {
+std::optional<gool::rect> find_popup_limits(view& v, element& popup, element* owner, const gool::rect& screen) {
     if (!v.root()) return {};
+    if (owner && view_in(*owner) && popup.get_attribute(attr::role) == u"tooltip")
+        return seen_part_of(*owner).intersect(screen);
     element* frame = v.view_around() ? v.frame() : seen_from(*v.root(), &popup);
     if (frame == &popup && is_trusted(v.root())) return {};
     if (frame == &popup) frame = v.root();

@@ -89,7 +89,7 @@ TEST(Strangers, ShowWholeMonths) {
     EXPECT_GT(shown[0]->root->get_border_box(*p.view, origin::view).height(), 200);
 }
 
-TEST(Strangers, ShowTooltipsOfAFewLines) {
+TEST(Strangers, ShowTooltipsOfAFewLinesInTheirFrame) {
     std::string lines;
     for (int i = 0; i < 50; ++i) lines += "x&#x2028;";
     program_with_stranger p(framed("<body title='" + lines + "'>x"));
@@ -99,6 +99,7 @@ TEST(Strangers, ShowTooltipsOfAFewLines) {
     p.view->update();
     ASSERT_EQ(tests::shown_popups(*p.view).size(), 1);
     EXPECT_LT(tests::shown_popups(*p.view)[0]->root->layout().height, 200);
+    EXPECT_EQ(tests::shown_popups(*p.view)[0]->limits, (gool::rect{50, 50, 250, 200}));
 }
 
 TEST(Strangers, ShowNoLargeCursorBesideTheirFrame) {

@@ -126,7 +126,8 @@ void view_popups::lay_out(popup& p) {
         space.owner = gool::rect::at(p.params.at, {});
     }
     space.room = find_room(view_.window(), space.owner);
-    const std::optional<gool::rect> limits = p.flight ? std::nullopt : find_popup_limits(view_, e, space.room);
+    const std::optional<gool::rect> limits =
+        p.flight ? std::nullopt : find_popup_limits(view_, e, owner.get(), space.room);
     const bool are_limits_new = std::exchange(p.limits, limits) != limits;
     if (limits) space.room = *limits;
     const bool is_resized = !e.is_layout_valid() || (limits && are_limits_new);
