@@ -34,9 +34,9 @@ public:
     tool::handle<style_prop_map> said_by_markup;  // of the runtime style: what components have rendered
     tool::handle<animation> animations;           // the newest first
     bool is_listed_as_animated = false;           // by the view
-    tool::handle<ctl> leaving_behavior;      // until nobody calls it any more
-    tool::handle<tool::resource> placement;  // of an element that flies above its page
-    tool::handle<tool::resource> drawing;    // of a canvas; of an IMG, its script_picture
+    tool::handle<ctl> leaving_behavior;           // until nobody calls it any more
+    tool::handle<tool::resource> placement;       // of an element that flies above its page
+    tool::handle<tool::resource> drawing;         // of a canvas; of an IMG, its script_picture
     tool::handle<css_content> generated;
     tool::handle<style_set_holder> style_set;
     named_value_list variables;
@@ -53,8 +53,8 @@ public:
     bool counts_list_items = false;         // of a document: rules count the items of its lists
     std::optional<int> list_number;         // of an item that such rules have counted
     bool is_sheet = false;                  // by a behavior; STYLE and LINK are anyway
-    bool paints_endlessly = false;          // of a document, see layout/paint/painting_patience
-    int slow_painting = 0;                  // so far, in milliseconds
+    int long_work = 0;                      // of a document: what it took, in milliseconds, without short steps;
+    bool is_at_its_end = false;             // that was too much, and it does no more
     bool keeps_painting = false;            // of a document whose scripts paint once for each change,
     tool::handle<tool::resource> painting;  // and what they have painted since the last one
     unsigned pending_updates = 0;

@@ -18,6 +18,12 @@ void parse_markup(element& target, tool::bytes data, const markup_source& source
 
 namespace {
 
+// Nobody reads all of a long text to find out that it has no declaration.
+tool::bytes beginning_of(tool::bytes data) {
+    constexpr int longest = 1 << 16;
+    return data.sub(0, int(std::min<size_t>(data.size(), longest)));
+}
+
 // The first token that tells what kind of page this is.
 markup_token find_beginning(markup_tokenizer& tokens) {
     for (;;) {
@@ -43,7 +49,7 @@ bool ends_with_drawing(tool::bytes data) {
 }  // namespace
 
 bool is_svg_markup(tool::bytes data, const markup_source& source) {
-    istream in(data, source);
+    istream in(beginning_of(data), source);
     markup_tokenizer tokens(in);
     const markup_token first = find_beginning(tokens);
     if (first == markup_token::start_tag) {
@@ -57,7 +63,7 @@ bool is_svg_markup(tool::bytes data, const markup_source& source) {
 
 tool::ustring doctype_of(const document& page) {
     if (!page.document_request) return {};
-    istream in(page.document_request->data_bytes(), {page.url().source, page.document_request->encoding});
+    istream in(beginning_of(page.document_request->data_bytes()), {page.url().source, page.document_request->encoding});
     markup_tokenizer tokens(in);
     if (find_beginning(tokens) != markup_token::doctype) return {};
     return u"<!DOCTYPE" + tool::ustring(tokens.text()) + u">\n";

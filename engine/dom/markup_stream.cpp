@@ -1,5 +1,6 @@
 #include "dom/markup_stream.h"
 
+#include "foundation/patience.h"
 #include "foundation/text_convert.h"
 
 #include <unicode/ucnv.h>
@@ -174,7 +175,9 @@ void istream::open(std::unique_ptr<text> next) {
     at_ = end_ = counted_ = text_->buffer.get();
 }
 
+// A single text may be longer than anybody can wait for.
 bool istream::refill() {
+    if (tool::patience::is_over_by_now()) return false;
     for (;;) {
         count_lines();
         text_->units_before += size_t(end_ - text_->buffer.get());

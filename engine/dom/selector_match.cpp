@@ -136,8 +136,7 @@ enum class outcome { match, mismatch, no_sibling_left, no_ancestor_left };
 outcome match_chain(const element& e, const style_def& compound, const selector_search& s);
 // Of a page that has only so much time, or of its script. While that script waits, others get their styles, too.
 bool is_time_over(const selector_search& s) {
-    using tool::patience;
-    return patience::is_over() && (!s.leaves_notes || (patience::ask_page && patience::ask_page()));
+    return tool::patience::is_over() && (!s.leaves_notes || tool::patience::is_over_for_page());
 }
 
 template <class Matches>

@@ -1,21 +1,25 @@
-// Scripts of strangers have only so much time, also for what a single call does, and so have their pages while
-// they are laid out or painted. Long work asks whether it is over.
+// Some of those for whom the program works have only so much time, as a script or a page of strangers. Long work asks
+// whether it is over, and knows nothing of whom it is for. Everybody else has all the time.
 #pragma once
 
 namespace tool {
 
 class patience {
 public:
-    // For each step of a loop that may take seconds. Whoever is told so leaves out the rest: that script ends with its
-    // next step. Everybody else has all the time.
+    // For each step of a loop that may take seconds. Whoever is told so leaves out the rest.
     static bool is_over() { return (was_over_ || ++asked_ % seldom == 0) && is_over_by_now(); }
-    // For a step that takes long itself.
-    static bool is_over_by_now() { return was_over_ = (ask && ask()) || (ask_page && ask_page()); }
+    // For a step that takes long itself, or may take so many milliseconds more.
+    static bool is_over_by_now(int more_ms = 0) {
+        return was_over_ = (ask && ask(more_ms)) || is_over_for_page(more_ms);
+    }
+    // For what stays with the page, whichever script has asked for it.
+    static bool is_over_for_page(int more_ms = 0) { return ask_page && ask_page(more_ms); }
+    static constexpr int endless = 1 << 30;  // milliseconds: what may take that is only for those with all the time
 
     // Of the thread's scripts; null where none run.
-    inline static constinit thread_local bool (*ask)() = nullptr;
-    // Of the page that is laid out or painted, if it has an end.
-    inline static constinit thread_local bool (*ask_page)() = nullptr;
+    inline static constinit thread_local bool (*ask)(int more_ms) = nullptr;
+    // Of the page that is read, laid out or painted, if it has an end.
+    inline static constinit thread_local bool (*ask_page)(int more_ms) = nullptr;
 
 private:
     static constexpr unsigned seldom = 1 << 10;

@@ -71,8 +71,10 @@ bool request::decode_content() {
     if (!is_gzip && !coding->to_slice().equals_ignore_case("deflate")) return true;
     tool::array<tool::byte> plain;
     const auto header = is_gzip ? tool::zlib_header::gzip : tool::zlib_header::zlib;
-    if (!data.is_empty() && !zlib_stream_transform(tool::zlib_mode::inflate, data, header, plain)) {
-        if (size_t(plain.size()) > tool::max_expanded_size) return data.release(), false;
+    // Strangers get as much as a page may be worth to anybody.
+    const size_t most = asked_by && !asked_by->is_trusted ? size_t(128) << 20 : tool::max_expanded_size;
+    if (!data.is_empty() && !zlib_stream_transform(tool::zlib_mode::inflate, data, header, plain, most)) {
+        if (size_t(plain.size()) > most) return data.release(), false;
         if (plain.is_empty()) return true;  // not encoded at all
     }
     data = std::move(plain);

@@ -1,6 +1,7 @@
 #include "script/script_calls.h"
 
 #include "dom/document.h"
+#include "foundation/patience.h"
 #include "script/document_context.h"
 #include "script/engine/script_engine.h"
 #include "script/scalar_conversion.h"
@@ -36,15 +37,37 @@ bool xcontext::has_feature(unsigned mask) const {
 
 // ---- Calls
 
-// Their functions don't even begin once their page takes too long. Nobody reports null: the console knows.
-static void refuse_ended_page(JSContext* c) {
-    const context& page = context::of(c);
-    if (page.is_trusted()) return;
-    if (!runtime::is_stranger_waiting()) html::strangers_memory::pause();
-    if (!page.document() || !html::is_at_its_end(*page.document())) return;
-    JS_Throw(c, JS_NULL);
-    throw exec_exception();
-}
+namespace {
+
+// Around a call of a page's function. That of a program has all the time, whoever has led there. That of a stranger
+// doesn't even begin once its page has taken too long. Nobody reports null: the console knows.
+class counted_call {
+public:
+    explicit counted_call(JSContext* c) {
+        const context& page = context::of(c);
+        is_strangers_ = !page.is_trusted();
+        if (!is_strangers_ && tool::patience::ask_page) programs_.emplace(page.document());
+        if (!is_strangers_) return;
+        if (page.document() && html::is_at_its_end(*page.document())) {
+            JS_Throw(c, JS_NULL);
+            throw exec_exception();
+        }
+        html::strangers_work::pause();
+        html::strangers_work::is_over();
+    }
+    ~counted_call() {
+        if (!is_strangers_) return;
+        html::strangers_work::memory();
+        html::strangers_work::pause();
+    }
+    counted_call(const counted_call&) = delete;
+
+private:
+    std::optional<html::work_on_page> programs_;
+    bool is_strangers_ = false;
+};
+
+}  // namespace
 
 // Takes what a call has answered.
 hvalue xcontext::checked(JSValue result) const {
@@ -56,7 +79,7 @@ hvalue xcontext::checked(JSValue result) const {
 hvalue xcontext::call(JSValueConst function, JSValueConst self, std::span<const hvalue> arguments) const {
     assert(std::ranges::all_of(arguments,
                                [&](const hvalue& a) { return script_may_have(JS_GetRuntime(engine_), a.get()); }));
-    refuse_ended_page(engine_);
+    const counted_call counted(engine_);
     script_call_scope scope(view(), dropped_nodes::may_end);
     auto* list = reinterpret_cast<JSValue*>(const_cast<hvalue*>(arguments.data()));
     return checked(JS_Call(engine_, function, self, int(arguments.size()), list));

@@ -6,7 +6,6 @@
 #include "foundation/thread_stack.h"
 #include "script/document_context.h"
 #include "script/dom/wrapper_cache.h"
-#include "script/endless_scripts.h"
 #include "script/module_loading.h"
 #include "script/script_calls.h"
 #include "view/strangers_work.h"
@@ -31,6 +30,21 @@ thread_local bool is_left;               // by its last user; it ends when no sc
 size_t stack_for_scripts() {
     constexpr size_t most = 64 << 20;  // of a stack without a limit
     return std::min(tool::stack_left(), most) / 4 * 3;
+}
+
+// Asked each time that some thousand steps are done. Programs have all the time; what a stranger has their scripts do,
+// as listeners of its frame, is its own work.
+int is_endless(JSRuntime* engine, void*) {
+    using html::strangers_work;
+    const context* stranger = script_runs_at(engine) ? runtime::of(engine).stranger : nullptr;
+    if (!stranger) return strangers_work::pause(), false;
+    const auto is_full = [engine] {
+        JS_SetMemoryLimit(engine, html::most_memory_of_strangers -
+                                      std::min(strangers_work::memory(), html::most_memory_of_strangers));
+        return script_is_full(engine);
+    };
+    if (is_full() && is_full()) return true;  // the first time has ended what was held by garbage
+    return strangers_work::is_over() || (stranger->document() && html::is_at_its_end(*stranger->document()));
 }
 
 }  // namespace
@@ -84,10 +98,12 @@ runtime::runtime(runtime* programs)
         static_cast<runtime*>(r)->programs_.interest.add_handler({name, size_t(length)});
     };
     install_module_loader(engine_);
-    end_endless_scripts(engine_);
-    tool::patience::ask = [] {
+    JS_SetInterruptHandler(engine_, is_endless, nullptr);
+    html::strangers_work::is_script_waiting = is_stranger_waiting;
+    tool::patience::ask = [](int more_ms) {
         const runtime* caller = calling();
-        return caller && caller->stranger && script_is_over(*caller->stranger);
+        if (!caller || !caller->stranger) return false;
+        return more_ms ? html::strangers_work::is_over(more_ms) : bool(script_is_over(*caller->stranger));
     };
     make_names();
 }
@@ -183,7 +199,7 @@ runtime_use::~runtime_use() {
 
 void runtime::enter_scripts(dropped_nodes dropped) {
     if (dropped == dropped_nodes::may_end && may_end_nodes()) ++scripts_without_nodes;
-    if (!running_scripts++) note_call_from_outside();
+    if (!running_scripts++) html::strangers_work::pause();
 }
 
 bool runtime::runs_scripts() { return running_scripts > 0; }

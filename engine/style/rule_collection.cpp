@@ -96,7 +96,7 @@ int style_bag::collect_matching_rules(document& page, element& e, matched_rules&
                                       bool important_only) const {
     const bool is_built_in = this == &page.styles().master();
     // A page that takes longer than it may looks as if it had no more rules.
-    const bool is_too_late = !is_built_in && tool::patience::ask_page && tool::patience::ask_page();
+    const bool is_too_late = !is_built_in && tool::patience::is_over_for_page();
     if (rules_.is_empty() || is_too_late) return 0;
     if (!index_) make_index();
 

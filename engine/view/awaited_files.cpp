@@ -5,6 +5,7 @@
 #include "net/request.h"
 #include "view/page_rights.h"
 #include "view/posted_work.h"
+#include "view/strangers_work.h"
 #include "view/view.h"
 
 #include <poll.h>
@@ -133,14 +134,15 @@ tool::string await_all(view& v, int most_ms) {
     const tool::handle<view> keep(&v);
     const tool::auto_state awaited(v.posted().waiting_scripts, v.posted().waiting_scripts + 1);
     quiet_wait wait(v, most_ms);
-    const int64_t end_for_strangers = tool::async::clock_ms() + longest_wait_for_strangers_ms;
+    std::optional<patient_wait> stranger;
     constexpr int most_rounds = 100;  // some pages always have more to do
     for (int round = 0; !v.is_closing(); ++round) {
         deliver_if(v, [](const request& r) { return r.type == request::data_type::font; });  // also of others
         if (v.update() && round < most_rounds) continue;
         const tool::handle<request> missing = find_missing(v);
         if (!missing) break;
-        if (is_by_stranger(*missing) && tool::async::clock_ms() >= end_for_strangers)
+        if (is_by_stranger(*missing) && !stranger) stranger.emplace(true);
+        if (is_by_stranger(*missing) && tool::async::clock_ms() >= stranger->deadline())
             missing->abort(408);
         else if (!wait.go_on())
             return missing->url;

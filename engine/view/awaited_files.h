@@ -12,7 +12,6 @@ class request;
 class view;
 
 constexpr int longest_wait_ms = 60'000;  // then all of these give up
-inline int longest_wait_for_strangers_ms = 5000;
 
 // Until the request is answered, and its answer delivered.
 bool await(view&, tool::handle<request>);
@@ -20,7 +19,7 @@ bool await(view&, tool::handle<request>);
 bool await(view&, document&);
 // For views that nobody sees: until all is there that their pages show. Only their own scripts run meanwhile, and no
 // timers. Answers the address of what is missing; empty when nothing is. Pages of strangers do without what takes
-// longer than a few seconds.
+// longer than they may (view/strangers_work).
 tool::string await_all(view&, int most_ms = longest_wait_ms);
 // Whether somebody waits so for the view, or for one whose frames show it.
 bool is_awaited(const view&);

@@ -15,6 +15,7 @@
 #include "style/computed_style.h"
 #include "view/host_callback.h"
 #include "view/stranger_limits.h"
+#include "view/strangers_work.h"
 #include "view/view.h"
 #include "view/view_parts.h"
 
@@ -141,6 +142,7 @@ void view::render(gool::graphics& g, gool::rect area) {
     current_view_scope scope(*this);
     flush_updates();
     tool::handle<document> page = root();
+    const work_on_page work(page.get());
     parts_->updates.dirty_area = {};
     forget_whole_areas(*this, area);
     if (!page) return;
@@ -165,6 +167,7 @@ void view::render(gool::graphics& g, element& e, std::optional<gool::point> at) 
     current_view_scope scope(*this);
     flush_updates();
     if (e.view() != this || !e.has_layout()) return;
+    const work_on_page work(root());
     {
         const replaced_parts replaced;
         const painted_boxes held;

@@ -151,6 +151,7 @@ void view::request_completed(request& r) {
     current_view_scope scope(*this);
     tool::handle<element> asked_by = r.initiator.get();
     tool::handle<document> page = r.page.get();
+    const work_on_page work(page.get());
     bool ok = r.get_progress() == request::progress::succeeded;
     if (ok) mount_archive_response(r);
     if (const tool::handle<host_callback> told = host_of(window())) told->data_loaded(window(), r);

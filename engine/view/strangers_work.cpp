@@ -2,7 +2,6 @@
 
 #include "dom/document.h"
 #include "dom/element_extras.h"
-#include "dom/page_changes.h"
 #include "foundation/debug_output.h"
 #include "foundation/dispatch.h"
 #include "foundation/patience.h"
@@ -11,82 +10,83 @@
 #include "view/page_rights.h"
 #include "view/view.h"
 
+#include <ctime>
+
 namespace html {
 
 namespace {
 
-// A resource of the frame.
-class long_work final : public tool::resource_x<long_work> {
-public:
-    std::string_view class_name() const override { return "html.long_work"; }
+constexpr int noticed = 100;  // milliseconds: shorter work, as that of an animation, isn't counted
 
-    static long_work* find(const element& frame) {
-        if (!frame.extras_if_any()) return nullptr;
-        for (const tool::handle<tool::resource>& r : frame.extras_if_any()->resources) {
-            if (auto* found = tool::as<long_work>(r.get())) return found;
-        }
-        return nullptr;
-    }
-    static long_work& of(element& frame) {
-        if (!find(frame)) frame.extras().resources.push(new long_work);
-        return *find(frame);
-    }
+// Of the thread. A stretch is what is done for strangers without a break.
+struct all_work {
+    bool goes_on = false;        // the stretch
+    int least = 0;               // that the page may take which is open, so that no pause ends it
+    int64_t ms = 0, before = 0;  // of this stretch, and of those before it, as they are forgotten by and by
+    int64_t bytes = 0, bytes_before = 0;
+    int64_t worked = 0, taken = 0, now = 0;  // when somebody asked last
+    long tick = 0;
 
-    // Only what lies between two calls is a break: on a busy machine, a call takes far longer than its work.
-    void add(int64_t more, int64_t began) {
-        if (!more) return;
-        ms_ = left_at(began) + more;
-        worked_until_ = tool::async::clock_ms();
+    void look();
+    bool has_time(int64_t more) const {
+        constexpr int least_of_script = 10;
+        return ms + more <= std::max(least, least_of_script) || before + counted() + more <= longest_work_of_strangers;
     }
-    bool is_too_much() const { return ms_ > longest_work_of_strangers; }
-
-    // Whoever is slow at each step, and not by many short ones, gets no further chance.
-    void add_layout(document& page, int64_t more, int64_t began, bool is_too_large) {
-        add(more, began);
-        if (!(is_too_much() || is_too_large) || ends(page)) return;
-        slow_page_ = &page;
-        constexpr int slow = 1000;
-        is_for_good_ = is_too_large || more > slow;
-        debug_printf(debug_subsystem::markup, debug_severity::rejected,
-                     "%s %s, and its scripts and animations are ended\n", tool::url(page.url()).to_printable(),
-                     is_too_large ? "is too large" : "takes too long to lay out");
+    int64_t counted() const { return ms < noticed ? 0 : ms; }
+    // Where others have left too little, a page still gets what it takes to show it.
+    bool has_room() const {
+        const auto most = int64_t(most_memory_of_strangers);
+        return bytes <= most || bytes <= bytes_before + most / 16;
     }
-    bool ends(const document& page) const {
-        const document* slow = slow_page_.get();
-        return slow && is_or_holds(*slow, &page) &&
-               (is_for_good_ || left_at(tool::async::clock_ms()) > longest_work_of_strangers);
-    }
-
-    // Of what was counted, as it is forgotten by and by.
-    int64_t left_at(int64_t now) const {
-        constexpr int share = 10;
-        return std::max<int64_t>(0, ms_ - std::max<int64_t>(0, now - worked_until_) / share);
-    }
-
-private:
-    int64_t ms_ = 0, worked_until_ = 0;
-    tool::weak_handle<document> slow_page_;
-    bool is_for_good_ = false;
 };
 
-thread_local int64_t counted_layout;
+constinit thread_local all_work theirs;
+
+void all_work::look() {
+    const int64_t worked_before = std::exchange(worked, tool::async::work_of_thread_ms());
+    const int64_t taken_before =
+        std::exchange(taken, int64_t(tool::taken_memory()) + gool::bitmap::pixels_of_all() * int64_t(sizeof(uint32_t)));
+    const int64_t asked_before = std::exchange(now, tool::async::clock_ms());
+    // What has gone at other times may have been theirs.
+    if (goes_on || taken < taken_before) bytes = std::max<int64_t>(0, bytes + taken - taken_before);
+    if (std::exchange(goes_on, true)) {
+        ms += worked - worked_before;
+        return;
+    }
+    // The time of a stretch itself is no break: on a busy machine, it takes far longer than its work.
+    constexpr int share = 10;
+    before = std::min<int64_t>(before + counted(), longest_work_of_strangers);
+    before = std::max<int64_t>(0, before - (now - asked_before) / share);
+    ms = 0, bytes_before = bytes;
+}
 
 }  // namespace
 
-bool is_too_much_work(document& page, int64_t more, int64_t began) {
-    long_work& all = long_work::of(*outside_of_strangers(&page));
-    all.add(more, began);
-    return all.is_too_much();
+static bool is_script_waiting() { return strangers_work::is_script_waiting && strangers_work::is_script_waiting(); }
+
+void strangers_work::pause() {
+    if (theirs.goes_on && !theirs.least) theirs.goes_on = html::is_script_waiting();
 }
 
-int64_t uncounted_work() { return tool::async::work_of_thread_ms() - counted_layout; }
-
-bool is_at_its_end(const document& page) {
-    const long_work* all = long_work::find(*outside_of_strangers(const_cast<document*>(&page)));
-    return all && all->ends(page);
+bool strangers_work::is_over(int more_ms) {
+    timespec clock{};
+    clock_gettime(CLOCK_MONOTONIC_COARSE, &clock);  // the others take longer than most that asks
+    if (std::exchange(theirs.tick, clock.tv_nsec) != clock.tv_nsec || !theirs.goes_on) theirs.look();
+    return !theirs.has_time(more_ms) || !theirs.has_room();
 }
 
-constinit thread_local work_on_page* work_on_page::now_ = nullptr;
+size_t strangers_work::memory() {
+    theirs.look();
+    return size_t(theirs.bytes);
+}
+
+bool strangers_work::take(size_t bytes) {
+    if (memory() + bytes > most_memory_of_strangers) return false;
+    theirs.bytes += int64_t(bytes), theirs.taken += int64_t(bytes);
+    return true;
+}
+
+// ---- Pages
 
 // What a program has put around it, as the template of its sheets, is no better.
 static document* find_stranger(document* page) {
@@ -97,85 +97,62 @@ static document* find_stranger(document* page) {
     return page;
 }
 
-work_on_page::work_on_page(document* shown) {
-    document* const page = find_stranger(shown);
-    const bool is_strangers = page;
-    if (!shown || (is_strangers && now_)) return;
-    is_open_ = true;
-    before_ = {now_, tool::patience::ask, tool::patience::ask_page};
-    now_ = is_strangers ? this : nullptr;
-    tool::patience::ask_page = is_strangers ? is_over : nullptr;
-    if (!is_strangers) {
+work_on_page::work_on_page(document* page) : stranger_(find_stranger(page)) {
+    const bool is_picture = page && page->view() && page->view()->is_picture;  // it is for whoever shows it
+    if (!page || is_picture || (stranger_ && tool::patience::ask_page)) return;
+    before_ = {tool::patience::ask, tool::patience::ask_page, theirs.least};
+    tool::patience::ask_page = stranger_ ? +[](int more_ms) { return strangers_work::is_over(more_ms); } : nullptr;
+    if (!stranger_) {
         tool::patience::ask = nullptr;  // a stranger's script may have led there
         return;
     }
-    stranger_ = page;
-    began_ = tool::async::clock_ms(), worked_ = uncounted_work();
-    if (!is_strangers_doing()) strangers_memory::pause();
-    held_ = strangers_memory::held();
+    strangers_work::pause();
+    theirs.look();
+    constexpr int least_at_end = 50;
+    theirs.least = html::is_at_its_end(*stranger_) ? least_at_end : std::max(least_work_of_strangers, 1);
 }
 
 work_on_page::~work_on_page() {
-    if (!is_open_) return;
-    now_ = before_.work;
-    tool::patience::ask = before_.ask;
-    tool::patience::ask_page = before_.ask_page;
+    if (!before_) return;
+    tool::patience::ask = before_->ask;
+    tool::patience::ask_page = before_->ask_page;
     if (!stranger_) return;
-    strangers_memory::held();
-    if (!is_strangers_doing()) strangers_memory::pause();
-    const int64_t more = uncounted_work() - worked_;
-    if (more < noticed_work && !is_too_large_) return;
-    counted_layout += more;
-    long_work::of(*outside_of_strangers(stranger_.get())).add_layout(*stranger_, more, began_, is_too_large_);
+    theirs.look();
+    theirs.least = before_->least;
+    strangers_work::pause();
+    if ((!theirs.counted() && theirs.has_room()) || is_script_waiting()) return;
+    element_extras& page = stranger_->extras();
+    page.long_work += int(theirs.ms);
+    // Others may have taken most of it.
+    const int64_t all = theirs.before + theirs.ms;
+    const bool is_too_long = all > longest_work_of_strangers && page.long_work > longest_work_of_strangers / 5;
+    if (!(is_too_long || !theirs.has_room()) || std::exchange(page.is_at_its_end, true)) return;
+    debug_printf(debug_subsystem::markup, debug_severity::rejected, "%s takes too %s, and does no more\n",
+                 tool::url(stranger_->url()).to_printable(), theirs.has_room() ? "long" : "much memory");
 }
 
-bool work_on_page::is_over() { return now_->is_over_ = now_->is_over_ || now_->has_taken_all(); }
-
-bool work_on_page::has_taken_all() {
-    if (const int64_t so_far = uncounted_work() - worked_; so_far > noticed_work) {
-        const long_work* all = long_work::find(*outside_of_strangers(stranger_.get()));
-        const int64_t before = all ? all->left_at(tool::async::clock_ms()) : 0;
-        if (so_far + before > longest_work_of_strangers || (all && all->ends(*stranger_))) return true;
-    }
-    // Where others have left too little, the page still gets what it takes to show it.
-    const size_t held = strangers_memory::held();
-    return is_too_large_ = held > most_memory_of_strangers && held > held_ + most_memory_of_strangers / 16;
+bool is_at_its_end(const document& page) {
+    const element* frame = frame_of(page);
+    const document* around = frame ? frame->get_document() : nullptr;
+    return (page.extras_if_any() && page.extras_if_any()->is_at_its_end) || (around && is_at_its_end(*around));
 }
 
 // ---- Waiting
 
-thread_local int64_t patient_wait::minute_ = 0, patient_wait::waited_ = 0;
-
 patient_wait::patient_wait(bool is_strangers) : is_strangers_(is_strangers), begin_(tool::async::clock_ms()) {
-    constexpr int minute = 60'000;
-    if (is_strangers_ && begin_ - minute_ > minute) minute_ = begin_, waited_ = 0;
+    if (!is_strangers || theirs.goes_on) return;
+    theirs.look();  // some is forgotten by now
+    theirs.goes_on = false;
 }
 
 patient_wait::~patient_wait() {
-    if (is_strangers_) waited_ += tool::async::clock_ms() - begin_;
+    if (is_strangers_) theirs.ms += tool::async::clock_ms() - begin_;
 }
 
 int64_t patient_wait::deadline() const {
     constexpr int longest = 60'000;
-    return begin_ + (is_strangers_ ? std::max<int64_t>(0, longest_wait_of_strangers - waited_) : longest);
-}
-
-// ---- Memory
-
-constinit thread_local bool strangers_memory::is_theirs_ = false;
-constinit thread_local int64_t strangers_memory::held_ = 0, strangers_memory::seen_ = 0;
-
-size_t strangers_memory::held() {
-    const int64_t now = int64_t(tool::taken_memory()) + gool::bitmap::pixels_of_all() * int64_t(sizeof(uint32_t));
-    const int64_t more = now - std::exchange(seen_, now);
-    if (std::exchange(is_theirs_, true) || more < 0) held_ = std::max<int64_t>(0, held_ + more);
-    return size_t(held_);
-}
-
-bool strangers_memory::take(size_t bytes) {
-    if (held() + bytes > most_memory_of_strangers) return false;
-    held_ += int64_t(bytes), seen_ += int64_t(bytes);
-    return true;
+    const int64_t left = longest_work_of_strangers - theirs.before - theirs.ms;
+    return begin_ + (is_strangers_ ? std::max<int64_t>(left, least_wait_for_strangers) : longest);
 }
 
 }  // namespace html

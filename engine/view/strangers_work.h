@@ -1,27 +1,35 @@
-// The time that strangers in a frame have the program work for them: while their scripts run, and while their pages are
-// read, and get styles and boxes. It is forgotten by and by, and not by another page that comes there. How long the
-// program waits for them, and what it holds for them.
+// Pages of strangers may hold the program up for five seconds, and keep 512 MB, all of them together. Whatever the
+// thread does for them counts: reading, styles, layout, painting, printing, scripts, and waiting for their servers.
 #pragma once
 
 #include "foundation/resource.h"
 
+#include <optional>
+
 namespace html {
 
 class document;
-class element;
 
-// In milliseconds of the thread's work. Nobody notices short work, as that of an animation: it isn't counted.
-inline int longest_work_of_strangers = 5000;
-inline constexpr int noticed_work = 100;
+inline int longest_work_of_strangers = 5000;  // milliseconds of the thread's work
+inline int least_work_of_strangers = 300;     // for each page, so that it shows after a slow one
+inline int least_wait_for_strangers = 1000;
+inline size_t most_memory_of_strangers = size_t(512) << 20;  // bytes
 
-// Counts what a script has done since that time, and answers whether all of it together is too much.
-bool is_too_much_work(document&, int64_t more, int64_t began);
-// The thread's work without what is counted already: scripts may wait for their page's layout.
-int64_t uncounted_work();
-// Such a page has taken too long to lay out: its scripts and animations would have it take longer still.
-bool is_at_its_end(const document&);
+class strangers_work {
+public:
+    // What follows is for the program, unless a page or a script of strangers waits for it.
+    static void pause();
+    inline static constinit thread_local bool (*is_script_waiting)() = nullptr;  // null where none run
+    // All since the last pause or question was for strangers. Whether they have no time left, had they this much more
+    // to do, or no memory. It is asked often.
+    static bool is_over(int more_ms = 0);
+    static size_t memory();
+    // Whether there is room for so much more, which then counts.
+    static bool take(size_t bytes);
+};
 
-// Open while a page is read, gets its styles and boxes, or is moved. That of a program takes what it needs.
+// Open while a page is read, gets its styles and boxes, moves, is painted or printed. That of a program takes what it
+// needs.
 class work_on_page {
 public:
     explicit work_on_page(document*);
@@ -29,26 +37,19 @@ public:
     work_on_page(const work_on_page&) = delete;
 
 private:
-    static bool is_over();  // long loops ask that
-    // This alone, or there was none left.
-    bool has_taken_all();
-
-    static constinit thread_local work_on_page* now_;
-    struct {
-        work_on_page* work;
-        bool (*ask)();
-        bool (*ask_page)();
-    } before_{};
-    bool is_open_ = false;
-    tool::handle<document> stranger_;
-    int64_t began_ = 0, worked_ = 0;
-    size_t held_ = 0;
-    bool is_over_ = false, is_too_large_ = false;
+    struct state {
+        bool (*ask)(int);
+        bool (*ask_page)(int);
+        int least;
+    };
+    const tool::handle<document> stranger_;
+    std::optional<state> before_;
 };
 
-// While a script is held up until something has come, for a minute at most. Strangers could have the program wait for
-// them again and again: they share a few seconds in each minute.
-inline int longest_wait_of_strangers = 3000;
+// Such a page has had all its time, or lies in one: it shows as far as it has got, and does no more.
+bool is_at_its_end(const document&);
+
+// While the program stands still until something has come, for a minute at most. For strangers, that is work.
 class patient_wait {
 public:
     explicit patient_wait(bool is_strangers);
@@ -57,27 +58,8 @@ public:
     int64_t deadline() const;  // as tool::async::clock_ms() has it
 
 private:
-    static thread_local int64_t minute_, waited_;
     const bool is_strangers_;
     const int64_t begin_;
-};
-
-// ---- Memory
-
-// In bytes: what the scripts of such a page hold, with the elements, texts and pictures of all of them.
-inline size_t most_memory_of_strangers = size_t(512) << 20;
-
-// What has come while the thread worked for strangers. What has gone at other times may have been theirs.
-class strangers_memory {
-public:
-    static void pause() { is_theirs_ = false; }  // until the next question, the thread works for others
-    static size_t held();
-    // Whether there is room for so much more, which then counts.
-    static bool take(size_t bytes);
-
-private:
-    static constinit thread_local bool is_theirs_;
-    static constinit thread_local int64_t held_, seen_;
 };
 
 }  // namespace html

@@ -381,6 +381,7 @@ void view::run_posted_work() {
             else if (e->code() == behavior_code::change && e->target && e->target->is_focusable(*this))
                 set_focus(e->target.get());
         }
+        const work_on_page framed(view_around() ? root() : nullptr);
         while (!work.calls.empty() && !is_closing()) posted_work::take_first(work.calls)->invoke();
         if (is_closing()) work = {};
     }

@@ -228,7 +228,7 @@ TEST(Path, KnowsWhatItsStrokeCovers) {
     EXPECT_TRUE(p->stroke_contains(-1.5f, 9, 4)) << "the corner where it closes";
     EXPECT_FALSE(p->stroke_contains(30, 8, 0));
 
-    const tool::auto_state nobody_waits(tool::patience::ask, [] { return true; });
+    const tool::auto_state nobody_waits(tool::patience::ask, [](int) { return true; });
     for (int i = 0; i < 1000; ++i) p->line_to(-50, float(i));
     EXPECT_FALSE(p->stroke_contains(-50, 950, 4));
 }

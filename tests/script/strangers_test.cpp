@@ -3,7 +3,6 @@
 #include "dom/document.h"
 #include "dom/element_extras.h"
 #include "foundation/scope.h"
-#include "layout/paint/painting_patience.h"
 #include "script/graphics/element_snapshot.h"
 #include "script/script_runtime.h"
 #include "tests/dom/framed_pages.h"
@@ -303,7 +302,7 @@ TEST(Strangers, DontHoldABusyProgramUpEither) {
 }
 
 TEST(Strangers, DontHaveTheProgramWait) {
-    const tool::auto_state soon(html::longest_work_of_strangers, 100), at_once(html::longest_wait_of_strangers, 50);
+    const tool::auto_state soon(html::longest_work_of_strangers, 100), at_once(html::least_wait_for_strangers, 50);
     tests::script_page p("<iframe sandbox=allow-scripts srcdoc='<script>1</script>'></iframe>");
     p.settle(10);
     p.expect(
@@ -366,7 +365,7 @@ TEST(Strangers, DontHoldTheProgramUpOnPaper) {
         std::this_thread::sleep_for(std::chrono::seconds(1));
         return std::string();
     });
-    const tool::auto_state soon(html::longest_work_of_strangers, 300), at_once(html::longest_wait_for_strangers_ms, 50);
+    const tool::auto_state soon(html::longest_work_of_strangers, 300), at_once(html::least_wait_for_strangers, 50);
     tests::script_page p("<frame type=pager sandbox page-size=a4 style='height: 300px'></frame>");
     p.settle(20);
     p.eval(
@@ -391,9 +390,9 @@ TEST(Strangers, DontHoldTheProgramUpByTheirBoxes) {
             frame.loadHtml(`<div><b>q</b></div><script>
                 const d = document.$("div"); setInterval(() => d.append(d.cloneNode(true)), 1)<` + `/script>`))");
         std::string said;
-        for (int i = 0; i < 30 && said.find("takes too long to lay out") == said.npos; ++i)
+        for (int i = 0; i < 30 && said.find("takes too long") == said.npos; ++i)
             p.settle(5), said += p.take_messages();
-        EXPECT_NE(said.find("takes too long to lay out"), said.npos) << size;
+        EXPECT_NE(said.find("takes too long"), said.npos) << size;
         const std::string before = p.eval("count()");
         p.settle(50);
         EXPECT_EQ(p.eval("count()"), before) << size;
@@ -440,7 +439,7 @@ TEST(Strangers, MoveNothingThatTakesTooLong) {
             b { display: block; animation: a 1s infinite }</style>` + "<b>x</b>".repeat(5000)))");
     std::string said;
     for (int i = 0; i < 30 && said.empty(); ++i) p.settle(5), said += p.take_messages();
-    EXPECT_NE(said.find("takes too long to lay out"), said.npos);
+    EXPECT_NE(said.find("takes too long"), said.npos);
     p.settle(50);
     EXPECT_EQ(p.eval("padding()"), "0px");
 }
@@ -487,7 +486,7 @@ TEST(Strangers, HaveNoMemoryForEndlessMessages) {
     });
     tests::script_page p("<iframe sandbox=allow-scripts srcdoc='<script>1</script>'></iframe>");
     p.settle(10);
-    const tool::auto_state little(html::most_memory_of_strangers, html::strangers_memory::held() + (2 << 20));
+    const tool::auto_state little(html::most_memory_of_strangers, html::strangers_work::memory() + (2 << 20));
     const std::string talk = "new WebSocket('ws://localhost:" + std::to_string(s.port) + "/')";
     p.eval(("theirs = document.$('iframe').frame.document.globalThis; own = " + talk +
             "; own.onerror = e => own = e.data;" + "theirs.eval(`heard = ''; talk = " + talk +
@@ -512,9 +511,9 @@ TEST(Strangers, HaveOnlySoManyFrames) {
 TEST(Strangers, HaveNoRoomForEndlessPictures) {
     tests::script_page p("<iframe sandbox=allow-scripts srcdoc='<script>1</script>'></iframe>");
     p.settle(10);
-    const tool::auto_state most(html::most_memory_of_strangers, html::strangers_memory::held() + 400'000);
+    const tool::auto_state most(html::most_memory_of_strangers, html::strangers_work::memory() + (40 << 20));
     p.eval("theirs = document.$('iframe').frame.document.globalThis");
-    const char* text = "[1, 2, 3].map(() => new Graphics.Image(200, 200, () => 1)).length";
+    const char* text = "[1, 2, 3].map(() => new Graphics.Image(2000, 2000, () => 1)).length";
     p.expect(
         {{text, "3"}, {("theirs.eval(`" + std::string(text) + "`)").c_str(), "RangeError: dimensions are too large"}});
 }
@@ -523,28 +522,22 @@ TEST(Strangers, HaveNoRoomForEndlessPictures) {
 TEST(Strangers, ArePaintedAsFarAsTheyAreQuick) {
     tests::script_page p(R"(<style>* { margin: 0; border: none } iframe { display: block; width: 300px; height: 100px }
         p { height: 50px; background: #f00 }</style><iframe sandbox=allow-scripts srcdoc="<style>body { margin: 0 }
-        div { height: 5px; background: #f00 }</style>"></iframe><p></p>)");
+        div { height: 5px; background: #f00 } i { display: block; width: 50px; height: 0;
+        box-shadow: 0 0 30px 30px lime }</style>"></iframe><p></p>)");
     p.settle(10);
-    p.eval("document.$('iframe').frame.document.body.innerHTML = '<div></div>'.repeat(20)");
+    p.eval("document.$('iframe').frame.document.body.innerHTML = '<div></div>' + '<i></i>'.repeat(3000) + "
+           "'<div></div>'.repeat(19)");
     p.view->update();
     const auto is_painted = [&](int y) {
         const tests::canvas picture({300, 200});
         p.view->render(*picture.graphics, {});
-        return picture.at(5, y) == tests::red;
+        return picture.at(200, y) == tests::red;
     };
     EXPECT_TRUE(is_painted(97));
-    {
-        html::document& theirs = *tests::find_in_frames(*p.view->root(), u"div")->get_document();
-        const tool::auto_state so_far(theirs.extras().slow_painting, html::longest_painting + 1);
-        EXPECT_FALSE(is_painted(97)) << "its slow pictures count together";
-        theirs.extras().paints_endlessly = false;
-    }
-    EXPECT_TRUE(is_painted(97));
-    const tool::auto_state first(html::longest_painting, -1), later(html::longest_later_painting, -1);
+    const tool::auto_state none(html::longest_work_of_strangers, -1), at_once(html::least_work_of_strangers, 1);
     EXPECT_TRUE(is_painted(2));
     EXPECT_FALSE(is_painted(97));
     EXPECT_TRUE(is_painted(120));
-    EXPECT_NE(p.take_messages().find("takes too long to paint"), std::string::npos);
 }
 
 // When their scripts are called to paint tells nothing of the program, as where a letter was typed above them.

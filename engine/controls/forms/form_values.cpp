@@ -5,6 +5,7 @@
 #include "dom/edited_text.h"
 #include "dom/element_walker.h"
 #include "dom/given_values.h"
+#include "foundation/patience.h"
 #include "foundation/typed_text.h"
 #include "view/view.h"
 
@@ -31,7 +32,7 @@ tool::dictionary<tool::ustring, controls> find_named(view& v, const element& roo
     static const int name = attr::id_of_name("name");
     tool::dictionary<tool::ustring, controls> all;
     element_walker walk(root);
-    while (element* e = walk.next()) {
+    while (element* e = tool::patience::is_over() ? nullptr : walk.next()) {
         const tool::ustring& own = e->get_attribute(name);
         if (e->is_document() || !own.is_empty() || is_editor(*e)) walk.skip_content();
         if (e->is_document() || own.is_empty()) continue;

@@ -3,9 +3,9 @@
 #include "controls/shared/settings.h"
 #include "dom/document.h"
 #include "dom/early_files.h"
+#include "foundation/patience.h"
 #include "foundation/url.h"
 #include "graphics/decoded_image.h"
-#include "layout/paint/painting_patience.h"
 #include "net/request.h"
 #include "style/animation/animation.h"
 #include "view/events/script_members.h"
@@ -254,9 +254,9 @@ bool lottie_ctl::intrinsic_height(view& v, element&, int& height) {
 
 bool lottie_ctl::draw_content(view& v, element& e, gool::graphics& g, gool::point origin) {
     if (!animation_) return false;
-    if (is_endless_ || painting_patience::is_over_by_now()) return true;
+    if (is_endless_ || tool::patience::is_over_for_page()) return true;
     animation_->draw(g, e.get_content_box(v).translated(origin).to_rectf());
-    is_endless_ = painting_patience::is_over_by_now();
+    is_endless_ = tool::patience::is_over_for_page();
     return true;
 }
 

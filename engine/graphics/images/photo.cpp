@@ -1,5 +1,6 @@
 #include "graphics/photo.h"
 
+#include "foundation/patience.h"
 #include "graphics/drawing_interface.h"
 #include "graphics/image_filter.h"
 #include "graphics/images/image_readers.h"
@@ -159,8 +160,15 @@ void photo::give_back() {
     pixels_ = nullptr;
 }
 
+// Whoever has only some time and memory to show it gets at most 125 million pixels.
+bool photo::takes_too_long(int reduction) const {
+    constexpr int64_t pixels_in_ms = 25'000;
+    const int64_t read = int64_t(size_.width) * size_.height / (format == file_format::jpeg ? reduction : 1);
+    return tool::patience::is_over_by_now(int(read / pixels_in_ms));
+}
+
 tool::handle<bitmap> photo::whole() {
-    if (!is_damaged_ && (!pixels_ || reduction_ > 1)) decode_now(1);
+    if (!is_damaged_ && (!pixels_ || reduction_ > 1) && !takes_too_long(1)) decode_now(1);
     return pixels_;
 }
 
@@ -177,7 +185,7 @@ void photo::draw(graphics& g, const rectf& to, const rect& from, int opacity) {
     const bool is_whole = from == rect::at({}, size_);
     // A part has to begin and end with a pixel.
     while (!is_whole && (from.left | from.top | from.right | from.bottom) & (reduction - 1)) reduction /= 2;
-    if (!is_damaged_ && (!pixels_ || reduction_ > reduction)) {
+    if (!is_damaged_ && (!pixels_ || reduction_ > reduction) && !takes_too_long(reduction)) {
         photo_loader* later = g.current_element ? photo_loader::find(g) : nullptr;
         if (later)
             later->load(*this, reduction, *g.current_element);

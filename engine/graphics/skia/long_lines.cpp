@@ -149,8 +149,14 @@ float lines_in_row(const SkPath& path, float stroke_width) {
     return heights / height;
 }
 
+bool takes_too_long(const SkPath& path) {
+    constexpr size_t most = 3000;  // some tenths of a second
+    return path.points().size() > most && tool::patience::is_over_by_now(tool::patience::endless) &&
+           lines_in_row(path, 0) > float(most);
+}
+
 void draw_path(SkCanvas& canvas, const SkPath& path, const SkPaint& paint) {
-    if (paint.getStyle() != SkPaint::kStroke_Style) return canvas.drawPath(path, paint);
+    if (paint.getStyle() != SkPaint::kStroke_Style) return takes_too_long(path) ? void() : canvas.drawPath(path, paint);
     if (is_slow(canvas, path, paint)) return draw_line(canvas, path, paint);
     if (!paint.getPathEffect())
         return is_tangle(path, paint.getStrokeWidth()) ? draw_tangle(canvas, path, paint)

@@ -1,6 +1,7 @@
 #include "graphics/skia/skia_drawing.h"
 
 #include "graphics/skia/filter_graph.h"
+#include "graphics/skia/long_lines.h"
 #include "graphics/skia/skia_access.h"
 #include "graphics/skia/skia_path.h"
 #include "platform/application.h"
@@ -168,7 +169,9 @@ bool graphics::push_clip_path(const gool::path& p) {
 }
 void graphics::pop_clip() { canvas_->restore(); }
 void graphics::clip_rect(const gool::rectf& r) { canvas_->clipRect(to_clip(r), is_turned()); }
-void graphics::clip_path(const gool::path& p) { canvas_->clipPath(sk_path(p), true); }
+void graphics::clip_path(const gool::path& p) {
+    if (!takes_too_long(sk_path(p))) canvas_->clipPath(sk_path(p), true);
+}
 
 sk_sp<SkImageFilter> graphics::affordable(const gool::filter_graph_builder& asked) {
     const auto& graph = static_cast<const filter_graph_builder&>(asked);

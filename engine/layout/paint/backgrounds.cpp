@@ -1,13 +1,13 @@
 #include "layout/paint/backgrounds.h"
 
 #include "dom/vocabulary.h"
+#include "foundation/patience.h"
 #include "foundation/scope.h"
 #include "graphics/drawing_interface.h"
 #include "layout/paint/backdrop_filters.h"
 #include "layout/paint/borders.h"
 #include "layout/paint/box_shape.h"
 #include "layout/paint/element_painting.h"
-#include "layout/paint/painting_patience.h"
 #include "layout/paint/table_areas.h"
 #include "style/animation/animation.h"
 #include "style/animation/background_fade.h"
@@ -106,7 +106,7 @@ public:
         if (!modes.is_empty() && images) group.emplace(graphics_, area_of(clip::border_box).box.to_rectf());
         if (is_visible(style_.background_color)) paint_color(color_clip);
         if (fade_) return paint_fade();
-        for (int i = 0; i < images && !painting_patience::is_over(); ++i) {
+        for (int i = 0; i < images && !tool::patience::is_over_for_page(); ++i) {
             int mode = 0;
             if (!modes.is_empty())
                 parse_keyword(modes[size_t(i) % modes.size()].get_chars(), css_keywords::blend_mode, mode);

@@ -1,11 +1,11 @@
 #include "layout/paint/box_shadows.h"
 
 #include "foundation/hashes.h"
+#include "foundation/patience.h"
 #include "graphics/drawing_interface.h"
 #include "layout/paint/borders.h"
 #include "layout/paint/box_shape.h"
 #include "layout/paint/large_shadows.h"
-#include "layout/paint/painting_patience.h"
 #include "layout/paint/shadow_blur.h"
 #include "layout/paint/table_areas.h"
 #include "platform/application.h"
@@ -224,7 +224,7 @@ void paint_box_shadows(view& v, element& e, gool::graphics& g, gool::point origi
     tool::array<const shadow_def*> all;
     for (const shadow_def* shadow = s.box_shadow.get(); shadow && !shadow->is_none(); shadow = shadow->next.get())
         all.push(shadow);
-    for (int i = all.size() - 1; i >= 0 && !painting_patience::is_over(); --i) {
+    for (int i = all.size() - 1; i >= 0 && !tool::patience::is_over_for_page(); --i) {
         const shadow_def& shadow = *all[i];
         if (shadow.inset != (side == shadow_side::inside)) continue;
         auto px = [&](const size_v& length) { return pixels(v, e, length, box.width(), box.height()).get_px_x(); };

@@ -1,5 +1,6 @@
 #include "layout/paint/element_filters.h"
 
+#include "foundation/patience.h"
 #include "graphics/filter_graph_builder.h"
 #include "layout/svg/svg_filters.h"
 
@@ -7,7 +8,8 @@ namespace html {
 
 tool::handle<gool::filter_graph_builder> make_filter(view& v, element& e, gool::graphics& g, const filter_list& list,
                                                      const gool::rectf& box) {
-    if (list.items.is_empty()) return nullptr;
+    constexpr int longest_ms = 1000;
+    if (list.items.is_empty() || tool::patience::is_over_for_page(longest_ms)) return nullptr;
     tool::handle<gool::filter_graph_builder> graph = g.create_filter_graph();
     bool makes_sense = bool(graph);
     auto add_drawn = [&](const tool::value& url) {

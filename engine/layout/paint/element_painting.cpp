@@ -1,6 +1,7 @@
 #include "layout/paint/element_painting.h"
 
 #include "dom/event_demand.h"
+#include "foundation/patience.h"
 #include "foundation/scope.h"
 #include "graphics/bitmap.h"
 #include "graphics/drawing_interface.h"
@@ -19,7 +20,6 @@
 #include "layout/paint/masks.h"
 #include "layout/paint/paint_box.h"
 #include "layout/paint/painted_boxes.h"
-#include "layout/paint/painting_patience.h"
 #include "layout/paint/pending_outlines.h"
 #include "layout/paint/transform_painting.h"
 #include "layout/paint/whole_areas.h"
@@ -268,8 +268,7 @@ void element::draw(html::view& v, gool::graphics& g, gool::point at) {
     const tool::handle<const style> keep(&used_style(v));
     if ((keep->is_hidden() && !is_shown_as_popup()) || v.is_off_page(*this)) return;
     if (is_document() && v.is_waiting(*get_document())) return;  // in a frame
-    if (painting_patience::is_over()) return;
-    const painting_patience patience(*this);
+    if (tool::patience::is_over_for_page()) return;
     ensure_layout(v);
     // An animation may still show what has become transparent.
     if (!has_box() || is_animated(&animation::paint, v, *this, g, at)) return;
@@ -295,7 +294,7 @@ void element::draw(html::view& v, gool::graphics& g, gool::point at) {
 
     const gool::rectf box = border_box(*this).translated(at).to_rectf();
     tool::handle<gool::filter_graph_builder> filter;
-    if (keep->filter && painting_patience::allows_filters()) filter = make_filter(v, *this, g, *keep->filter, box);
+    if (keep->filter) filter = make_filter(v, *this, g, *keep->filter, box);
     element_painter painter(v, *this, g, at);
     const bool is_masked = has_mask(*keep);
     if (!filter && !is_masked && opacity == 255) return painter.paint_layers(has_background);

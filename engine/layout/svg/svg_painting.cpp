@@ -1,5 +1,6 @@
 #include "layout/svg/svg_painting.h"
 
+#include "foundation/patience.h"
 #include "foundation/scope.h"
 #include "foundation/system_environment.h"
 #include "graphics/filter_graph_builder.h"
@@ -11,7 +12,6 @@
 #include "layout/paint/gradient_brushes.h"
 #include "layout/paint/masks.h"
 #include "layout/paint/paint_box.h"
-#include "layout/paint/painting_patience.h"
 #include "layout/svg/svg_copies.h"
 #include "layout/svg/svg_lengths.h"
 #include "layout/svg/svg_markers.h"
@@ -277,7 +277,7 @@ gool::rectf get_bounds(view& v, element& e, element& root, bool with_strokes) {
 void paint_parts(view&, element& container, element& root, gool::graphics&);
 
 void paint_shape(view& v, element& e, const svg_element_data& data, gool::graphics& g) {
-    g.set_fill_brush(painting_patience::is_tangle(*data.outline) ? nullptr : data.fill);
+    g.set_fill_brush(data.fill);
     g.set_stroke(data.stroke, data.stroke_width, data.line_cap, data.line_join, data.miter_limit);
     if (!data.dash_array.is_empty()) g.set_dash_pattern(data.dash_array, data.dash_offset);
     g.draw_path(*data.outline, gool::paint_mode::both);
@@ -288,7 +288,7 @@ void paint_element(view& v, element& e, element& root, gool::graphics& g) {
     const auto visibility = e.used_style(v).visibility;
     // What it holds may still be seen.
     const bool is_unseen = visibility.is_set() ? visibility != visibility::visible : is_in_hidden();
-    if (painting_patience::is_over() || e.is_hidden(v) || (is_unseen && e.children().is_empty())) return;
+    if (tool::patience::is_over_for_page() || e.is_hidden(v) || (is_unseen && e.children().is_empty())) return;
     const hidden_scope hiding(is_unseen);
     const tool::handle<svg_element_data> data = &data_of(v, e, root);
     const style& s = e.used_style();
@@ -304,7 +304,7 @@ void paint_element(view& v, element& e, element& root, gool::graphics& g) {
     constexpr float farthest_filter = 100;  // blurs and shadows reach out
     std::optional<gool::layer> layer;
     const bool is_masked = has_mask(s);
-    const bool is_filtered = s.filter && !s.filter->items.is_empty() && painting_patience::allows_filters();
+    const bool is_filtered = s.filter && !s.filter->items.is_empty();
     const bool is_group = is_masked || is_filtered;
     // What is drawn at once needs no layer.
     if (!is_group && data->outline && !(data->fill && data->stroke) && e.children().is_empty())

@@ -2,8 +2,8 @@
 // needs neither shaping nor new lines.
 #pragma once
 
+#include "foundation/patience.h"
 #include "graphics/skia/ready_letters.h"
-#include "layout/paint/painting_patience.h"
 #include "layout/text/searchable_text.h"
 #include "layout/text/text_inks.h"
 #include "layout/text/wide_shadows.h"
@@ -47,7 +47,7 @@ public:
         }
     }
     void drawTextShadow(const sk_sp<SkTextBlob>& blob, SkScalar x, SkScalar y, SkColor ink, SkScalar sigma) override {
-        if (!blob || painting_patience::is_over()) return;
+        if (!blob || tool::patience::is_over_for_page()) return;
         SkPaint paint = paint_of(int(ink & 0xFFFFFF));
         if (is_wide_shadow(*blob, sigma)) return draw_wide_shadow(canvas_, *blob, {x, y}, paint, sigma);
         if (sigma > 0) paint.setMaskFilter(SkMaskFilter::MakeBlur(kNormal_SkBlurStyle, sigma, false));

@@ -76,7 +76,7 @@ void shown_picture::draw(gool::graphics& g, gool::rectf to, gool::rectf part, in
 
 bool has_room_for_picture(int64_t width, int64_t height) {
     if (!gool::is_possible_size(width, height)) return false;
-    return !html::is_strangers_doing() || html::strangers_memory::take(size_t(width * height) * sizeof(uint32_t));
+    return !html::is_strangers_doing() || html::strangers_work::take(size_t(width * height) * sizeof(uint32_t));
 }
 
 gool::size shown_size(view& v, element& e) {

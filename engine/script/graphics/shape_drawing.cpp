@@ -1,6 +1,5 @@
 // Shapes on a drawing context: its current path, paths of their own, rectangles and polygons.
 #include "graphics/path_mapping.h"
-#include "layout/paint/painting_patience.h"
 #include "script/graphics/graphics_members.h"
 #include "script/graphics/path_class.h"
 #include "script/graphics/shape_members.h"
@@ -59,13 +58,13 @@ same_object stroke(drawing_context& on, JSValueConst shape) {
 same_object fill(call& c, drawing_context& on, JSValueConst first, JSValueConst second) {
     gool::graphics* g = on.surface();
     const path* shape = g ? &choose_path(c, on, *g, first, second) : nullptr;
-    if (shape && !html::painting_patience::is_tangle(*shape)) g->draw_path(*shape, paint_mode::fill);
+    if (shape) g->draw_path(*shape, paint_mode::fill);
     return {};
 }
 same_object clip(call& c, drawing_context& on, JSValueConst first, JSValueConst second) {
     gool::graphics* g = on.surface();
     const path* shape = g ? &choose_path(c, on, *g, first, second) : nullptr;
-    if (shape && !html::painting_patience::is_tangle(*shape)) g->clip_path(*shape);
+    if (shape) g->clip_path(*shape);
     return {};
 }
 

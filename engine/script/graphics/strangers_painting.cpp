@@ -3,7 +3,6 @@
 #include "dom/document.h"
 #include "dom/element_extras.h"
 #include "layout/layout_record.h"
-#include "layout/paint/painting_patience.h"
 #include "view/page_rights.h"
 #include "view/view.h"
 
@@ -27,9 +26,7 @@ const strangers_painting::layer* strangers_painting::find(const html::element& e
     const gool::size size = e.layout().border_box().size();
     const auto [place, is_new] = layers_.try_emplace({e.uid(), which});
     layer& known = place->second;
-    // What a page that is too slow leaves out would come with some of the program's changes, and not with others.
-    const bool is_called = (is_new || known.size != size) && !html::painting_patience::was_once_over();
-    if (!is_called) return &known;
+    if (!is_new && known.size == size) return &known;
     known = {nullptr, false, size};
     return nullptr;
 }

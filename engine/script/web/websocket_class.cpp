@@ -57,7 +57,7 @@ private:
     void on_failure(const tool::string& message) override { tell(u"error", tool::value::make_utf8(message)); }
     bool has_room(size_t bytes) const override {
         const tool::handle<websocket> owner = owner_.lock();
-        return !owner || is_trusted(owner->page()) || html::strangers_memory::take(bytes);
+        return !owner || is_trusted(owner->page()) || html::strangers_work::take(bytes);
     }
     void on_closed() override {
         const tool::handle<websocket> owner = owner_.lock();
