@@ -82,7 +82,10 @@ public:
             g_variant_get_child(arguments, 0, "&s", &what);
             g_variant_get_child(arguments, 1, "i", &is_on);
             const std::string of = signal;
-            if (of == "StateChanged" ? !is_on || std::string("defunct") == what : of != "PropertyChange") what = "";
+            if (of == "StateChanged" && !is_on && std::string("expanded") == what)
+                what = "collapsed";
+            else if (of == "StateChanged" ? !is_on || std::string("defunct") == what : of != "PropertyChange")
+                what = "";
             const bool is_window = of == "Activate";
             if (*what || is_window || of == "ActiveDescendantChanged" || of == "SelectionChanged")
                 static_cast<assistant*>(self)->told_.push_back({*what ? what : signal, {program, path}});
@@ -223,6 +226,7 @@ TEST(Assistance, TellsEachThingOnceAndInOrder) {
            "<button>Close</button></div> <select aria-label=Town><option>Rome<option>Oslo</select> "
            "<input type=number value=5 aria-label=Fee> <input type=date value=2026-03-05 aria-label=Day>"
            "<select size=2 aria-label=Rows><option>One<option>Two</select>"
+           "<select aria-label=Street><caption style='behavior:edit'></caption><option>Mill<option>Main</select>"
            "<input id=name aria-label=Name aria-describedby=why><small id=why role=alert></small>"
            "<progress aria-label=Work max=9></progress> <p role=status id=news></p><input type=time value=13:01 "
            "aria-label=At>"
@@ -241,16 +245,23 @@ TEST(Assistance, TellsEachThingOnceAndInOrder) {
     } rows[] = {{"space", "focused Town, accessible-value Work, showing Ready"},
                 {"Down", "SelectionChanged Town, ActiveDescendantChanged Town, accessible-value Town"},
                 {"space", "expanded Town, visible Town, showing Town, focusable Town, focused Oslo"},
-                {"Return", "ActiveDescendantChanged Town"},
+                {"Return", "collapsed Town, ActiveDescendantChanged Town"},
                 {"Tab", "focused Fee"},
                 {"Up", "accessible-value Fee"},
                 {"Tab", "focused month Day"},
                 {"Right", "focused day Day"},
                 {"Tab", "focused Rows"},
                 {"Down", "SelectionChanged Rows, selected One, focused One"},
+                {"Tab", "focused Street"},
+                {"alt+Down", "expanded Street, visible Street, showing Street, focusable Street"},
+                {"Down", "selected Mill, SelectionChanged Street, focused Mill"},
+                {"Return", "focused Street, collapsed Street"},
                 {"Tab", "focused Name"}};
     for (const auto& row : rows) {
-        desktop.type(row.key);
+        const bool has_alt = std::string_view(row.key).starts_with("alt+");
+        if (has_alt) desktop.key("Alt_L", true);
+        desktop.type(has_alt ? row.key + 4 : row.key);
+        if (has_alt) desktop.key("Alt_L", false);
         EXPECT_EQ(reader.told(), row.told) << row.key;
     }
     ASSERT_TRUE(reader.find(root, "Close")) << "it has come into sight";
