@@ -234,6 +234,23 @@ TEST(RequestRights, AreThoseOfTheSheetForALetter) {
     std::filesystem::remove_all(place);
 }
 
+// What a server's page frames has any address that the page gives it.
+TEST(RequestRights, OfServersEndAtTheDisk) {
+    const std::filesystem::path place = std::filesystem::temp_directory_path() / ("own" + std::to_string(getpid()));
+    std::filesystem::create_directories(place);
+    std::ofstream(place / "own.svg") << "<svg width=7 height=7></svg>";
+    const std::string at = "file://" + place.string() + "/";
+    tests::server page([&](const std::string&) {
+        return tests::answer("<base href='" + at + "'><iframe sandbox srcdoc='<img src=own.svg>'></iframe>", page_type);
+    });
+    tests::script_page p("<iframe src='" + page.address("/") + "'></iframe>");
+    const char* image = "document.$('iframe').frame.document?.$('iframe')?.frame.document?.$('img')";
+    tests::update_until(*p.view, [&] { return p.eval((std::string("String(") + image + ")").c_str()) != "undefined"; });
+    p.settle(50);
+    EXPECT_NE(p.eval((std::string(image) + ".state.box('width')").c_str()), "7");
+    std::filesystem::remove_all(place);
+}
+
 // The pictures beside a letter are the user's.
 TEST(RequestRights, ShowFilesThatNobodyReads) {
     tests::script_page p("<iframe sandbox></iframe>");

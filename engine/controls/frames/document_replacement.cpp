@@ -54,7 +54,7 @@ const char* find_limit(const element& frame) {
 // stands in a sandbox, or in a text of the program that may be anybody's.
 page_origin origin_of_given(const element& frame, bool is_sandboxed) {
     const document& around = *frame.get_document();
-    if (is_sandboxed || (is_from_anybody(frame) && is_trusted(&around))) return {{}, false};
+    if (is_trusted(&around) && (is_sandboxed || is_from_anybody(frame))) return {{}, false};
     return {origin_of(around).server, is_trusted(&around)};
 }
 
