@@ -40,7 +40,6 @@ const names shared_base = {
     "view/view.h",
     "view/awaited_files.h",
     "view/page_rights.h",
-    "view/own_places.h",
     "view/own_fonts.h",
     "view/request_rights.h",
     "view/saved_pages.h",

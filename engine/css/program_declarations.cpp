@@ -10,8 +10,7 @@ using id = css_property_id;
 
 namespace {
 
-bool is_program_property(int p) { return p == int(id::prototype) || p == int(id::aspect) || p == int(id::behavior); }
-bool is_program(const declaration& d) { return is_program_property(d.property); }
+bool is_program(int p) { return p == int(id::prototype) || p == int(id::aspect) || p == int(id::behavior); }
 
 bool leave_out_frame_settings(style_prop_list& list) {
     static const int content_style = attr::id_of_name("content-style");
@@ -28,50 +27,46 @@ bool leads_on(const tool::string& behavior) {
 }
 
 // "none" and "initial" give nothing.
-bool is_harmless(const declaration& d, const tool::value& name) {
+bool is_harmless(int property, const tool::value& name) {
     if (name.is(tool::value::kind::null)) return true;
     const tool::string behavior = name.is_string() ? name.to_string_utf8() : tool::string();
-    return d.property == int(id::behavior) && !leads_on(behavior) && is_behavior_known(behavior);
+    return property == int(id::behavior) && !leads_on(behavior) && is_behavior_known(behavior);
 }
 
-void leave_out_foreign(tool::array<declaration>& all) {
-    for (declaration& d : all) {
-        if (!is_program(d)) continue;
+bool leave_out(tool::array<declaration>& all, bool keeps_harmless) {
+    bool any = false;
+    for (int i = all.size(); i-- > 0;) {
+        if (!is_program(all[i].property)) continue;
+        const tool::value names = all[i].value;
         tool::array<tool::value> kept;
-        for (const tool::value& name : d.value.style_items()) {
-            if (is_harmless(d, name)) kept.push(name);
+        for (const tool::value& name : names.style_items()) {
+            if (keeps_harmless && is_harmless(all[i].property, name)) kept.push(name);
         }
-        if (kept.size() == int(d.value.style_items().size())) continue;
-        d.value = kept.is_empty() ? tool::value() : tool::value::make_array(kept, d.value.units());
+        if (!kept.is_empty() && kept.size() == int(names.style_items().size())) continue;
+        any = true;
+        if (kept.is_empty())
+            all.remove(i);
+        else
+            all[i].value = tool::value::make_array(kept, names.units());
     }
-    all.remove_if([](const declaration& d) { return is_program(d) && d.value.is_undefined(); });
+    return any;
+}
+
+bool leave_out(style_prop_list& list, bool keeps_harmless) {
+    const bool had_settings = leave_out_frame_settings(list), had_any = leave_out(list.declarations, keeps_harmless);
+    return leave_out(list.important_declarations, keeps_harmless) || had_any || had_settings;
 }
 
 }  // namespace
 
 bool is_program_text(int property, tool::wchars text) {
-    if (property >= 0) return is_program_property(property);
+    if (property >= 0) return is_program(property);
     const auto read = tool::make_handle<style_prop_list>();
     return parse_style_declarations(*read, nullptr, {}, text, true) && leave_out_frame_settings(*read);
 }
 
-void leave_out_programs(tool::array<declaration>& all) { all.remove_if(is_program); }
-
-void leave_out_programs(style_prop_list& list) {
-    leave_out_programs(list.declarations);
-    leave_out_programs(list.important_declarations);
-    leave_out_frame_settings(list);
-}
-
-bool leave_out_foreign_programs(style_prop_list& list) {
-    bool is_changed = leave_out_frame_settings(list);
-    for (tool::array<declaration>* all : {&list.declarations, &list.important_declarations}) {
-        if (std::none_of(all->begin(), all->end(), is_program)) continue;
-        const tool::array<declaration> before = *all;
-        leave_out_foreign(*all);
-        is_changed |= !(before == *all);
-    }
-    return is_changed;
-}
+void leave_out_programs(tool::array<declaration>& all) { leave_out(all, false); }
+void leave_out_programs(style_prop_list& list) { leave_out(list, false); }
+bool leave_out_foreign_programs(style_prop_list& list) { return leave_out(list, true); }
 
 }  // namespace html

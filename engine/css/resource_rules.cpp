@@ -9,7 +9,7 @@
 #include "foundation/url.h"
 #include "net/request.h"
 #include "platform/application.h"
-#include "view/own_places.h"
+#include "view/request_rights.h"
 
 namespace html {
 

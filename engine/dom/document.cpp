@@ -49,7 +49,6 @@ tool::handle<node> document::clone() const {
     copy->document_request = document_request;
     copy->rights = rights;
     copy->written_by = written_by;
-    copy->sees_around = sees_around;
     copy->tables_->entities = tables_->entities;
     copy->init_attributes(attributes());
     copy->set_flag(synthetic, is_synthetic());
@@ -62,12 +61,12 @@ tool::handle<node> document::clone() const {
 
 // A frame that was taken out of its page still holds its own.
 element* document::host_element() const {
-    element* host = sees_around ? parent() : nullptr;
+    element* host = is_edited_page(*this) ? nullptr : parent();
     return host && host->get_document() ? host : nullptr;
 }
 
 view* document::view() const {
-    const element* host = parent() ? host_element() : nullptr;
+    const element* host = parent() && parent()->get_document() ? parent() : nullptr;
     return host && host->view() ? host->view() : view_.get();
 }
 

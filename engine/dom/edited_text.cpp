@@ -18,7 +18,7 @@ bool is_edited_markup(const element& e) {
 
 bool is_in_editor(const element& e) {
     const document* page = e.get_document();
-    return is_edited_markup(e) || (page && page->parent() && is_editor(*page->parent()));
+    return is_edited_markup(e) || (page && is_edited_page(*page));
 }
 
 const element* find_edited_part(const element& e, const element& asking) {
@@ -32,7 +32,7 @@ element* seen_from(const element& asking, element* named) {
     const document* page = named ? named->get_document() : nullptr;
     while (page && page != asking.get_document()) {
         element* frame = frame_of(*page);
-        if (!page->sees_around && frame && frame->get_document()) named = frame;
+        if (!page->parent() && frame && frame->get_document()) named = frame;
         page = frame ? frame->get_document() : nullptr;
     }
     const element* part = named ? find_edited_part(*named, asking) : nullptr;

@@ -11,8 +11,12 @@ inline bool is_editor(const element& e) {
 }
 // Below an editor of its page: scripts, sheets and frames in there are markup that is edited, and do nothing.
 bool is_edited_markup(const element&);
-// Also in the page that an editor has loaded.
+// A page that an editor has loaded, which may be anybody's: names, variables and rules of either side end with it.
+inline bool is_edited_page(const element& e) { return e.is_document() && e.parent() && is_editor(*e.parent()); }
+// Also in such a page.
 bool is_in_editor(const element&);
+// Whose variables come down to the element.
+inline element* variables_above(const element& e) { return is_edited_page(e) ? nullptr : e.style_parent(); }
 
 // Where an editor stands between `asking` and the element, its child that holds the element; else null. An edited text
 // may be anybody's: names in it mean nothing to who asks from outside.

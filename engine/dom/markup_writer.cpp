@@ -159,10 +159,9 @@ void write_attributes_to_save(ostream& out, const element& e) {
     const document* shown = page_to_save_with(e);
     // The text of an editor stays as it is. Elsewhere, styles leave out what they may not name.
     const bool keeps_style = out.is_edited_text && e.has_attribute(attr::style);
-    const writer who = std::max(out.is_edited_text ? writer::anybody : writer::page, writer_to_save(e));
     const bool is_leading = may_lead_on(e) || shown || e.has_attribute(attr::href);
-    const bool is_marked = who != writer::page && (is_leading || keeps_style);
-    if (is_marked) write_attribute(out, writer_attribute, name_of_writer(who));
+    const bool is_marked = (is_leading || keeps_style) && (out.is_edited_text || is_others_to_save(e));
+    if (is_marked) write_attribute(out, writer_attribute, name_of_others);
     for (const attribute_item& item : e.attributes().items()) {
         // The page's own BODY may have one from a text that was put into it, and so may a frame that its scripts fill.
         const bool is_others = !is_marked && item.form == attribute_item::of_anybody;

@@ -2,7 +2,7 @@
 // all that stand before it.
 #pragma once
 
-#include "dom/search_border.h"
+#include "dom/edited_text.h"
 #include "dom/search_memory.h"
 #include "dom/standstill.h"
 #include "style/ancestor_names.h"
@@ -18,10 +18,11 @@ struct selector_search {
     const element* scope;
     bool leaves_notes;
     search_memory& memory;
-    bool is_built_in = false;          // a rule of the engine's own sheet, which also says how frames hold their pages
+    bool is_built_in = false;          // a rule of the engine's own sheet
     const element* unnamed = nullptr;  // matches no tag, id or attribute
 
-    bool ends_at(const element& e) const { return !is_built_in && is_search_border(e); }
+    // The rules of an edited page know nothing of the editor; whoever searches around it may name both.
+    bool ends_at(const element& e) const { return leaves_notes && is_edited_page(e); }
 };
 
 // ---- How long an answer holds

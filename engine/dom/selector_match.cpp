@@ -6,7 +6,6 @@
 #include "dom/edited_text.h"
 #include "dom/field_states.h"
 #include "dom/made_elements.h"
-#include "dom/search_border.h"
 #include "dom/selector_answers.h"
 #include "foundation/patience.h"
 #include "foundation/text_convert.h"
@@ -281,7 +280,7 @@ template <class Visit>
 bool visit_below(const element& top, const Visit& visit) {
     for (const tool::handle<node>& child : top.children()) {
         element* e = child->as_element();
-        if (e && !is_search_border(*e) && !(visit(*e) && visit_below(*e, visit))) return false;
+        if (e && !(visit(*e) && visit_below(*e, visit))) return false;
     }
     return true;
 }
@@ -306,7 +305,7 @@ const element* search_root(const element& e, tool::wchars& selectors) {
     const element* root = &e;
     while (!(selectors = selectors.trim_left()).is_empty() && selectors[0] == '<') {
         selectors = selectors.skip(1);
-        if (root->parent() && !is_search_border(*root)) root = root->parent();
+        if (root->parent()) root = root->parent();
     }
     return root;
 }

@@ -13,7 +13,7 @@
 #include "foundation/text_convert.h"
 #include "foundation/text_lines.h"
 #include "net/request.h"
-#include "view/own_places.h"
+#include "view/request_rights.h"
 #include "view/saved_pages.h"
 
 namespace html {
@@ -76,7 +76,7 @@ tree_builder::tree_builder(element& target, tool::bytes data, const markup_sourc
       selection_(selection),
       in_(data, source),
       tokens_(in_, document_),
-      made_in_(maker_of_markup(target, data, source.is_of_page)),
+      made_in_(maker_of_markup(target, data)),
       is_of_page_(source.is_of_page && !is_mail()),
       in_prolog_(target.is_document()),
       outer_depth_(target.nesting()) {
@@ -133,12 +133,12 @@ bool tree_builder::read_start_tag() {
 
 uint8_t tree_builder::form_of(int tag, int attribute) const {
     const bool is_script = attribute == attr::style || is_written_as_script(tag);
-    if (writer_ == writer::page) return is_script ? attribute_item::of_page : attribute_item::plain;
+    if (!is_given_) return is_script ? attribute_item::of_page : attribute_item::plain;
     return leads_on(attribute) ? attribute_item::of_anybody : attribute_item::plain;
 }
 
 bool tree_builder::read_attributes(int tag, attribute_bag* attributes, bool& is_empty) {
-    writer_ = is_of_page_ ? writer::page : writer::anybody;
+    is_given_ = !is_of_page_;
     for (int count = 0;;) {
         markup_token token = tokens_.next();
         if (token == markup_token::end) return false;
@@ -148,8 +148,8 @@ bool tree_builder::read_attributes(int tag, attribute_bag* attributes, bool& is_
         if (++count > most_attributes) continue;
         int id = attr::id_of_name(tokens_.attribute_name());
         tool::ustring value(tokens_.text());
-        if (id == writer_attribute && is_of_page_ && find_writer(value) != writer::page) {
-            writer_ = std::max(writer_, find_writer(value));
+        if (id == writer_attribute && is_of_page_ && value.view() == name_of_others) {
+            is_given_ = true;
             continue;
         }
         // <p.note class=first> has both.
@@ -187,7 +187,7 @@ void tree_builder::start_element(int tag, attribute_bag attributes) {
     if (tag == tag::head && end_conflicting(tag, {tag::html}, {tag})) return;
     if (tag == tag::body && add_to_body(attributes)) return;
     make_room(tag);
-    element& fresh = open(tag, std::move(attributes), writer_);
+    element& fresh = open(tag, std::move(attributes), is_given_);
     if (tag == tag::style || tag == tag::link || tag == tag::script) fresh.extras().source_line = in_.line();
     if (selection_ && tokens_.selection_start.is_set) selection_->start = fresh.start_position();
     if (selection_ && tokens_.selection_end.is_set) selection_->end = fresh.start_position();
@@ -325,22 +325,22 @@ element& tree_builder::add_text_element(tool::wchars characters) {
 
 // ---- what is open
 
-element& tree_builder::open(int tag, attribute_bag attributes, writer who, bool is_implied) {
+element& tree_builder::open(int tag, attribute_bag attributes, bool is_given, bool is_implied) {
     if (open_.size() > 1 && outer_depth_ + open_.size() >= element::greatest_depth) close();
     tool::handle<element> fresh = new element(tag);
     element& opened = *fresh;
     opened.init_attributes(std::move(attributes));
     opened.written_by.made_in = made_in_;
-    opened.written_by.is_quoted = who != writer::page;
-    set_writer(opened, who);
+    opened.written_by.is_quoted = is_given;
+    opened.written_by.is_named_by_anybody = is_given && may_lead_on(opened);
     add(fresh);
-    open_.push({std::move(fresh), is_implied, who});
+    open_.push({std::move(fresh), is_implied, is_given});
     return opened;
 }
 
 void tree_builder::close() {
     const open_element last = open_.pop();
-    last.node->written_by.has_text_of_page = is_of_page_ && last.who == writer::page;
+    last.node->written_by.has_text_of_page = is_of_page_ && !last.is_given;
     finish(*last.node);
 }
 
@@ -400,7 +400,7 @@ void tree_builder::reopen_inlines() {
         tool::handle<element> original = closed_inlines_.pop();
         if (outer_depth_ + open_.size() >= element::greatest_depth || copied_ > most_copied) continue;
         copied_ += 1 + int(original->attributes().items().size());
-        open(original->tag, original->attributes(), writer_of(*original));
+        open(original->tag, original->attributes(), is_written_by_others(*original));
     }
 }
 
@@ -448,7 +448,7 @@ void tree_builder::make_room_in_table(kind part) {
     if (part == kind::table_row && around != kind::table_body) {
         open(tag::tbody).set_stored_state(element_state::synthetic, true);
     } else if (around == kind::none) {
-        open(tag::table, {}, writer::page, true);
+        open(tag::table, {}, false, true);
         if (part == kind::table_cell) open(tag::tr);
     } else if (part == kind::table_cell && around != kind::table_row) {
         open(tag::tr);

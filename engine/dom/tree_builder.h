@@ -20,13 +20,13 @@ private:
     struct open_element {
         tool::handle<element> node;
         bool is_implied = false;
-        writer who = writer::page;
+        bool is_given = false;
     };
 
     element& current() const { return *open_.back().node; }
     bool read_start_tag();
     // Of a page that was saved: it had this from somebody else.
-    bool was_given() const { return is_of_page_ && writer_ != writer::page; }
+    bool was_given() const { return is_of_page_ && is_given_; }
     bool is_mail() const { return made_in_ == authorship::page::partly_apart; }
     bool may_describe_page() const;
     void add_attributes(element& of_page, attribute_bag);
@@ -44,7 +44,7 @@ private:
     void add_before_table(tool::handle<node>);
     element& add_text_element(tool::wchars);
 
-    element& open(int tag, attribute_bag = {}, writer = writer::page, bool is_implied = false);
+    element& open(int tag, attribute_bag = {}, bool is_given = false, bool is_implied = false);
     void close();
     void leave_head();
     void close_down_to(int count, bool has_end_tag = true);
@@ -75,7 +75,7 @@ private:
     markup_tokenizer tokens_;
     const authorship::page made_in_;  // in part elsewhere, where it is a mail that somebody has saved
     const bool is_of_page_;           // else it brings no scripts
-    writer writer_ = writer::page;    // of the tag that was read last
+    bool is_given_ = false;           // the tag that was read last, by others than the page
     int index_ = -1;
     bool in_prolog_;
     const int outer_depth_;                              // of what the target stands in

@@ -38,19 +38,11 @@ static bool holds_texts_for_scripts(const element& e) {
            (has_text_of_others(e) || std::ranges::any_of(e.attributes().items(), is_text));
 }
 
-writer writer_of(const element& e) {
+bool is_written_by_others(const element& e) {
     static const int srcdoc = attr::id_of_name("srcdoc");
-    if (is_of_other_page(e)) return writer::other_page;
     // A frame that scripts have filled since counts as theirs, but still has the address.
-    const attribute_item* shown = e.attributes().find(e.has_attribute(srcdoc) ? srcdoc : attr::src);
-    const bool is_given = is_from_anybody(e) || is_given_sheet(e) || holds_texts_for_scripts(e) ||
-                          (shown && shown->form == attribute_item::of_anybody);
-    return is_given ? writer::anybody : writer::page;
-}
-
-void set_writer(element& e, writer who) {
-    if (who != writer::page && may_lead_on(e)) e.written_by.is_named_by_anybody = true;
-    if (who == writer::other_page) e.written_by.made_in = authorship::page::partly_apart;
+    const int shown = e.has_attribute(srcdoc) ? srcdoc : int(attr::src);
+    return is_from_anybody(e) || is_from_anybody(e, shown) || is_given_sheet(e) || holds_texts_for_scripts(e);
 }
 
 }  // namespace html

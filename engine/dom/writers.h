@@ -55,9 +55,7 @@ bool leads_on(int attribute);
 // Sheets, scripts, components, and whatever shows a page, names a sheet or is called by one.
 bool may_lead_on(const element&);
 
-// Who has written an element of a page: the page itself, anybody whose text it has, or a page that is apart from it.
-enum class writer : uint8_t { page, anybody, other_page };
-writer writer_of(const element&);
-void set_writer(element&, writer);
+// Not the page itself has written the element, or something that it says.
+bool is_written_by_others(const element&);
 
 }  // namespace html

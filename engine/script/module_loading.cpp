@@ -16,7 +16,6 @@
 #include "script/script_runtime.h"
 #include "view/page_rights.h"
 #include "view/posted_work.h"
-#include "view/request_rights.h"
 #include "view/strangers_work.h"
 #include "view/view.h"
 
@@ -123,8 +122,7 @@ JSModuleDef* load(JSContext* context, const char* name, void*) {
         if (name[0] == '@') return JS_ThrowReferenceError(context, "Unknown built-in module '%s'", name);
         if (!is_called_script(name)) return JS_ThrowTypeError(context, "'%s' isn't called a script", name);
         const tool::handle<html::request> file = load_script_file(context, name, true);
-        if (!has_arrived(*file) || !html::may_import(*file))
-            return JS_ThrowReferenceError(context, "Unknown module '%s'", name);
+        if (!has_arrived(*file, true)) return JS_ThrowReferenceError(context, "Unknown module '%s'", name);
         const tool::string text = script_text(*file);
         script_call_scope scope(xcontext(context).view());
         const hvalue compiled(script_eval(context, text.c_str(), size_t(text.length()), name,

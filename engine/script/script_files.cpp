@@ -10,6 +10,7 @@
 #include "script/module_loading.h"
 #include "script/script_startup.h"
 #include "view/awaited_files.h"
+#include "view/request_rights.h"
 #include "view/view.h"
 
 namespace qjs {
@@ -40,7 +41,10 @@ tool::handle<html::request> load_script_file(const xcontext& c, const tool::stri
     return load;
 }
 
-bool has_arrived(const html::request& load) { return load.get_progress() == html::request::progress::succeeded; }
+bool has_arrived(const html::request& load, bool is_module) {
+    const bool is_open = !is_module || !tool::url(load.get_final_url()).is_remote() || html::may_read(load);
+    return load.get_progress() == html::request::progress::succeeded && is_open;
+}
 
 void wait_for(html::view& v, const html::request& load) {
     constexpr int longest_wait = 60'000;

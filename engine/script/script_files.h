@@ -36,7 +36,8 @@ private:
 
 // Asks for the file on behalf of the page, and waits for it.
 tool::handle<html::request> load_script_file(const xcontext&, const tool::string& url, bool quiet = false);
-bool has_arrived(const html::request&);
+// A stranger imports modules only where he may read them: their exports would tell him.
+bool has_arrived(const html::request&, bool is_module = false);
 // For one that was asked for before. The rest of the view goes on meanwhile.
 void wait_for(html::view&, const html::request&);
 // In UTF-8, whatever the file was written in.

@@ -12,7 +12,6 @@
 #include "script/script_files.h"
 #include "script/script_runtime.h"
 #include "view/page_rights.h"
-#include "view/request_rights.h"
 #include "view/view.h"
 
 #include <mutex>
@@ -70,7 +69,7 @@ void run_script_element(html::view& v, html::document& page, html::element& e) {
         load = load_script_file(*c, url);
     load->set_consumed();
     if (c->is_closed()) return;  // meanwhile, by the host
-    if (has_arrived(*load) && (!is_module || html::may_import(*load)))
+    if (has_arrived(*load, is_module))
         eval_in_page(*c, script_text(*load), url, is_module);
     else
         c->parts().files.forget(url);

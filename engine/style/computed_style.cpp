@@ -1,6 +1,6 @@
 #include "style/computed_style.h"
 
-#include "dom/search_border.h"
+#include "dom/edited_text.h"
 #include "style/evaluation_context.h"
 #include "style/field_operations.h"
 #include "style/plain_insets.h"
@@ -128,7 +128,7 @@ void style::apply(element_context&, style& target, int parts, bool important) co
 }
 
 void style::apply_variables(element_context& context, style& target, bool important) const {
-    if (!variables || important || is_search_border(context.element())) return;
+    if (!variables || important || is_edited_page(context.element())) return;
     if (!target.variables) {
         target.variables = variables;
         return;

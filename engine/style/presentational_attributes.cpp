@@ -8,7 +8,7 @@
 #include "style/drawing_attributes.h"
 #include "style/style_codes.h"
 #include "style/text_direction.h"
-#include "view/own_places.h"
+#include "view/request_rights.h"
 
 #include <algorithm>
 
@@ -412,9 +412,7 @@ void apply_state_attributes(element& e) {
         break;
     }
     const tool::string sheet = url.to_slice().sub(0, hash);
-    const document* page = e.get_document();
-    const bool is_elsewhere = page && is_from_anybody(e, attr::styleset) && !lies_beside(*page, sheet);
-    e.set_style_set(name, is_elsewhere ? tool::string() : sheet, important);
+    e.set_style_set(name, is_led_away(e, attr::styleset, sheet) ? tool::string() : sheet, important);
 }
 
 }  // namespace html

@@ -3,9 +3,9 @@
 #include "css/program_declarations.h"
 #include "dom/behavior_questions.h"
 #include "dom/document.h"
+#include "dom/edited_text.h"
 #include "dom/element_extras.h"
 #include "dom/page_changes.h"
-#include "dom/search_border.h"
 #include "dom/writers.h"
 #include "style/evaluation_context.h"
 

@@ -66,9 +66,9 @@ tool::handle<document> make_document(request& r) {
     page->document_request = &r;
     page->scripts_enabled = is_markup;
     const tool::handle<page_rights> rights = new page_rights(origin_of_page(r));
-    rights->is_in_sandbox |= is_markup && is_saved_mail(r.data_bytes());
+    const bool is_nobodys = !rights->is_trusted() && !tool::url(rights->origin.server).is_remote();
+    rights->is_in_sandbox |= is_nobodys || (is_markup && is_saved_mail(r.data_bytes()));
     page->rights = rights;
-    if (!rights->is_trusted()) page->written_by.made_in = authorship::page::apart;
     return page;
 }
 
@@ -92,6 +92,7 @@ bool view::show_document(tool::handle<document> page, request& r) {
 
 bool view::read_document(document& page, request& r, bool is_next, marked_selection* selection) {
     page.attach_view(this);
+    if (!is_trusted(&page)) page.written_by.made_in = authorship::page::apart;
     if (&page != root()) {
         parts_->framed_pages.remove_if([](const auto& one) { return !one.get(); });
         parts_->framed_pages.push(&page);

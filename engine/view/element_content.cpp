@@ -10,7 +10,6 @@
 #include "foundation/typed_text.h"
 #include "net/request.h"
 #include "view/accessibility/notices.h"
-#include "view/own_places.h"
 #include "view/popups/popups.h"
 #include "view/request_rights.h"
 #include "view/view.h"

@@ -10,7 +10,6 @@
 #include "platform/engine_options.h"
 #include "view/focus/focus.h"
 #include "view/input/mouse.h"
-#include "view/own_places.h"
 #include "view/view.h"
 
 namespace html {
@@ -19,14 +18,6 @@ namespace html {
 static document* page_around(const document& page) {
     const element* owner = page.parent() ? page.parent() : page.view() ? page.view()->shown_for() : nullptr;
     return owner ? owner->get_document() : nullptr;
-}
-
-const document* find_sandboxed_page(const document* page) {
-    const document* found = nullptr;
-    for (; page; page = page_around(*page)) {
-        if (is_in_sandbox(page)) found = page;
-    }
-    return found;
 }
 
 std::optional<const document*> acting_stranger() {
@@ -49,13 +40,6 @@ page_rights& rights_of(const document& page) {
         page.rights = new page_rights({is_remote ? page.url().compose_origin() : tool::string(), !is_remote});
     }
     return static_cast<page_rights&>(*page.rights);
-}
-
-void restrict_in_frame(document& page, const element& frame, bool is_in_sandbox) {
-    page_rights& own = rights_of(page);
-    own.is_in_sandbox |= is_in_sandbox || html::is_in_sandbox(frame.get_document());
-    if (!own.is_trusted()) page.written_by.made_in = authorship::page::apart;
-    page.sees_around = may_see(page, *frame.get_document());
 }
 
 bool document::is_remote() const { return !origin_of(*this).server.is_empty(); }
@@ -82,8 +66,7 @@ bool may_direct(const document* around, const document& framed) {
     return around && (is_trusted(around) || may_see(*around, framed));
 }
 
-// Or that of the window which has opened its own.
-static const document* program_behind(const document& page) {
+const document* page_behind(const document& page) {
     const view* above = page.view() ? page.view()->parent_view() : nullptr;
     const document* around = page_around(page);
     return around || !above ? around : above->root();
@@ -91,28 +74,15 @@ static const document* program_behind(const document& page) {
 
 const document* find_program_around(const document& page) {
     const document* at = &page;
-    while (at && !is_trusted(at)) at = program_behind(*at);
+    while (at && !is_trusted(at)) at = page_behind(*at);
     return at;
-}
-
-bool has_folder_of_its_own(const document& page) {
-    const document* program = program_behind(page);
-    while (program && !is_in_folder_of(program->url(), page.url(), folders::also_below))
-        program = program_behind(*program);
-    return !program;
 }
 
 // A frame that was taken out of its page has nobody around it.
 element* frame_of_stranger(const document& page) {
-    element* frame = page.sees_around ? nullptr : frame_of(page);
-    return frame && frame->get_document() ? frame : nullptr;
-}
-
-element* outside_of_strangers(element* e) {
-    for (const element* at = e; const document* page = at ? at->get_document() : nullptr; at = frame_of(*page)) {
-        if (element* frame = frame_of_stranger(*page)) e = frame;
-    }
-    return e;
+    element* frame = frame_of(page);
+    const document* around = frame ? frame->get_document() : nullptr;
+    return around && !may_see(page, *around) ? frame : nullptr;
 }
 
 bool may_move(const node& n, const element& where) {
@@ -120,13 +90,6 @@ bool may_move(const node& n, const element& where) {
     const element* e = n.as_element();
     if (e && is_theirs(*e) && !is_theirs(where) && !is_strangers_doing()) return false;
     return !n.is_fragment() || std::ranges::all_of(n.children(), [&](const auto& c) { return may_move(*c, where); });
-}
-
-void note_maker(element& made) {
-    if (!is_strangers_doing()) return;
-    const auto give = [](element& e) { return e.written_by.made_in = authorship::page::apart, false; };
-    give(made);
-    find_below(made, give);
 }
 
 bool is_strangers_doing() { return acting_stranger().has_value(); }

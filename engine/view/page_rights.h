@@ -28,15 +28,12 @@ struct page_rights final : tool::resource {
     bool is_trusted() const { return origin.is_trusted && !is_in_sandbox; }
 };
 page_rights& rights_of(const document&);  // of one that was never loaded, by its address
-// What the page shown in the frame gets of them there.
-void restrict_in_frame(document&, const element& frame, bool is_in_sandbox);
 
 inline const page_origin& origin_of(const document& page) { return rights_of(page).origin; }
 // Also what a sandboxed page frames.
 inline bool is_in_sandbox(const document* page) { return page && rights_of(*page).is_in_sandbox; }
 // What shows no page at all, as a picture or a text that is edited, has no `scripts_enabled`.
 bool runs_scripts(const document&);
-const document* find_sandboxed_page(const document*);  // the outermost one: its address is from outside
 // It came with the program, and nobody has put it into a sandbox. So are programs, which have no page.
 inline bool is_trusted(const document* page) { return !page || rights_of(*page).is_trusted(); }
 // Features of platform::engine_options: the host allows them, and trusts the page.
@@ -52,19 +49,15 @@ bool may_see(const document& page, const document& other);
 // What a page says of its frame counts for what that shows, as a sheet for it or where its addresses lead, and it hears
 // where people go there. Strangers say and hear nothing of the pages of others.
 bool may_direct(const document* around, const document& framed);  // null: the frame has left its page
-// The page itself, if it is trusted, or the one whose frame or window shows it.
+// The one around its frame, or that of the window which has opened its own.
+const document* page_behind(const document&);
+// The page itself, if it is trusted, or the first one behind it that is.
 const document* find_program_around(const document&);
-// A mail that was given as a text has the address of the page around it, and others may lie beside that.
-bool has_folder_of_its_own(const document&);
 // Null unless the page may not see the one around its frame.
 element* frame_of_stranger(const document&);
-// The element, or the outermost such frame around it.
-element* outside_of_strangers(element*);
 // What a stranger's page holds is copied into a trusted one, and not moved: its scripts may still listen at it. Within
 // their pages, they move what they like.
 bool may_move(const node&, const element& where);
-// What its scripts create or copy belongs there, too.
-void note_maker(element& made);
 
 // ---- What reaches beyond a page asks here. People, hosts and trusted scripts may do all of it.
 

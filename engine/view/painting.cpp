@@ -1,4 +1,6 @@
 // From a change to the area that has to be painted, and from the tree to pixels.
+#include "dom/document.h"
+#include "dom/element_extras.h"
 #include "dom/replaced_parts.h"
 #include "foundation/scope.h"
 #include "graphics/drawing_interface.h"
@@ -14,7 +16,6 @@
 #include "platform/application.h"
 #include "style/computed_style.h"
 #include "view/host_callback.h"
-#include "view/stranger_limits.h"
 #include "view/strangers_work.h"
 #include "view/view.h"
 #include "view/view_parts.h"
@@ -59,7 +60,14 @@ bool is_in_hidden(const element& e) {
 void view::refresh_element(element& e, gool::rect area) {
     if (is_closing() || !e.is_connected()) return;
     const tool::handle<element> keep(&e);  // to know where it is, layout may run, and drop a block that it has made
-    paint_frame_anew(e);
+    // Where a stranger's scripts paint, all that is seen of the frame is painted anew; until the next change, what they
+    // have painted stays. Were they called for each part that is painted, they would learn where the program changes
+    // what lies above them: the letters that people type there.
+    document& page = *e.get_document();
+    if (view* around = view_around(); around && page.extras().keeps_painting) {
+        page.extras().painting = nullptr;
+        around->repaint_element(*frame());
+    }
     repaint_element(e, area);
 }
 

@@ -1,9 +1,10 @@
 #include "view/request_rights.h"
-#include "view/own_places.h"
 
 #include "dom/document.h"
 #include "dom/writers.h"
 #include "foundation/file_names.h"
+#include "foundation/system_environment.h"
+#include "foundation/text_convert.h"
 #include "net/resource_loader.h"
 #include "view/foreign_servers.h"
 #include "view/page_rights.h"
@@ -12,6 +13,46 @@
 #include <algorithm>
 
 namespace html {
+
+// ---- Where things lie
+
+namespace {
+
+enum class folders { one, also_below };
+
+// Hosts have their own idea of ".." where the scheme is theirs.
+bool is_in_folder_of(const tool::url& wanted, const tool::url& page, folders which = folders::also_below) {
+    const bool is_file = wanted.is_local_file();
+    const auto path_of = [&](const tool::url& u) {
+        return is_file ? tool::get_full_path(tool::text_of_file_name(local_file_at(u.source)))
+                       : tool::url::unescape_wide(u.source.to_slice().chop('#').chop('?'));
+    };
+    const tool::ustring own = path_of(page), path = path_of(wanted);
+    const std::u16string_view folder = own.view().substr(0, own.view().rfind(u'/') + 1);
+    const bool leads_out = !is_file && path.view().find(u"..") != std::u16string_view::npos;
+    // Servers on Windows take either.
+    const bool is_below = path.view().find_first_of(u"/\\", folder.size()) != std::u16string_view::npos;
+    return page.is_local_file() == is_file && !folder.empty() && path.view().starts_with(folder) && !leads_out &&
+           (which == folders::also_below || !is_below);
+}
+
+}  // namespace
+
+bool may_bring_programs(const document& page, const tool::string& address) {
+    const tool::url wanted(address);
+    return wanted.is_remote() ? wanted.compose_origin() == origin_of(page).server : wanted.scheme != "data";
+}
+
+bool lies_beside(const document& page, const tool::string& address) {
+    return may_bring_programs(page, address) && is_in_folder_of(tool::url(address), page.url(), folders::one);
+}
+
+bool is_led_away(const element& e, int attribute, const tool::string& address) {
+    const document* page = e.get_document();
+    return page && is_from_anybody(e, attribute) && !lies_beside(*page, address);
+}
+
+// ---- Who asks
 
 namespace {
 
@@ -30,7 +71,7 @@ bool is_anybodys_link(const element& e, const request& r) {
     const tool::url wanted(r.url);
     // People lead there themselves. What a frame shows may have been sent to the program's server by anybody.
     const bool is_followed = e.tag == tag::a || e.tag == tag::area || e.tag == tag::form;
-    if (wanted.is_remote() && (is_followed || !is_own_place(*page, r.url))) return false;
+    if (wanted.is_remote() && (is_followed || !may_bring_programs(*page, r.url))) return false;
     return is_of_other_page(e) || !lies_beside(*page, r.url);
 }
 
@@ -89,9 +130,11 @@ bool is_of_program_around(const request& r, const tool::string& server) {
 // doesn't lend that to others.
 page_origin origin_of_page(const request& r) {
     const tool::url address(r.get_final_url());
+    const bool is_from_server = address.is_remote() || (r.asked_by && !r.asked_by->server.is_empty());
+    const page_origin nobody{is_from_server ? tool::string(nobodys_server) : tool::string(), false};
     // Whoever names such an address may have it from somebody's mail. It has no part in the rights of their page.
     const bool is_nobodys = (r.asked_by && r.asked_by->server == nobodys_server) || is_disowned(r);
-    if (!r.is_markup_given && ((address.scheme == "data" && r.asked_by) || is_nobodys)) return {{}, false};
+    if (!r.is_markup_given && ((address.scheme == "data" && r.asked_by) || is_nobodys)) return nobody;
     const bool is_made_by_stranger =
         r.is_markup_given && r.asked_by && (!r.asked_by->server.is_empty() || !r.asked_by->is_trusted);
     if (!address.is_remote() || is_made_by_stranger) return r.asked_by.value_or(page_origin());
@@ -101,7 +144,7 @@ page_origin origin_of_page(const request& r) {
     // Another server has led there, or its own to what somebody's text couldn't have named. Strangers lead to no page
     // of the program's server: it may be theirs, and would be taken for the program's.
     const bool is_led_on = !is_asked || (r.is_of_given_text && r.redirect_count);
-    if (is_own ? is_led_on : is_of_program_around(r, server)) return {{}, false};
+    if (is_own ? is_led_on : is_of_program_around(r, server)) return nobody;
     return {server, is_asked && (is_own || !r.asked_by)};
 }
 
@@ -116,6 +159,13 @@ bool is_called_so(const tool::url& address, bool is_script) {
     const tool::string extension = tool::string(file.substr(dot == file.npos ? file.size() : dot + 1)).to_lower();
     if (!is_script) return extension == "css";
     return extension == "js" || extension == "mjs" || extension == "json";
+}
+
+// A mail that was given as a text has the address of the page around it, and others may lie beside that.
+bool has_folder_of_its_own(const document& page) {
+    const document* behind = page_behind(page);
+    while (behind && !is_in_folder_of(behind->url(), page.url())) behind = page_behind(*behind);
+    return !behind;
 }
 
 }  // namespace
@@ -134,7 +184,11 @@ bool may_load(const request& r) {
     const element *cause = r.cause.get(), *receiver = r.initiator.get();
     const element* asker = cause ? cause : receiver;
     if (asker && is_trusted(asker->get_document()) && is_anybodys_link(*asker, r)) return true;  // it shows that page
-    const document* page = asker ? find_sandboxed_page(asker->get_document()) : nullptr;
+    // The outermost page of the sandbox: its address is from outside.
+    const document* page = nullptr;
+    for (const document* at = asker ? asker->get_document() : nullptr; at; at = page_behind(*at)) {
+        if (is_in_sandbox(at)) page = at;
+    }
     const bool is_read = r.type == request::data_type::data ||
                          (r.type == request::data_type::html && (!receiver || is_in_sandbox(receiver->get_document())));
     const bool is_hosts = wanted.scheme != "home" && !wanted.is_local_file();
@@ -144,9 +198,9 @@ bool may_load(const request& r) {
     if (is_sheet && !(has_folder_of_its_own(*page) && is_called_so(wanted, false))) return false;
     const std::vector<tool::url>& sheets = asker->get_document()->sheets_of_frame;  // these bring their pictures
     const bool is_of_sheet = r.type == request::data_type::image && std::ranges::any_of(sheets, [&](const auto& sheet) {
-                                 return is_in_folder_of(wanted, sheet, folders::also_below);
+                                 return is_in_folder_of(wanted, sheet);
                              });
-    return is_of_sheet || is_in_folder_of(wanted, page->url(), folders::also_below);
+    return is_of_sheet || is_in_folder_of(wanted, page->url());
 }
 
 // A frame gets what a link or a form in its page asks for.
@@ -190,8 +244,6 @@ bool is_what_it_claims(const request& r) {
 void withhold_from_strangers(request& r) {
     if (!is_what_it_claims(r) || (r.type == request::data_type::data && !may_read(r))) r.withhold();
 }
-
-bool may_import(const request& r) { return !tool::url(r.get_final_url()).is_remote() || may_read(r); }
 
 // Whoever is asked may lead on to another server, which would do in the user's name what it is told. People who follow
 // a link see where they have come.

@@ -8,6 +8,7 @@
 namespace html {
 
 class document;
+class element;
 class request;
 
 // Of the page that wants it; none when the host does. It is asked when the request is issued: the page may go
@@ -28,9 +29,17 @@ bool may_read(const request&);
 // Scripts and sheets are read by running and applying them: strangers get those of others only where these say that
 // they are some. What they may not read has no data from then on.
 void withhold_from_strangers(request&);
-// Strangers import modules only where they may read them.
-bool may_import(const request&);
 // The cookies of that server, whose user they name: strangers ask in their own name, but at their own server.
 bool may_carry_cookies(const request&, const tool::string& address, tool::chars method);
+
+// ---- Where things lie. Only what comes from a page's own place, its server or this machine, is as much its own as its
+// markup.
+
+// Whether scripts and sheets from there give classes and behaviors. What stands in an address itself may be anybody's.
+bool may_bring_programs(const document&, const tool::string& address);
+// In the page's own folder. Those below may be where a program keeps what it was sent.
+bool lies_beside(const document&, const tool::string& address);
+// Of an attribute that says so: a text that may be anybody's leads only to what lies beside the page.
+bool is_led_away(const element&, int attribute, const tool::string& address);
 
 }  // namespace html

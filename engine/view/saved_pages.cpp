@@ -27,14 +27,6 @@ bool is_saved_mail(tool::bytes file) {
 }
 
 const int writer_attribute = attr::id_of_name("written-by");
-static constexpr std::u16string_view names[] = {u"", u"anybody", u"strangers"};
-
-tool::wchars name_of_writer(writer who) { return names[size_t(who)]; }
-
-writer find_writer(tool::wchars name) {
-    const auto found = std::ranges::find(names, name.view());
-    return found == std::end(names) ? writer::page : writer(found - names);
-}
 
 // It can't stand in the frame: its sheets and scripts would be those of the page around it. What other servers have is
 // theirs.
@@ -42,20 +34,20 @@ const document* page_to_save_with(const element& frame) {
     static const int srcdoc = attr::id_of_name("srcdoc");
     const document* page = is_editor(frame) ? nullptr : readable_page_in(frame);
     if (!page || frame.has_attribute(attr::src) || frame.has_attribute(srcdoc)) return nullptr;
-    return page->is_remote() && !page->sees_around ? nullptr : page;
+    return page->is_remote() && frame_of_stranger(*page) ? nullptr : page;
 }
 
-writer writer_to_save(const element& e) {
+bool is_others_to_save(const element& e) {
     const document* shown = page_to_save_with(e);
     const bool is_in_sandbox = e.has_attribute(attr::sandbox) && e.get_attribute(attr::sandbox).is_empty();
-    const bool shows_mail = shown && !is_in_sandbox && !shown->sees_around;
-    return std::max(writer_of(e), shows_mail ? writer::anybody : writer::page);
+    return is_written_by_others(e) || (shown && !is_in_sandbox && frame_of_stranger(*shown));
 }
 
 // A page may move what stands in mails that it includes.
-authorship::page maker_of_markup(const element& target, tool::bytes markup, bool is_of_page) {
+authorship::page maker_of_markup(const element& target, tool::bytes markup) {
     if (!target.is_document() && is_saved_mail(markup)) return authorship::page::partly_apart;
-    return !is_of_page && is_strangers_doing() ? authorship::page::apart : authorship::page::any;
+    const bool is_strangers = target.written_by.made_in == authorship::page::apart;
+    return is_strangers ? authorship::page::apart : authorship::page::any;
 }
 
 }  // namespace html

@@ -11,18 +11,17 @@ tool::chars mark_to_save(const document&);
 bool is_saved_mail(const document&);
 bool is_saved_mail(tool::bytes markup);
 
-// Pages that are saved say of their elements who wrote them, so that these get no more rights when the page is read
+// Pages that are saved say which elements others have written, so that these get no more rights when the page is read
 // again. A text that claims it of itself has less of them. It stands before all that it is about.
 extern const int writer_attribute;
-tool::wchars name_of_writer(writer);
-// The page itself for any other value, which is an attribute like others.
-writer find_writer(tool::wchars name);
-// Of the element, and of what its frame shows.
-writer writer_to_save(const element&);
+inline constexpr std::u16string_view name_of_others =
+    u"anybody";  // its value; any other one is an attribute like others
+// The element, or what its frame shows.
+bool is_others_to_save(const element&);
 // What a frame shows that would not be there again without it.
 const document* page_to_save_with(const element& frame);
 
 // Where the elements belong that are read from it now.
-authorship::page maker_of_markup(const element& target, tool::bytes markup, bool is_of_page);
+authorship::page maker_of_markup(const element& target, tool::bytes markup);
 
 }  // namespace html

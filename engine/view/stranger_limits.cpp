@@ -2,7 +2,6 @@
 
 #include "dom/document.h"
 #include "dom/edited_text.h"
-#include "dom/element_extras.h"
 #include "dom/element_walker.h"
 #include "dom/script_links.h"
 #include "style/style_computation.h"
@@ -73,14 +72,6 @@ tool::handle<gool::cursor> fitting_cursor(view& v, element& under_mouse, tool::h
     const bool is_within = place.intersect(seen_part_of(*frame)) == place;
     const float most = is_within ? greatest : harmless;
     return fits(size, v.dips_to_pixels(most, most)) ? wanted : gool::cursor::stock(0);
-}
-
-void paint_frame_anew(element& changed) {
-    document* page = changed.get_document();
-    if (!page || !page->extras_if_any() || !page->extras_if_any()->keeps_painting) return;
-    page->extras().painting = nullptr;
-    if (element* frame = outside_of_strangers(&changed); frame != &changed && frame->view())
-        frame->view()->repaint_element(*frame);
 }
 
 }  // namespace html

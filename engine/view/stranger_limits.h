@@ -19,9 +19,4 @@ std::optional<gool::rect> find_popup_limits(view&, element& popup, element* owne
 // Large pictures don't follow the mouse out of the frame, or near its edge: there, it shows the arrow.
 tool::handle<gool::cursor> fitting_cursor(view&, element& under_mouse, tool::handle<gool::cursor>);
 
-// Called when the element has changed. Where a stranger's scripts paint, all that is seen of the frame is painted anew
-// with it; until the next change, what they have painted stays. Were they called for each part that is painted, they
-// would learn where the program changes what lies above them: the letters that people type there.
-void paint_frame_anew(element& changed);
-
 }  // namespace html

@@ -240,14 +240,20 @@ TEST(RequestRights, OfServersEndAtTheDisk) {
     std::filesystem::create_directories(place);
     std::ofstream(place / "own.svg") << "<svg width=7 height=7></svg>";
     const std::string at = "file://" + place.string() + "/";
-    tests::server page([&](const std::string&) {
-        return tests::answer("<base href='" + at + "'><iframe sandbox srcdoc='<img src=own.svg>'></iframe>", page_type);
-    });
-    tests::script_page p("<iframe src='" + page.address("/") + "'></iframe>");
-    const char* image = "document.$('iframe').frame.document?.$('iframe')?.frame.document?.$('img')";
-    tests::update_until(*p.view, [&] { return p.eval((std::string("String(") + image + ")").c_str()) != "undefined"; });
-    p.settle(50);
-    EXPECT_NE(p.eval((std::string(image) + ".state.box('width')").c_str()), "7");
+    for (const char* frame : {"<iframe sandbox srcdoc='<img src=own.svg>'></iframe>",
+                              "<iframe src='data:text/html,<img src=this://host/own.svg>'></iframe>"}) {
+        tests::server page(
+            [&](const std::string&) { return tests::answer("<base href='" + at + "'>" + frame, page_type); });
+        tests::script_page p("<iframe></iframe>");
+        p.settle(10);
+        p.eval(R"(const picture = Uint8Array.from("<svg width=7 height=7></svg>", c => c.charCodeAt(0));
+            Zip.openData(Zip.toData(i => i ? null : ["own.svg", picture])).mountTo("this://host/", "global"))");
+        p.eval(("document.$('iframe').src = '" + page.address("/") + "'").c_str());
+        const std::string image = "document.$('iframe').frame.document?.$('iframe')?.frame.document?.$('img')";
+        tests::update_until(*p.view, [&] { return p.eval(("String(" + image + ")").c_str()) != "undefined"; });
+        p.settle(50);
+        EXPECT_NE(p.eval((image + ".state.box('width')").c_str()), "7") << frame;
+    }
     std::filesystem::remove_all(place);
 }
 

@@ -13,7 +13,6 @@
 #include "view/events/script_members.h"
 #include "view/input/key_codes.h"
 #include "view/input/mouse_buttons.h"
-#include "view/page_rights.h"
 #include "view/scrolling/wheel.h"
 #include "view/view.h"
 
@@ -109,8 +108,7 @@ void slider_ctl::set(view& v, element& e, double value) {
     static const int buddy = attr::id_of_name("buddy");
     const tool::ustring& wanted = e.get_attribute(buddy);
     if (wanted.is_empty() || is_in_editor(e)) return;
-    const document* from = is_trusted(e.get_document()) ? v.root() : e.get_document();
-    const tool::handle<element> mirror = from ? from->select_first(wanted) : nullptr;
+    const tool::handle<element> mirror = v.root() ? v.root()->select_first(wanted) : nullptr;
     if (!mirror) return;
     const tool::auto_state telling(is_telling_, true);
     const tool::value number(value_);

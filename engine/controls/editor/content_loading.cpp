@@ -6,7 +6,6 @@
 #include "view/document_events.h"
 #include "view/events/event_way.h"
 #include "view/input/keyboard.h"
-#include "view/own_places.h"
 #include "view/page_rights.h"
 #include "view/request_rights.h"
 #include "view/view.h"
@@ -29,8 +28,7 @@ void htmlarea_ctl::load_source(view& v, element& e) {
     if (e.view() != &v) return;
     const tool::string address = e.get_url_attribute(attr::src);
     const bool is_edited = is_edited_markup(e) || !e.get_document()->scripts_enabled;  // itself, in another one
-    const bool is_anybodys = is_from_anybody(e, attr::src) && !lies_beside(*e.get_document(), address);
-    if (!address.is_empty() && !is_edited && !is_anybodys) load_into(v, e, address, nullptr);
+    if (!address.is_empty() && !is_edited && !is_led_away(e, attr::src, address)) load_into(v, e, address, nullptr);
 }
 
 bool htmlarea_ctl::on_request(view&, element& e, request& r) {

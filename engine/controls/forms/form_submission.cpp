@@ -13,8 +13,8 @@
 #include "foundation/typed_text.h"
 #include "net/multipart_writer.h"
 #include "view/document_events.h"
-#include "view/own_places.h"
 #include "view/page_rights.h"
+#include "view/request_rights.h"
 #include "view/view.h"
 
 namespace html::behavior {
@@ -110,7 +110,7 @@ bool send_form(view& v, element& form, element* submitter, const tool::value& su
     element* const receiver = find_receiver(v, *page, form.get_attribute(attr::target));
     // Unlike links, forms tell nobody where they lead.
     const bool replaces_program = is_trusted(page) && (receiver == v.root() || receiver == frame_of(*page));
-    if (replaces_program && is_from_anybody(form, action) && !is_own_place(*page, address)) {
+    if (replaces_program && is_from_anybody(form, action) && !may_bring_programs(*page, address)) {
         debug_printf(debug_subsystem::markup, debug_severity::rejected,
                      "a form in a text that a script has set doesn't lead from this page to \"%s\"\n",
                      server.to_printable());

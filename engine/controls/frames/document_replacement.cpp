@@ -9,8 +9,8 @@
 #include "foundation/text_convert.h"
 #include "view/events/event_way.h"
 #include "view/framed_view.h"
-#include "view/own_places.h"
 #include "view/page_rights.h"
+#include "view/request_rights.h"
 #include "view/saved_pages.h"
 #include "view/view.h"
 
@@ -50,14 +50,6 @@ const char* find_limit(const element& frame) {
     return is_another && !is_trusted(frame.get_document()) ? "other pages have too many frames already" : nullptr;
 }
 
-// Of markup that somebody gives to the frame. A mail comes from no server, though the program around it may: it
-// stands in a sandbox, or in a text of the program that may be anybody's.
-page_origin origin_of_given(const element& frame, bool is_sandboxed) {
-    const document& around = *frame.get_document();
-    if (is_trusted(&around) && (is_sandboxed || is_from_anybody(frame))) return {{}, false};
-    return {origin_of(around).server, is_trusted(&around)};
-}
-
 // On the web, `sandbox` has more such words. What they name is never allowed here.
 bool lets_scripts_run(const element& frame) {
     tool::ustring allowed;
@@ -72,18 +64,22 @@ tool::handle<document> make_page_for(element& frame, request& r, const page_sett
     // The sheets of a pager have a frame of their own: it stands for the pager.
     const view* shown_in = frame.view();
     const element* pager = shown_in && !shown_in->frame() ? shown_in->shown_for() : nullptr;
-    const bool is_sandboxed = flag_setting(frame, attr::sandbox) || (pager && flag_setting(*pager, attr::sandbox));
-    const bool may_run =
-        runs_scripts(*frame.get_document()) && lets_scripts_run(frame) && (!pager || lets_scripts_run(*pager));
-    if (r.is_markup_given) r.asked_by = origin_of_given(frame, is_sandboxed);
-    const tool::handle<document> page = make_document(r);
-    if (!is_trusted(frame.get_document())) page->extras().resources.push(new framed_by_stranger);
-    // Markup in a text that may be anybody's has no part in the rights of the page around it.
-    restrict_in_frame(*page, frame, is_sandboxed || (r.is_markup_given && is_from_anybody(frame)));
-    page->scripts_enabled &= settings.runs_scripts && frame.get_document()->scripts_enabled && !is_edited_markup(frame);
     document& around = *frame.get_document();
+    const bool is_program = is_trusted(&around);
+    // Markup in a text that may be anybody's has no part in the rights of the page around it.
+    const bool is_sandboxed = flag_setting(frame, attr::sandbox) || (pager && flag_setting(*pager, attr::sandbox)) ||
+                              (r.is_markup_given && is_from_anybody(frame));
+    const bool may_run = runs_scripts(around) && lets_scripts_run(frame) && (!pager || lets_scripts_run(*pager));
+    // A mail comes from no server, though the program may.
+    const bool is_mail = is_program && is_sandboxed;
+    if (r.is_markup_given) r.asked_by = {is_mail ? tool::string() : origin_of(around).server, is_program && !is_mail};
+    const tool::handle<document> page = make_document(r);
+    if (!is_program) page->extras().resources.push(new framed_by_stranger);
+    page_rights& rights = rights_of(*page);
+    rights.is_in_sandbox |= is_sandboxed || is_in_sandbox(&around);
+    rights.runs_scripts = may_run;
+    page->scripts_enabled &= settings.runs_scripts && around.scripts_enabled && !is_edited_markup(frame);
     if (!may_see(around, *page)) keep_pixels_from(around);
-    rights_of(*page).runs_scripts = may_run;
     page->debug_mode = settings.debug_mode || flag_setting(frame, debug_mode);
     page->set_media_variables(settings.media_variables);
     if (const tool::ustring& direction = frame.get_attribute(attr::dir); !direction.is_empty())
@@ -98,8 +94,7 @@ void load_content_style(element& frame, document& page) {
     tool::ustring address;
     if (!frame.resolve_attribute(content_style, address) || address.is_empty()) return;
     const tool::string sheet = tool::url::combine(frame.base_url(), tool::utf8::from_wchars(address));
-    if (!is_from_anybody(frame, content_style) || lies_beside(*frame.get_document(), sheet))
-        page.add_first_sheet(sheet, frame);
+    if (!is_led_away(frame, content_style, sheet)) page.add_first_sheet(sheet, frame);
 }
 
 }  // namespace
@@ -158,8 +153,7 @@ void show_page(view& v, element& frame, request& r, const page_settings& setting
     if (r.data.is_empty() || (find_limit(frame) && !may_show(frame, r.url))) return;
     const bool had_focus = v.focus_element() && is_inside_in_view(*v.focus_element(), frame);
     view* const shown_in = before ? before->view() : nullptr;
-    if (shown_in && !shown_in->may_close(*before) && before->sees_around)
-        return;  // only a program's page may refuse to close
+    if (shown_in && !shown_in->may_close(*before) && !view_in(frame)) return;  // only a program's page may refuse
 
     view_update_guard guard(v);
     event_behavior keeping(before, &frame, behavior_code::keep_document);
@@ -170,7 +164,7 @@ void show_page(view& v, element& frame, request& r, const page_settings& setting
     if (frame.view() != &v) return;  // somebody has taken it away
     const tool::handle<document> fresh = make_page_for(frame, r, settings);
     frame.clear(&v);  // what it shows instead of a page
-    if (!fresh->sees_around) return show_apart(frame, fresh, r);
+    if (!may_see(*fresh, *frame.get_document())) return show_apart(frame, fresh, r);
     if (!read_page(v, frame, fresh, r, bool(before)) || !had_focus) return;
     if (const tool::handle<document> page = page_of(frame)) v.set_focus(page.get());
 }

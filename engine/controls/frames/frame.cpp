@@ -157,10 +157,10 @@ bool frame_ctl::navigate(view& v, element& e, event_behavior& what) {
     const tool::handle<document> page = page_of(e);
     const element* const from = what.target == &e ? what.source() : what.target.get();
     const bool is_own = !from || from->get_document() == page.get();
-    const bool opens_window = target == u"_blank" && page->sees_around;
+    const bool is_strangers = view_in(e), opens_window = target == u"_blank" && !is_strangers;
     if (address.is_empty() || address == "#" || opens_window) return false;
     const bool leads_on = target == u"_top" || (target == u"_parent" && is_own);
-    if (leads_on && page->sees_around) return false;
+    if (leads_on && !is_strangers) return false;
     if (leads_to_desktop(target)) return open_outside(*page, what.source(), address);
 
     const tool::url url(address);

@@ -8,7 +8,7 @@
 #include "foundation/text_convert.h"
 #include "view/awaited_files.h"
 #include "view/document_events.h"
-#include "view/own_places.h"
+#include "view/request_rights.h"
 #include "view/strangers_work.h"
 #include "view/view.h"
 
@@ -76,8 +76,7 @@ bool pager_ctl::open(view& v, element& e, const tool::string& template_address) 
     static const int own_template = attr::id_of_name("page-template");
     tool::string address = template_address;
     if (address.is_empty()) address = e.get_url_attribute(own_template);
-    if (template_address.is_empty() && is_from_anybody(e, own_template) && !lies_beside(*e.get_document(), address))
-        address = {};
+    if (template_address.is_empty() && is_led_away(e, own_template, address)) address = {};
     if (address.is_empty()) address = "fenlow:default-page-template.htm";
     auto fresh = std::make_shared<page_template>(v, e);
     if (!fresh->open(address)) return false;

@@ -1,7 +1,7 @@
 #include "css/values/value_evaluation.h"
 
 #include "css/css_script.h"
-#include "dom/search_border.h"
+#include "dom/edited_text.h"
 #include "foundation/text_convert.h"
 #include "style/style_bag.h"
 

@@ -100,7 +100,7 @@ bool put_text(tool::wchars text) {
 }
 
 tool::handle<data> get() {
-    wing::platform_table* const platform = closed_to_whoever_runs && closed_to_whoever_runs() ? nullptr : desktop();
+    wing::platform_table* const platform = is_strangers_doing() ? nullptr : desktop();
     return platform ? from_exchange_data(platform->get_clipboard()) : nullptr;
 }
 

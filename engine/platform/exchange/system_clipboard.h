@@ -27,9 +27,6 @@ void mark_text(tool::wchars);
 bool get_marked_text(tool::ustring&);
 // For a field of that page. Below what people press in a stranger's page, there may be one that they don't see.
 bool get_marked_text(const document* page, tool::ustring&);
-// For scripts of strangers it is empty, whatever they have read it. Null where no scripts run.
-inline bool (*closed_to_whoever_runs)() = nullptr;
-
 // For programs that have no windows of ours, and so no loop that does it: answers those who paste what was copied here.
 void answer_other_programs();
 

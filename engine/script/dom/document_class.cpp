@@ -87,7 +87,6 @@ tool::handle<range> create_range(document&, std::optional<html::node*> start, st
 // Without a view and scripts of its own.
 tool::handle<document> create_html_document(document&) {
     tool::handle<document> page = new document("");
-    html::note_maker(*page);
     page->append_child(new element(html::tag::head));
     page->append_child(new element(html::tag::body));
     return page;

@@ -10,7 +10,6 @@
 #include "script/scalar_conversion.h"
 #include "script/script_runtime.h"
 #include "script/value_conversion.h"
-#include "view/page_rights.h"
 #include "view/view.h"
 
 namespace qjs {
@@ -52,7 +51,7 @@ void want(element& e, element::flag wanted) {
         html::paints_background | html::paints_content | html::paints_foreground | html::paints_outline;
     const bool is_new = !e.has_flag(wanted);
     e.set_flag(wanted, true);
-    if (is_new && wanted & painters && e.view() && html::outside_of_strangers(&e) != &e) e.view()->request_repaint(e);
+    if (is_new && wanted & painters && e.view() && e.view()->view_around()) e.view()->request_repaint(e);
 }
 
 }  // namespace

@@ -62,7 +62,6 @@ tool::handle<html::element> new_element(const tool::string& tag_name) {
 }
 tool::handle<html::element> new_element(int tag) {
     tool::handle<element> made = new element(tag);
-    html::note_maker(*made);
     if (made->tag == html::tag::template_) html::set_template_content(*made);
     return made;
 }

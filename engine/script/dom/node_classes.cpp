@@ -119,7 +119,6 @@ void detach(node& n) { n.remove(false, n.view()); }
 
 tool::handle<node> clone(node& n) {
     const tool::handle<node> copy = n.clone();
-    if (html::element* e = copy->as_element()) html::note_maker(*e);
     return copy;
 }
 

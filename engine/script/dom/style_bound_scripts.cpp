@@ -9,7 +9,7 @@
 #include "script/dom/element_upgrade.h"
 #include "script/module_loading.h"
 #include "style/style_bag.h"
-#include "view/own_places.h"
+#include "view/request_rights.h"
 #include "view/view.h"
 
 #include <algorithm>

@@ -39,12 +39,11 @@ bool is_made_in(JSContext* page, JSValueConst object) {
     return JS_IsObject(at.get());
 }
 
-// A stranger that holds an element which stands nowhere, as one that the program was about to put into its page, may
-// have given it something to run.
-void note_stranger(html::node& n) {
-    html::element* e = n.as_element();
-    if (e && e->written_by.made_in == html::authorship::page::any && !e->get_document())
-        e->written_by.made_in = html::authorship::page::partly_apart;
+// What a stranger holds and no view shows is his, as all that his scripts create or copy: he may have given it
+// something to run.
+void note_stranger(html::element& e) {
+    const auto give = [](html::element& one) { return one.written_by.made_in = html::authorship::page::apart, false; };
+    if (!e.view()) give(e), html::find_below(e, give);
 }
 
 // Asked of all that a stranger's scripts hand to native functions. Windows that they have opened are theirs, whatever
@@ -58,7 +57,6 @@ int is_hidden(JSContext* stranger, JSValueConst object) {
         return v && !may_reach(c, *v) && !is_made_in(stranger, object);
     }
     html::node* n = native<html::node>::held_as(link.type) ? native<html::node>::find(link) : nullptr;
-    if (n) note_stranger(*n);
     return n && n->get_document() != c.document() && !is_seen_by(c, *n);
 }
 
@@ -96,8 +94,9 @@ JSValue wrap_node(JSContext* context, html::node* n) {
     if (void* known = keeper.object_of(*n)) return hvalue::hold(lent(known)).release();
     hvalue object(new_object(context, class_for(*n), stored_form(keep)));
     keeper.add(*n, JS_VALUE_GET_PTR(object.get()));
-    // What stands in no page may be somebody's mail that is about to be cleaned: it loads when a script says so.
     html::element* e = n->as_element();
+    if (e && !context::of(context).is_trusted()) note_stranger(*e);
+    // What stands in no page may be somebody's mail that is about to be cleaned: it loads when a script says so.
     if (e && e->tag == html::tag::img && e->is_connected()) load_unseen_image(context, *e);
     return object.release();
 }

@@ -3,15 +3,14 @@
 #include "dom/document.h"
 #include "dom/element_extras.h"
 #include "layout/layout_record.h"
-#include "view/page_rights.h"
 #include "view/view.h"
 
 namespace qjs {
 
 tool::handle<strangers_painting> strangers_painting::around(html::element& e) {
-    if (html::outside_of_strangers(&e) == &e) return nullptr;
+    if (!e.view() || !e.view()->view_around()) return nullptr;
     html::element_extras& page = e.get_document()->extras();
-    if (!std::exchange(page.keeps_painting, true) && e.view()) {
+    if (!std::exchange(page.keeps_painting, true)) {
         // Until now, changes have gone unnoticed.
         e.view()->post([e = tool::weak_handle<html::element>(&e)] {
             const tool::handle<html::element> painted = e.lock();

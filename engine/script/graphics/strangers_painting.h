@@ -1,4 +1,4 @@
-// What the scripts of a stranger's page have painted since its last change: see html::paint_frame_anew.
+// What the scripts of a stranger's page have painted since its last change: see view::refresh_element.
 #pragma once
 
 #include "dom/script_links.h"

@@ -173,11 +173,6 @@ tool::handle<data> exchange_data_in(call& c, JSValueConst value) {
 }
 
 void declare_clipboard(JSContext* c) {
-    // Also for what scripts have controls do.
-    [[maybe_unused]] static const bool is_guarded = [] {
-        closed_to_whoever_runs = runtime::is_stranger_waiting;
-        return true;
-    }();
     hvalue clipboard(JS_NewObject(c));
     install(c, clipboard.get(), clipboard_members);
     JS_SetPropertyStr(c, hvalue(JS_GetGlobalObject(c)).get(), "Clipboard", clipboard.release());

@@ -36,6 +36,7 @@ window_kind read_kind(call& c, JSValueConst options, window_kind usual) {
 
 wanted_window read_window(call& c, JSValueConst options, window_kind usual_kind, xview* parent) {
     c.context.page().refuse_orphans();
+    if (html::is_strangers_doing()) throw om::type_error("operation disabled");  // it would look like the program's
     wanted_window wanted;
     window_params& w = wanted.window;
     html::document* page = c.context.document();
@@ -87,7 +88,6 @@ JSValue construct_window(JSContext* context, JSValueConst new_target, int count,
         if (!JS_IsObject(options)) throw om::type_error("invalid window creation parameters");
         const tool::handle<xview> parent = option(c, options, "parent", tool::as<xview>(c.context.view()));
         wanted_window wanted = read_window(c, options, window_kind::frame, parent.get());
-        if (html::is_strangers_doing()) throw om::type_error("operation disabled");  // it would look like the program's
         const tool::handle<xwing::view<xview>> v = new xwing::view<xview>;
         hvalue object(construct(context, new_target, class_id, stored_form(window_link{v.get()})));
         v->window_object = object;

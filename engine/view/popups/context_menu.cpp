@@ -1,5 +1,5 @@
 #include "view/popups/context_menu.h"
-#include "view/own_places.h"
+#include "view/request_rights.h"
 
 #include "dom/document.h"
 #include "dom/early_files.h"

@@ -4,7 +4,6 @@
 #include "platform/application.h"
 #include "style/restyle_scope.h"
 #include "view/in_page.h"
-#include "view/page_rights.h"
 #include "view/popups/popups.h"
 #include "view/view.h"
 
@@ -22,7 +21,7 @@ void set_popup_state(view& v, element& e, bool on) {
 void view_popups::take_off(element& e, const flight& where) {
     const tool::handle<view> keep_view(&view_);
     const in_page flying(view_, &e);
-    if (!flying || !may_use_window(view_)) return;
+    if (!flying) return;
     if (const popup* open = find(e); open && !open->flight) close(e);
     if (!flying || !e.parent()) return;
     tool::handle<popup> p = find(e);
