@@ -122,19 +122,30 @@ TEST_F(Properties, StartAnewWithInitial) {
     }
 }
 
+// What children inherit also has a first value, in set_initial. These have none: the desktop decides, the font, or the
+// page.
 TEST_F(Properties, OfAParentStopAtInitial) {
-    for (const std::string declaration :
-         {"hyphens: none", "line-break: anywhere", "caption-side: bottom", "text-align-last: right", "tab-size: 3",
-          "font-variant-numeric: tabular-nums", "font-variant-ligatures: none", "text-fill-color: red",
-          "text-stroke-width: 2px", "text-decoration-line: underline", "image-rendering: smooth",
-          "list-style-image: url(dot.png)", "fill: red", "stroke: red", "stroke-width: 7px", "text-anchor: end"}) {
-        const std::string name = declaration.substr(0, declaration.find(':'));
-        const int id = css_property::find_id(name.c_str());
-        style above, own;
-        applied(declaration, above);
-        applied(name + ": initial", own);
+    const std::set<std::string> without_one = {"text-selection-color",
+                                               "text-selection-background-color",
+                                               "text-selection-caret-color",
+                                               "list-marker-size",
+                                               "scroll-manner-x",
+                                               "scroll-manner-y",
+                                               "vertical-scrollbar",
+                                               "horizontal-scrollbar",
+                                               "zoom"};
+    for (const row& each : read_rows()) {
+        if (without_one.contains(each.name())) continue;
+        const int id = css_property::find_id(each.name().c_str());
+        style above, other, heir, own, elsewhere;
+        applied(each.declaration, above);
+        heir.inherit_from(*v, *e, above);
+        if (text_of(heir.get_property_value(id)) != text_of(above.get_property_value(id))) continue;
+        applied(each.name() + ": initial", own);
+        applied(each.name() + ": initial", elsewhere);
         own.inherit_from(*v, *e, above);
-        EXPECT_NE(text_of(own.get_property_value(id)), text_of(above.get_property_value(id))) << declaration;
+        elsewhere.inherit_from(*v, *e, other);
+        EXPECT_EQ(text_of(own.get_property_value(id)), text_of(elsewhere.get_property_value(id))) << each.declaration;
     }
 }
 
