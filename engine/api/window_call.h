@@ -79,7 +79,7 @@ private:
     std::optional<std::tuple<kept<Arguments>...>> arguments_;
 };
 
-// Work that calls the host back is never done later, when the host no longer waits for it.
+// Work that calls the host back, or writes to its pointers, is never done later, when the host no longer waits for it.
 enum class lateness { allowed, forbidden };
 
 // Answers what the work does, or nothing when it wasn't done in time. The queue is a view's or a thread's.

@@ -9,6 +9,7 @@
 #include "platform/system_services.h"
 #include "tests/controls/control_page.h"
 #include "view/input/mouse.h"
+#include "view/scrolling/scroll_context.h"
 
 #include <gtest/gtest.h>
 
@@ -252,6 +253,7 @@ TEST(NumberInput, LeavesTheWheelToThePageUntilSomebodyComes) {
     page.view->update();
     page.view->on_activate(true);
     EXPECT_EQ(turn(), 5) << "the window was left and entered";
+    set_scroll_position(*page.view, *page.view->root(), {});
     page.click(u"#f");
     EXPECT_EQ(turn(), 4);
 }

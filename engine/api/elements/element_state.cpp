@@ -34,10 +34,6 @@ fenlow_result FenlowSetElementStateImp(fenlow_element* e, uint32_t set, uint32_t
 
 namespace {
 
-struct box_answer final : tool::resource_x<box_answer> {
-    gool::rect box;
-};
-
 gool::rect read_box(view& v, element& e, uint32_t which, html::origin from) {
     const gool::rect content = e.get_content_box(v, from);
     const gool::point corner{content.left, content.top};
@@ -55,18 +51,17 @@ gool::rect read_box(view& v, element& e, uint32_t which, html::origin from) {
 
 fenlow_result FenlowGetElementLocationImp(fenlow_element* e, fenlow_rect* out, uint32_t box_and_origin) {
     if (!out) return FENLOW_BAD_PARAMETER;
-    const tool::handle<box_answer> answer = new box_answer;
-    auto locate = [](view& v, element& e, uint32_t wanted, box_answer* answer) -> fenlow_result {
+    auto locate = [](view& v, element& e, uint32_t wanted, fenlow_rect* out) -> fenlow_result {
         constexpr html::origin origins[] = {html::origin::root, html::origin::document, html::origin::self,
                                             html::origin::container, html::origin::view};
         v.flush_updates();
         const uint32_t from = wanted & 0xF;
-        answer->box = read_box(v, e, wanted & 0xF0, from < std::size(origins) ? origins[from] : html::origin::self);
+        const gool::rect box =
+            read_box(v, e, wanted & 0xF0, from < std::size(origins) ? origins[from] : html::origin::self);
+        *out = {box.left, box.top, box.right, box.bottom};
         return FENLOW_OK;
     };
-    const fenlow_result result = call_element(locate, e, box_and_origin, answer.get());
-    if (result == FENLOW_OK) *out = {answer->box.left, answer->box.top, answer->box.right, answer->box.bottom};
-    return result;
+    return call_element(lateness::forbidden, locate, e, box_and_origin, out);
 }
 
 fenlow_result FenlowIsElementVisibleImp(fenlow_element* e, fenlow_bool* out) {

@@ -38,10 +38,9 @@ fenlow_result FenlowSelectElementsWImp(fenlow_element* e, const char16_t* select
         tool::handle<element> next = root->first_element();
         while (next) {
             const tool::handle<element> found = std::move(next);
-            const bool matches = !found->is_document() &&
-                                 std::ranges::any_of(
-                                     chains, [&](const auto& chain) { return found->matches(*chain, root.get()); }) &&
-                                 html::speaks_of(*found, selector, *root, root.get());
+            const bool matches = !found->is_document() && std::ranges::any_of(chains, [&](const auto& chain) {
+                return found->matches(*chain, root.get());
+            }) && html::speaks_of(*found, selector, *root, root.get());
             if (!matches) {
                 next = next_below(*root, *found);
                 continue;
@@ -68,25 +67,20 @@ fenlow_result FenlowSelectParentWImp(fenlow_element* e, const char16_t* selector
                                      fenlow_element** out) {
     if (!e) return FENLOW_NULL_HANDLE;
     if (!selector || !out) return FENLOW_BAD_PARAMETER;
-    // Kept beside the call: `out` may be gone when it ends late.
-    struct answer final : tool::resource_x<answer> {
-        tool::handle<element> found;
-    };
-    const tool::handle<answer> result = new answer;
-    auto select = [](view&, element& from, tool::wchars selector, uint32_t depth, answer* result) -> fenlow_result {
+    auto select = [](view&, element& from, tool::wchars selector, uint32_t depth,
+                     fenlow_element** out) -> fenlow_result {
         const tool::array<tool::handle<html::style_def>> chains = html::parse_selector_list(selector);
+        *out = nullptr;
         for (element* at = &from; at && !at->is_document(); at = at->parent()) {
             if (std::ranges::any_of(chains, [&](const auto& c) { return at->matches(*c, at->get_document()); })) {
-                result->found = at;
+                *out = of_host(at);
                 break;
             }
             if (!--depth) break;
         }
         return FENLOW_OK;
     };
-    const fenlow_result done = call_element(select, e, tool::wchars(selector), depth, result.get());
-    if (done == FENLOW_OK) *out = of_host(result->found.get());
-    return done;
+    return call_element(lateness::forbidden, select, e, tool::wchars(selector), depth, out);
 }
 
 fenlow_result FenlowSelectParentImp(fenlow_element* e, const char* selector, uint32_t depth, fenlow_element** out) {

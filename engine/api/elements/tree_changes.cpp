@@ -71,8 +71,8 @@ fenlow_result FenlowSwapElementsImp(fenlow_element* a, fenlow_element* b) {
     if (!a || !b) return FENLOW_NULL_HANDLE;
     if (a == b) return FENLOW_BAD_PARAMETER;
     auto swap = [](element* a, element* b) -> fenlow_result {
-        const bool may_swap = (!a->parent() || html::may_move(*b, *a->parent())) &&
-                              (!b->parent() || html::may_move(*a, *b->parent()));
+        const bool may_swap =
+            (!a->parent() || html::may_move(*b, *a->parent())) && (!b->parent() || html::may_move(*a, *b->parent()));
         return may_swap && a->swap_with(*b, a->view()) ? FENLOW_OK : FENLOW_FAILED;
     };
     return call_node(lateness::allowed, swap, &own(a), &own(b));

@@ -1,4 +1,4 @@
-// What Element.prototype has: each group of members is a table in the file of its name.
+// What Element.prototype has, in groups: `git grep 'box_members ='` finds the file of one.
 #pragma once
 
 #include "script/binding/class_table.h"
