@@ -2,6 +2,8 @@
 #include "dom/document.h"
 #include "view/in_page.h"
 #include "view/input/keyboard.h"
+#include "view/input/mouse.h"
+#include "view/view.h"
 
 namespace html {
 
@@ -34,7 +36,10 @@ bool keyboard_input::compose(int event_code, const tool::ustring& text, int curs
         word_ = composed_word::none;
         return is_handled;
     };
-    if (event_code == event_key::composition_start) return tell(event_code);
+    if (event_code == event_key::composition_start) {
+        view_.mouse().end_clicks();  // as by a key, of which nobody hears here
+        return tell(event_code);
+    }
     const bool is_handled = tell(event_key::composition_update);
     view_.update();  // editors tell of it then
     if (word != composed_word::goes_on && field) tell(event_key::composition_end);

@@ -1,6 +1,7 @@
 // Who hears of what the mouse does.
 #include "view/input/mouse.h"
 #include "tests/view/input/input_page.h"
+#include "view/input/keyboard.h"
 #include "view/input/timers.h"
 
 #include <gtest/gtest.h>
@@ -140,6 +141,13 @@ TEST(Mouse, CountsClicks) {
     page.click(in_a);
     page.key('A');
     EXPECT_EQ(page.heard(), "dblclick#a keydown#");
+
+    // An input method keeps the keys to itself. Who has written, and clicks there again, chooses no word.
+    page.click(in_a);
+    page.view->keyboard().compose(event_key::composition_start);
+    page.click(in_a);
+    page.view->on_timer(input_timer::clicks);
+    EXPECT_EQ(page.heard(), "");
 }
 
 TEST(Mouse, TicksWhileAButtonIsHeld) {
