@@ -82,13 +82,13 @@ bool ready_letters::draw(SkCanvas& canvas, const SkTextBlob& blob, SkPoint at, c
     }
     const SkIRect clip = canvas.getDeviceClipBounds();
     for (const letter& l : known->letters) {
-        SkIRect seen;
-        if (!seen.intersect(l.area, clip)) continue;
+        SkIRect seen = l.area;
+        if (!clip.contains(seen) && !seen.intersect(clip)) continue;
         auto* const to =
             reinterpret_cast<SkPMColor*>(static_cast<char*>(pixels) + size_t(seen.top()) * row_size) + seen.left();
         const uint8_t* const from =
             l.coverage + size_t(seen.top() - l.area.top()) * l.row_size + (seen.left() - l.area.left());
-        SkOpts::blit_mask_d32_a8(to, row_size, from, l.row_size, paint.getColor(), seen.width(), seen.height());
+        SkOpts::blit_mask_d32_a8(to, row_size, from, l.row_size, now.color, seen.width(), seen.height());
     }
     return true;
 }

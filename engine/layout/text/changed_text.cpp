@@ -10,6 +10,7 @@
 #include "layout/text/text_block.h"
 #include "layout/used_sizes.h"
 #include "layout/width_pass.h"
+#include "view/scrolling/scroll_context.h"
 #include "view/view.h"
 
 #include <algorithm>
@@ -26,7 +27,8 @@ std::optional<changed_text::shape> changed_text::find_shape(const element& e) {
     if (!text || !text->paragraph || text->in_layout || !text->positioned.is_empty()) return {};
     const auto is_box = [](const inline_object& o) { return o.edge_of == inline_object::edge::none; };
     if (text->paragraph->lines().is_empty() || std::ranges::any_of(text->paragraph->objects(), is_box)) return {};
-    if (l.out_of_flow || l.scroll || l.holds_hanging || l.may_reach_out || (l.kept && !l.kept->own_floats.empty()))
+    const bool scrolls = l.scroll && (l.scrollbar_room != gool::insets() || l.scroll->position != gool::point());
+    if (l.out_of_flow || scrolls || l.holds_hanging || l.may_reach_out || (l.kept && !l.kept->own_floats.empty()))
         return {};
     const auto at = [](const placed_line& line) { return changed_text::line{line.y, line.height, line.baseline}; };
     const tool::array<placed_line>& lines = text->paragraph->lines();

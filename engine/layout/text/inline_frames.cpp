@@ -74,6 +74,13 @@ bool has_frame(const style& s) {
            (is_moved && !s.background_color.is_transparent());
 }
 
+// Padding alone takes room, and shows nothing.
+static bool is_frame_seen(const style& s) {
+    const bool has_border =
+        std::ranges::any_of(s.border_style, [](const auto& one) { return one.or_default() != border_style::none; });
+    return has_border || s.box_shadow || !s.background_layers.is_empty() || !s.background_color.is_transparent();
+}
+
 bool is_inline_edge(const element& e) { return e.is_synthetic() && e.tag == tag::span; }
 
 int find_room_at_edge(view& v, element& e, bool at_start) {
@@ -133,7 +140,7 @@ other_parts find_other_parts(view& v, const shaped_text& text, const inline_box&
 void paint_inline_frames(view& v, element& block, text_flow& flow, tool::slice<placed_line> lines, gool::graphics& g,
                          gool::point at) {
     for (const text_flow::inline_element& f : flow.inline_elements) {
-        if (!f.is_framed || !f.of->is_visible(v)) continue;
+        if (!f.is_framed || !f.of->is_visible(v) || !is_frame_seen(f.of->used_style(v))) continue;
         const inline_box box(v, block, flow, f);
         tool::handle<element> frame;
         for (const placed_line& line : box.lines(lines)) {
