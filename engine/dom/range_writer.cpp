@@ -1,6 +1,7 @@
 #include "dom/range_writer.h"
 
 #include "dom/document.h"
+#include "dom/edited_text.h"
 #include "dom/markup_writer.h"
 #include "dom/page_changes.h"
 #include "style/computed_style.h"
@@ -60,7 +61,7 @@ void visit_children(const element& e, const limits& l, Visit&& visit) {
 
 class range_writer {
 public:
-    explicit range_writer(ostream& out) : out_(out) {}
+    range_writer(ostream& out, bool only_seen) : out_(out), only_seen_(only_seen) {}
 
     // With comments around what is selected. Elements that are selected whole belong to it.
     void write_marked(const element& top, const limits& l, bool from_first, bool to_last) {
@@ -73,8 +74,9 @@ public:
     }
 
     void write(const node& n, const limits& l) {
-        if (l.is_whole()) return n.emit_markup(out_);
         const element* e = n.as_element();
+        if (only_seen_ && e && e->is_style_hidden()) return;
+        if (l.is_whole() && !(only_seen_ && e && !e->children().is_empty())) return n.emit_markup(out_);
         if (!e) {
             if (l.from) mark_start();
             out_.write_escaped(part_of(n, l));
@@ -82,8 +84,8 @@ public:
             return;
         }
         // Who selects down to the start of a row has nothing of it, nor who begins at its end.
-        const bool is_part =
-            tag::get_kind(e->tag) >= tag::kind::table && tag::get_kind(e->tag) <= tag::kind::table_cell;
+        const bool is_part = !l.is_whole() && tag::get_kind(e->tag) >= tag::kind::table &&
+                             tag::get_kind(e->tag) <= tag::kind::table_cell;
         if (is_part && !l.from && std::all_of(l.to, l.to_end, [](int step) { return !step; })) return mark_end();
         if (is_part && !l.to && is_end_of(*e, l.from, l.from_end)) return mark_start();
         write_start_tag(out_, *e);
@@ -106,6 +108,7 @@ private:
     }
 
     ostream& out_;
+    const bool only_seen_;
     bool start_due_ = false, end_due_ = false;
 };
 
@@ -211,7 +214,8 @@ void write_range(ostream& out, const bookmark& start, const bookmark& end, const
     if (!top) return;
     way from = way_down(*top, start), to = way_down(*top, end);
     limits all{from.data(), from.data() + from.size(), to.data(), to.data() + to.size()};
-    range_writer writer(out);
+    // Nobody who copies from a page knows of what it hides, and elsewhere its sheets don't hide it any more.
+    range_writer writer(out, fragment_root && !is_in_editor(*top));
     if (!fragment_root) return writer.write_content(*top, all);
     const bool from_first = start.node->is_at_start(start), to_last = end.node->is_at_end(end);
     // A word doesn't say where it has stood. Lines of a PRE do, or nobody could read them.

@@ -2,6 +2,7 @@
 #include "controls/selection/selectable.h"
 #include "layout/text/caret_geometry.h"
 #include "platform/exchange/clipboard_items.h"
+#include "platform/exchange/html_clipboard.h"
 #include "platform/exchange/system_clipboard.h"
 #include "tests/controls/control_page.h"
 #include "tests/dom/framed_pages.h"
@@ -97,6 +98,19 @@ TEST(Selectable, IsAlsoAMail) {
         ASSERT_TRUE(copied && copied->find_text());
         EXPECT_EQ(copied->find_text()->text, u"two");
     }
+}
+
+// It would show where the sheets of this page no longer hide it.
+TEST(Selectable, CopiesOnlyWhatShows) {
+    article page(
+        "<style>.note { display: none }</style><article selectable><p id=a>one <b>two<i class=note>unseen</i></b></p>"
+        "<table><tr><td>cell</td></tr></table><p class=note>unseen</p><p id=b>three</p></article>");
+    page.view->update();
+    const tool::string markup = html::clipboard::cf_html_from_range({page.find(u"#a")->first_content_child(), 0},
+                                                                    {page.find(u"#b")->first_content_child(), 3});
+    for (const char* part : {"<b>two</b>", "<td>cell</td>"})
+        EXPECT_GE(markup.to_slice().index_of(part), 0) << markup.c_str();
+    EXPECT_EQ(markup.to_slice().index_of("unseen"), -1) << markup.c_str();
 }
 
 TEST(Selectable, GoesOnFromWhereItBeganWhenThatIsGone) {
