@@ -39,8 +39,8 @@ bool xcontext::has_feature(unsigned mask) const {
 
 namespace {
 
-// Around a call of a page's function. That of a program has all the time, whoever has led there. That of a stranger
-// doesn't even begin once its page has taken too long. Nobody reports null: the console knows.
+// Around a call of a page's function or text. That of a program has all the time, whoever has led there. That of a
+// stranger doesn't even begin once its page has taken too long. Nobody reports null: the console knows.
 class counted_call {
 public:
     explicit counted_call(JSContext* c) {
@@ -86,12 +86,14 @@ hvalue xcontext::call(JSValueConst function, JSValueConst self, std::span<const 
 }
 
 hvalue xcontext::eval(const tool::string& text, const tool::string& file, int flags, int first_line) const {
+    const counted_call counted(engine_);
     script_call_scope scope(view(), dropped_nodes::may_end);
     return checked(script_eval(engine_, text.c_str(), size_t(text.length()), file.c_str(),
                                flags | JS_EVAL_FLAG_BACKTRACE_BARRIER, first_line));
 }
 
 hvalue xcontext::eval_this(JSValueConst self, const tool::string& text, const tool::string& file) const {
+    const counted_call counted(engine_);
     script_call_scope scope(view(), dropped_nodes::may_end);
     return checked(JS_EvalThis(engine_, self, text.c_str(), size_t(text.length()), file.c_str(),
                                JS_EVAL_TYPE_GLOBAL | JS_EVAL_FLAG_BACKTRACE_BARRIER));
