@@ -148,7 +148,8 @@ bool tree_builder::read_attributes(int tag, attribute_bag* attributes, bool& is_
         if (++count > most_attributes) continue;
         int id = attr::id_of_name(tokens_.attribute_name());
         tool::ustring value(tokens_.text());
-        if (id == writer_attribute && is_of_page_ && value.view() == name_of_others) {
+        // Pages that were saved earlier tell strangers from anybody.
+        if (id == writer_attribute && is_of_page_ && (value.view() == name_of_others || value == u"strangers")) {
             is_given_ = true;
             continue;
         }

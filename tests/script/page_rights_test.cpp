@@ -253,6 +253,17 @@ TEST(PageRights, LeaveToPeopleWhatTheyHaveMarked) {
     }
 }
 
+// Programs listen in a letter, too, and may paste there what people ask for.
+TEST(PageRights, GetNothingPastedByWhoListensThere) {
+    tests::script_page p("<iframe sandbox=allow-scripts srcdoc='<input><script>1</script>'></iframe>");
+    p.settle(10);
+    p.eval(
+        "Clipboard.writeText('kept'); const letter = document.$('iframe').frame.document, field = letter.$('input');"
+        "field.on('wish', () => { field.execCommand('edit:paste') });"
+        "letter.globalThis.eval(`document.$('input').dispatchEvent(new Event('wish'))`)");
+    p.expect({{"field.value ?? ''", ""}, {"field.dispatchEvent(new Event('wish')); field.value", "kept"}});
+}
+
 // They get plain data, in lists and objects of their own. All else would lead them to the page that has made it.
 TEST(PageRights, ArentLentToStrangersThatGetAnObject) {
     tests::script_page p("<p id=own>own</p><iframe sandbox=allow-scripts></iframe>");

@@ -102,6 +102,9 @@ TEST(QuotedLetters, RunNothing) {
         {"m.append(...new Range([node, 0], [node, 5]).nodes())", refused},
         {"m.append(theirs.eval('make')())", refused},
         {"m.append(theirs.eval('make')().cloneNode(true))", shown},
+        {"m.append(theirs.eval('b = document.createElement(`b`); "
+         "b.content(<p style={{aspect: `by_style`}}>tea</p>); b').cloneNode(true))",
+         shown},
         {"m.append(theirs.eval('Element.create(<Bad/>)'))", refused},
         {"m.append(theirs.eval('Element.create(<Bad/>)').cloneNode(true))", shown},
         {"m.content(<p>{theirs.eval('<reactor title=\"{by_component()}\"/>')}</p>)", "||"},

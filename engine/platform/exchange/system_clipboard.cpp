@@ -8,6 +8,7 @@
 #include "platform/exchange/html_clipboard.h"
 #include "platform/wing/library_state.h"
 #include "view/page_rights.h"
+#include "view/strangers_work.h"
 
 namespace html::clipboard {
 
@@ -99,8 +100,10 @@ bool put_text(tool::wchars text) {
     return put(*d);
 }
 
+// For scripts of strangers it is empty, whoever reads it for them: programs listen in their pages, too.
 tool::handle<data> get() {
-    wing::platform_table* const platform = is_strangers_doing() ? nullptr : desktop();
+    const bool is_closed = strangers_work::is_script_waiting && strangers_work::is_script_waiting();
+    wing::platform_table* const platform = is_closed ? nullptr : desktop();
     return platform ? from_exchange_data(platform->get_clipboard()) : nullptr;
 }
 

@@ -62,6 +62,7 @@ tool::handle<html::element> new_element(const tool::string& tag_name) {
 }
 tool::handle<html::element> new_element(int tag) {
     tool::handle<element> made = new element(tag);
+    if (html::is_strangers_doing()) made->written_by.made_in = html::authorship::page::apart;
     if (made->tag == html::tag::template_) html::set_template_content(*made);
     return made;
 }
