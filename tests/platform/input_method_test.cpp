@@ -5,6 +5,9 @@
 
 #include <gtest/gtest.h>
 
+#include <cstdlib>
+#include <cstring>
+
 namespace x11 {
 namespace {
 
@@ -110,6 +113,30 @@ TEST(InputMethod, ComposesHangul) {
         method.flush();
         EXPECT_EQ(log->take(), expected);
     }
+}
+
+// Without a composer. An accent that the next letter doesn't take is written before it.
+TEST(Keyboard, WritesAccentsAndTheirLetters) {
+    wing::terminate();
+    tests::x11_desktop desktop(false);
+    const std::string german = std::string("setxkbmap -display ") + DisplayString(desktop.user()) + " de";
+    ASSERT_EQ(std::system(german.c_str()), 0);
+    tool::handle<tests::event_log> log = new tests::event_log;
+    tool::handle<wing::window> window = wing::open_window({.size = {100, 100}}, *log);
+    keyboard keys(*connection::current());
+    std::string written;
+    for (const char* name :
+         {"dead_acute", "e", "dead_acute", "x", "dead_acute", "BackSpace", "dead_circumflex", "space"}) {
+        log->take();
+        const int code = XKeysymToKeycode(desktop.user(), XStringToKeysym(name));
+        keys.deliver(*window, {.scan_code = code, .down = true});
+        const std::string events = log->take().c_str();
+        for (size_t at = 0; (at = events.find("character ", at)) != events.npos;) {
+            at += strlen("character ");
+            written += events.substr(at, events.find('\n', at) - at) + " ";
+        }
+    }
+    EXPECT_EQ(written, "U+E9 U+B4 x ^ ");
 }
 
 }  // namespace

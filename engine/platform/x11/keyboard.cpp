@@ -209,6 +209,13 @@ void keyboard::deliver(wing::window& w, const key_stroke& k) {
     if (shift_f10 || (!k.down && key == keys::menu)) wing::handle_native_event(w, wing::native::context_menu{-1, -1});
 }
 
+static bool is_dead(xkb_keysym_t symbol) { return symbol >= XK_dead_grave && symbol <= XK_dead_greek; }
+
+static void write_text(wing::window& w, const char* text) {
+    for (tool::bytes rest(reinterpret_cast<const tool::byte*>(text), strlen(text)); !rest.is_empty();)
+        wing::handle_native_event(w, wing::native::character{tool::utf8::pop_codepoint(rest)});
+}
+
 void keyboard::write(wing::window& w, const key_stroke& k) {
     if (k.modifiers & (ControlMask | Mod1Mask | Mod4Mask)) return;  // a shortcut
     const xkb_keysym_t symbol = xkb_keysym_t(symbol_of(k));
@@ -216,8 +223,12 @@ void keyboard::write(wing::window& w, const key_stroke& k) {
     char composed[64] = "";
     if (compose_ && x().xkb_compose_state_feed(compose_, symbol) == XKB_COMPOSE_FEED_ACCEPTED) {
         switch (x().xkb_compose_state_get_status(compose_)) {
-            case XKB_COMPOSE_COMPOSING: return;
-            case XKB_COMPOSE_CANCELLED: return x().xkb_compose_state_reset(compose_);
+            case XKB_COMPOSE_COMPOSING: accent_ = is_dead(symbol) ? symbol : 0; return;
+            case XKB_COMPOSE_CANCELLED:
+                x().xkb_compose_state_reset(compose_);
+                if (!accent_ || x().xkb_keysym_to_utf32(symbol) <= ' ') return;  // Backspace takes it back
+                write_accent(w);
+                break;
             case XKB_COMPOSE_COMPOSED: x().xkb_compose_state_get_utf8(compose_, composed, sizeof composed); break;
             case XKB_COMPOSE_NOTHING: break;
         }
@@ -227,8 +238,18 @@ void keyboard::write(wing::window& w, const key_stroke& k) {
             wing::handle_native_event(w, wing::native::character{code});
         return;
     }
-    for (tool::bytes text(reinterpret_cast<const tool::byte*>(composed), strlen(composed)); !text.is_empty();)
-        wing::handle_native_event(w, wing::native::character{tool::utf8::pop_codepoint(text)});
+    write_text(w, composed);
+}
+
+// The next letter doesn't take it: both are written. Twice the same dead key is the accent alone.
+void keyboard::write_accent(wing::window& w) {
+    const xkb_keysym_t accent = xkb_keysym_t(std::exchange(accent_, 0));
+    char alone[64] = "";
+    for (int i = 0; i < 2; ++i) x().xkb_compose_state_feed(compose_, accent);
+    if (x().xkb_compose_state_get_status(compose_) == XKB_COMPOSE_COMPOSED)
+        x().xkb_compose_state_get_utf8(compose_, alone, sizeof alone);
+    x().xkb_compose_state_reset(compose_);
+    write_text(w, alone);
 }
 
 void keyboard::release_lost_keys(wing::window& w) {

@@ -43,10 +43,12 @@ public:
 private:
     KeySym plain_symbol_of(int scan_code, unsigned group = 0) const;  // without modifiers
     void write(wing::window&, const key_stroke&);
+    void write_accent(wing::window&);
 
     connection& connection_;
     bool knows_compositions_ = false;
     xkb_compose_state* compose_ = nullptr;  // null when the locale has none
+    KeySym accent_ = 0;                     // of a dead key that waits for its letter
 };
 
 // Tells the layer which modifiers are held, when it hasn't seen them go down.
