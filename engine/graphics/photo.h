@@ -66,7 +66,7 @@ public:
 private:
     photo(gool::size size, bool has_alpha) : size_(size), has_alpha_(has_alpha) {}
 
-    bool takes_too_long(int reduction) const;
+    bool takes_too_long(int reduction, bool is_on_other_thread = false) const;
     tool::handle<bitmap> whole();
     void decode_now(int reduction);
     void give_back();

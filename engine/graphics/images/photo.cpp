@@ -161,10 +161,11 @@ void photo::give_back() {
 }
 
 // Whoever has only some time and memory to show it gets at most 125 million pixels.
-bool photo::takes_too_long(int reduction) const {
-    constexpr int64_t pixels_in_ms = 25'000;
+bool photo::takes_too_long(int reduction, bool is_on_other_thread) const {
+    constexpr int64_t pixels_in_ms = 25'000, most_ms = 5000;
     const int64_t read = int64_t(size_.width) * size_.height / (format == file_format::jpeg ? reduction : 1);
-    return tool::patience::is_over_by_now(int(read / pixels_in_ms));
+    const int64_t ms = read / pixels_in_ms;
+    return tool::patience::is_over_by_now(is_on_other_thread && ms <= most_ms ? 0 : int(ms));
 }
 
 tool::handle<bitmap> photo::whole() {
@@ -185,8 +186,8 @@ void photo::draw(graphics& g, const rectf& to, const rect& from, int opacity) {
     const bool is_whole = from == rect::at({}, size_);
     // A part has to begin and end with a pixel.
     while (!is_whole && (from.left | from.top | from.right | from.bottom) & (reduction - 1)) reduction /= 2;
-    if (!is_damaged_ && (!pixels_ || reduction_ > reduction) && !takes_too_long(reduction)) {
-        photo_loader* later = g.current_element ? photo_loader::find(g) : nullptr;
+    photo_loader* const later = g.current_element ? photo_loader::find(g) : nullptr;
+    if (!is_damaged_ && (!pixels_ || reduction_ > reduction) && !takes_too_long(reduction, later)) {
         if (later)
             later->load(*this, reduction, *g.current_element);
         else
