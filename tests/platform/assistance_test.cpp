@@ -231,7 +231,8 @@ TEST(Assistance, TellsEachThingOnceAndInOrder) {
            "<progress aria-label=Work max=9></progress> <p role=status id=news></p><input type=time value=13:01 "
            "aria-label=At>"
            "<script>document.$('button').on('click', () => { document.$('#part').hidden = false;"
-           "document.$('progress').value = 4; document.$('#news').textContent = 'Ready';"
+           "document.$('progress').value = 4; document.$('#news').textContent = 'Wait';"
+           "setTimeout(() => document.$('#news').textContent = 'Ready', 50);"
            "document.$('select').focus() });"
            "document.$('#name').on('input', () => { document.$('#why').textContent = 'Too short' })</script>";
     assistant reader;

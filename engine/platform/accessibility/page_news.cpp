@@ -1,6 +1,8 @@
 #include "platform/accessibility/page_news.h"
 
 #include "dom/document.h"
+#include "dom/element_timer.h"
+#include "foundation/dispatch.h"
 #include "foundation/functor.h"
 #include "net/request.h"
 #include "view/accessibility/names.h"
@@ -75,6 +77,24 @@ void read_out(AtkObject* window, const std::string& text) {
     functions().g_object_unref(message);
 }
 
+constexpr int quiet_ms = 200, longest_wait_ms = 1000;
+
+class news_timer final : public tool::resource_x<news_timer, html::element_timer> {
+public:
+    explicit news_timer(page_news& news) : news_(news) {}  // which lives as long as the process
+    // Again, if it has been started before.
+    static void start(page_news& news, html::view& v) {
+        constexpr int of_readers = 3;  // the third number, which tells it from others
+        html::document* const page = window_of(v).root();
+        if (tool::async::dispatch* const dispatch = page->dispatch())
+            dispatch->start_timer(quiet_ms, 0, 0, of_readers, page)->payload = new news_timer(news);
+    }
+    bool is_due(html::view&, element&) override { return news_.read_out_waiting(), false; }
+
+private:
+    page_news& news_;
+};
+
 }  // namespace
 
 std::vector<tool::handle<html::view>> windows() {
@@ -135,7 +155,7 @@ void page_news::tell() {
     tell_focus();
     tell_states(all, true);
     tell_texts(all);
-    read_out_news(all);
+    take_news(all);
     page_object::forget_gone();
 }
 
@@ -237,14 +257,28 @@ void page_news::tell_texts(const changes& all) {
     }
 }
 
-void page_news::read_out_news(const changes& all) {
+void page_news::take_news(const changes& all) {
     for (const auto& [changed, what] : all) {
         if (!(what & bits(notice::content, notice::shown, notice::window))) continue;
         html::view& v = *changed->view();
         const std::string news = to_utf8(regions_.take_news(v, *changed));
-        if (heard_.find(news) == heard_.npos) read_out(page_object::of(*window_of(v).root()), news);
+        if (heard_.find(news) != heard_.npos) continue;  // there may be none
+        std::erase_if(waiting_, [&](const waiting_news& before) {
+            return before.changed.get() == changed &&
+                   to_utf8(text_in(v, *changed)).find(before.text) == std::string::npos;
+        });
+        if (waiting_.empty()) waiting_since_ms_ = tool::async::clock_ms();
+        waiting_.push_back({changed, news});
+        if (tool::async::clock_ms() - waiting_since_ms_ < longest_wait_ms) news_timer::start(*this, v);
     }
     regions_.forget_gone();
+}
+
+void page_news::read_out_waiting() {
+    for (const waiting_news& one : std::exchange(waiting_, {})) {
+        const tool::handle<element> changed = one.changed.lock();
+        if (changed && changed->view()) read_out(page_object::of(*window_of(*changed->view()).root()), one.text);
+    }
 }
 
 }  // namespace atk

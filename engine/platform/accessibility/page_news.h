@@ -20,6 +20,7 @@ public:
     void on_notice(html::view&, html::element&, html::accessibility::notice) override;
     // Somebody has begun to listen: who has seen nothing yet hears where people are.
     void begin();
+    void read_out_waiting();  // when its timer says so
 
 private:
     struct change {
@@ -35,7 +36,7 @@ private:
     void tell_tree(const changes&);
     void tell_states(const changes&, bool of_closed_fields);
     void tell_texts(const changes&);
-    void read_out_news(const changes&);
+    void take_news(const changes&);
     void tell_active_window();
     void tell_focus();
     void tell_description(html::element& focus, bool has_come);
@@ -50,6 +51,13 @@ private:
     tool::weak_handle<html::element> told_item_;  // of a closed drop-down that has the focus
     std::string heard_;                           // with the focus: what describes it
     html::accessibility::live_regions regions_;
+    // Counts and messages change with each letter that people type: what has been replaced meanwhile isn't read out.
+    struct waiting_news {
+        tool::weak_handle<html::element> changed;
+        std::string text;
+    };
+    std::vector<waiting_news> waiting_;
+    int64_t waiting_since_ms_ = 0;
 };
 
 }  // namespace atk
