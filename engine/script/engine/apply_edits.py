@@ -533,6 +533,10 @@ EDITS = {
              '    list_del(&m->link);\n    JS_FreeValue(ctx, JS_MKPTR(JS_TAG_MODULE, m));\n'),
         edit('        abort(); /* never freed here */\n', INSTEAD, '        js_free_rt(rt, JS_VALUE_GET_PTR(v));\n'),
 
+        # A damaged record may have properties without a name, which collections don't see.
+        edit('#ifdef DUMP_READ_OBJECT\n        bc_read_trace(s, "propname: "); print_atom(s->ctx, atom); printf("\\n");\n', BEFORE,
+             '        if (atom == JS_ATOM_NULL) {\n            JS_ThrowSyntaxError(ctx, "invalid property name");\n            goto fail;\n        }\n'),
+
         # ---- Modules that can't be loaded
         edit('    /* XXX: should free all the unresolved dependencies */\n    if (m)\n        js_free_module_def(ctx, m);\n', INSTEAD,
              '    if (m) {\n        if (JS_IsUndefined(m->func_obj))\n            m->func_obj = JS_NULL; /* nobody compiles it any more */\n'
