@@ -116,10 +116,17 @@ bool await(view& v, document& page) {
     const tool::handle<view> keep(&v);
     const tool::handle<document> awaited(&page);
     quiet_wait wait(v);
+    std::optional<patient_wait> stranger;
+    if (!is_trusted(&page)) stranger.emplace(true);
     while (v.is_waiting(page)) {
         deliver_if(v, [&page](const request& r) { return r.page == &page; });
         v.posted().finish_page(&page);
-        if (v.is_waiting(page) && !wait.go_on()) return false;
+        if (!v.is_waiting(page)) break;
+        const tool::handle<request> missing = stranger ? find_missing(v) : nullptr;
+        if (missing && tool::async::clock_ms() >= stranger->deadline())
+            missing->abort(408);
+        else if (!wait.go_on())
+            return false;
     }
     return true;
 }

@@ -20,6 +20,7 @@
 #include <sys/time.h>
 #include <unistd.h>
 
+#include <atomic>
 #include <csignal>
 #include <thread>
 
@@ -378,6 +379,23 @@ TEST(Strangers, DontHoldTheProgramUpOnPaper) {
         {{"/too (long|many)/.test(save('<style>i { position: fixed }</style>' + '<i>x</i>'.repeat(500) + "
           "'<p style=\"page-break-after: always\">x'.repeat(500)))",
           "true"}});
+}
+
+TEST(Strangers, DontHoldTheProgramUpWhileItSavesThem) {
+    std::atomic<bool> is_saved = false, has_answered = false;
+    tests::server slow([&](const std::string&) {
+        for (int i = 0; i < 500 && !is_saved; ++i) std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        has_answered = !is_saved;
+        return std::string();
+    });
+    const tool::auto_state soon(html::longest_work_of_strangers, 300), at_once(html::least_wait_for_strangers, 50);
+    tests::script_page p("<iframe sandbox></iframe>");
+    p.settle(20);
+    const std::string sheet = "<style>@import url(http://localhost:" + std::to_string(slow.port) + "/x.css);</style>x";
+    p.eval(("var frame = document.$('iframe').frame; frame.loadHtml(`" + sheet + "`)").c_str());
+    p.expect({{"frame.saveBytes().byteLength > 0", "true"}});
+    is_saved = true;
+    EXPECT_FALSE(has_answered);
 }
 
 // Each of their steps is short, and leaves more to lay out. What comes into the frame next begins anew.
