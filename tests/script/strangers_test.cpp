@@ -375,6 +375,7 @@ TEST(Strangers, DontHoldTheProgramUpOnPaper) {
     const std::string picture = "save(`<img src='http://localhost:" + std::to_string(silent.port) + "/'>x`)";
     p.expect({{picture.c_str(), "true"}});
     EXPECT_NE(p.take_messages().find("error=408"), std::string::npos);
+    const tool::auto_state none(html::longest_work_of_strangers, 1), least(html::least_work_of_strangers, 1);
     p.expect(
         {{"/too (long|many)/.test(save('<style>i { position: fixed }</style>' + '<i>x</i>'.repeat(500) + "
           "'<p style=\"page-break-after: always\">x'.repeat(500)))",
