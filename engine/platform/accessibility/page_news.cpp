@@ -83,11 +83,11 @@ class news_timer final : public tool::resource_x<news_timer, html::element_timer
 public:
     explicit news_timer(page_news& news) : news_(news) {}  // which lives as long as the process
     // Again, if it has been started before.
-    static void start(page_news& news, html::view& v) {
+    static void start(page_news& news, html::view& v, int milliseconds) {
         constexpr int of_readers = 3;  // the third number, which tells it from others
         html::document* const page = window_of(v).root();
         if (tool::async::dispatch* const dispatch = page->dispatch())
-            dispatch->start_timer(quiet_ms, 0, 0, of_readers, page)->payload = new news_timer(news);
+            dispatch->start_timer(milliseconds, 0, 0, of_readers, page)->payload = new news_timer(news);
     }
     bool is_due(html::view&, element&) override { return news_.read_out_waiting(), false; }
 
@@ -269,7 +269,9 @@ void page_news::take_news(const changes& all) {
         });
         if (waiting_.empty()) waiting_since_ms_ = tool::async::clock_ms();
         waiting_.push_back({changed, news});
-        if (tool::async::clock_ms() - waiting_since_ms_ < longest_wait_ms) news_timer::start(*this, v);
+        // A page that has gone took the timer along: then these are late, and come at once.
+        const int64_t left = waiting_since_ms_ + longest_wait_ms - tool::async::clock_ms();
+        news_timer::start(*this, v, int(std::clamp<int64_t>(left, 1, quiet_ms)));
     }
     regions_.forget_gone();
 }
