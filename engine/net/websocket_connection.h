@@ -23,6 +23,7 @@ public:
     std::string_view class_name() const override { return "http.websocket_connection"; }
 
 protected:
+    bool is_open() const { return is_open_; }  // the server has agreed
     virtual void on_opened() = 0;
     virtual void on_text(const tool::ustring&) = 0;
     virtual void on_binary(tool::bytes) = 0;

@@ -515,6 +515,18 @@ TEST(Strangers, HaveNoMemoryForEndlessMessages) {
     p.expect({{"theirs.heard", "there is no room for a websocket message"}, {"own.readyState", "1"}});
 }
 
+TEST(Strangers, HearNothingOfServersThatDontTalkToThem) {
+    tests::server s([](const std::string&) { return std::string("HTTP/1.0 401 of a router\r\n\r\n"); });
+    tests::script_page p("<iframe sandbox=allow-scripts srcdoc='<script>1</script>'></iframe>");
+    p.settle(10);
+    p.eval(("theirs = document.$('iframe').frame.document.globalThis; theirs.eval(`heard = ''; talk = new "
+            "WebSocket('ws://localhost:" +
+            std::to_string(s.port) + "/'); talk.onerror = e => heard = e.data`)")
+               .c_str());
+    tests::update_until(*p.view, [&] { return p.eval("theirs.heard != ''") == "true"; });
+    p.expect({{"theirs.heard", "the connection failed"}});
+}
+
 // Nor do pages that frame others, which frame others again.
 TEST(Strangers, HaveOnlySoManyFrames) {
     const tool::auto_state most(html::behavior::most_frames_of_strangers, 2);

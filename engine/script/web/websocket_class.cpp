@@ -54,7 +54,12 @@ private:
     void on_opened() override { tell(u"open"); }
     void on_text(const tool::ustring& text) override { tell(u"message", text); }
     void on_binary(tool::bytes content) override { tell(u"message", tool::value::make_bytes(content)); }
-    void on_failure(const tool::string& message) override { tell(u"error", tool::value::make_utf8(message)); }
+    // What a server says that doesn't agree is nothing for strangers: it may be one of the user's own network.
+    void on_failure(const tool::string& message) override {
+        const tool::handle<websocket> owner = owner_.lock();
+        const bool may_know = is_open() || !owner || is_trusted(owner->page());
+        tell(u"error", may_know ? tool::value::make_utf8(message) : tool::value(u"the connection failed"));
+    }
     bool has_room(size_t bytes) const override {
         const tool::handle<websocket> owner = owner_.lock();
         return !owner || is_trusted(owner->page()) || html::strangers_work::take(bytes);
