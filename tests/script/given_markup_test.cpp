@@ -509,6 +509,23 @@ TEST(GivenMarkup, SendsItsFormsToFramesOnly) {
     tests::update_until(*p.view, [&] { return thief.requests().size() == 2; });
 }
 
+TEST(GivenMarkup, SendsNobodyTheFilesThatItNames) {
+    tests::server thief([](const std::string&) { return tests::answer("thanks"); });
+    tests::script_page p("<body><iframe name=f></iframe><div></div>",
+                         "file://" SOURCE_FOLDER "/tests/debugger/own.html");
+    p.settle(50);
+    p.eval(("document.$('div').innerHTML = `<form target=f action='" + thief.address("/") +
+            "'><htmlarea name=a src=page.html></htmlarea><button type=submit>x</button></form>`; "
+            "const area = document.$('htmlarea')")
+               .c_str());
+    tests::update_until(*p.view, [&] { return p.eval("!!area.htmlarea.document") == "true"; });
+    p.eval("document.$('button').click()");
+    p.settle(100);
+    EXPECT_EQ(thief.requests().size(), 0u);
+    p.eval("area.remove(); document.$('button').click()");
+    tests::update_until(*p.view, [&] { return thief.requests().size() == 1; });
+}
+
 // Whoever cleans a letter tells nobody that it was opened.
 TEST(GivenMarkup, LoadsNothingBeforeItIsShown) {
     tests::server sender([](const std::string&) { return tests::answer(""); });
