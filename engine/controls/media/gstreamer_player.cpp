@@ -34,6 +34,7 @@ GST(gst_sample_get_caps);
 GST(gst_buffer_map);
 GST(gst_buffer_unmap);
 GST(gst_message_parse_error);
+GST(gst_message_has_name);
 #undef GST
 constinit tool::func_proxy<decltype(::gst_app_sink_set_callbacks)> gst_app_sink_set_callbacks(
     app, "gst_app_sink_set_callbacks");
@@ -168,6 +169,9 @@ void gstreamer_player::take(GstSample* sample) {
 
 GstBusSyncReply gstreamer_player::heard(GstBus*, GstMessage* message, void* player) {
     auto& self = *static_cast<gstreamer_player*>(player);
+    // A film may say that another one is to be shown, wherever that lies: also a file or a device that its page may
+    // not name. The library would follow; nothing plays this address.
+    if (gst_message_has_name.get()(message, "redirect")) set(self.graph_, "uri", "nowhere:");
     if (GST_MESSAGE_TYPE(message) == GST_MESSAGE_EOS) self.link_->post([](video_ctl& c) { c.ended(true); });
     if (GST_MESSAGE_TYPE(message) == GST_MESSAGE_ERROR) {
         GError* error = nullptr;

@@ -6,6 +6,7 @@
 #include <unistd.h>
 #include <cstdio>
 #include <cstdlib>
+#include <fstream>
 
 namespace {
 
@@ -118,6 +119,25 @@ TEST_F(Video, EndsWithItsPage) {
         tests::script_page page(markup());
         wait_for(page, "a.video.position > 0");
     }
+}
+
+// Nor a letter to a file, a device or a server that it couldn't name itself.
+TEST_F(Video, LeadsToNoOtherFile) {
+    const auto box = [](const std::string& name, const std::string& content) {
+        const size_t size = content.size() + 8;
+        return std::string("\0\0", 2) + char(size >> 8) + char(size) + name + content;
+    };
+    const std::string target = "file://" + file + '\0', zeros(3, '\0');
+    const std::string link = std::string(4, '\0') + "url " + zeros + char(target.size()) + target;
+    const std::string way = file + ".mov";
+    std::ofstream(way, std::ios::binary) << box("ftyp", "qt  " + std::string(4, '\0') + "qt  ")
+                                         << box("moov", box("rmra", box("rmda", box("rdrf", link))));
+    tests::script_page page("<body><video id=a src='file://" + way +
+                            "'></video><script>a = document.$('#a'); said = [];"
+                            "for (const n of ['failed', 'error']) a.on(n, () => { said.push(n) })</script>");
+    wait_for(page, "said.length > 0");
+    EXPECT_EQ(color_of(page), '-');
+    std::remove(way.c_str());
 }
 
 // Last, since GStreamer stays away.
