@@ -2,15 +2,18 @@
 
 #include "dom/element_extras.h"
 #include "dom/event_demand.h"
+#include "graphics/skia/measured_drawing.h"
+#include "layout/layout_record.h"
 #include "layout/paint/paint_box.h"
 #include "script/document_context.h"
 #include "script/dom/wrapper_cache.h"
 #include "script/graphics/script_painting.h"
-#include "script/graphics/strangers_painting.h"
 #include "script/scalar_conversion.h"
 #include "script/script_runtime.h"
 #include "script/value_conversion.h"
 #include "view/view.h"
+
+#include <map>
 
 namespace qjs {
 
@@ -121,44 +124,73 @@ bool node_keeper::set_value(element& e, const tool::value& value) {
     });
 }
 
-// What reaches beyond its box is painted anew with it, wherever it was before. This time, only a part of it may be
-// seen.
-static void note_reach(html::view& v, element& e, const gool::affine_t& place, const gool::rectf& touched) {
-    gool::affine_t back;
-    if (touched.is_empty() || !place.invert(back)) return;
-    const gool::rect reach = gool::enclosing_rect(back.map_box(touched));
-    const gool::rect known = html::get_paint_box(v, e);
-    if (known.unite(reach) == known) return;
-    e.extras().script_reach = e.extras().script_reach.unite(reach);
+// ---- Painting
+
+namespace {
+
+void refresh_soon(html::view& v, element& e) {
     v.post([v = tool::weak_handle<html::view>(&v), e = tool::weak_handle<element>(&e)] {
         const tool::handle<html::view> shows_it = v.lock();
         if (const tool::handle<element> painted = e.lock(); shows_it && painted) shows_it->refresh_element(*painted);
     });
 }
 
+// What reaches beyond its box is painted anew with it, wherever it was before. This time, only a part of it may be
+// seen.
+void note_reach(html::view& v, element& e, const gool::affine_t& place, const gool::rectf& touched) {
+    gool::affine_t back;
+    if (touched.is_empty() || !place.invert(back)) return;
+    const gool::rect reach = gool::enclosing_rect(back.map_box(touched));
+    const gool::rect known = html::get_paint_box(v, e);
+    if (known.unite(reach) == known) return;
+    e.extras().script_reach = e.extras().script_reach.unite(reach);
+    refresh_soon(v, e);
+}
+
+// What the scripts of a stranger's page have painted since its last change: see view::refresh_element.
+struct strangers_painting final : tool::resource {
+    struct layer {
+        gool::size size{-1, -1};                        // of the element, when its script was called
+        tool::handle<xskia::measured_drawing> drawing;  // none where that has failed
+        bool is_all = false;                            // the element has nothing else there
+    };
+    std::map<std::pair<int, html::painted_layer>, layer> layers;  // by the number of the element
+};
+
+tool::handle<strangers_painting> painting_around(element& e) {
+    if (!e.view() || !e.view()->view_around()) return nullptr;
+    html::element_extras& page = e.get_document()->extras();
+    if (!std::exchange(page.keeps_painting, true)) refresh_soon(*e.view(), e);  // changes have gone unnoticed
+    if (!page.painting) page.painting = new strangers_painting;
+    return static_cast<strangers_painting*>(page.painting.get());
+}
+
+}  // namespace
+
 bool node_keeper::paint(element& e, html::painted_layer layer, gool::graphics& g, gool::point origin) {
     if (painted_by_script::includes(e)) return true;
     constexpr name painters[] = {name::paintBackground, name::paintContent, name::paintForeground, name::paintOutline};
     gool::state_guard state(g);
     g.translate(float(origin.x), float(origin.y));
-    const tool::handle<strangers_painting> strangers = strangers_painting::around(e);
-    if (const strangers_painting::layer* known = strangers ? strangers->find(e, layer) : nullptr) {
-        if (known->drawing) known->drawing->draw(g);
-        return known->is_all;
+    const tool::handle<strangers_painting> kept = painting_around(e);
+    strangers_painting::layer fresh{e.layout().border_box().size()};
+    strangers_painting::layer& made = kept ? kept->layers[{e.uid(), layer}] : fresh;
+    if (kept && made.size == fresh.size) {
+        if (made.drawing) made.drawing->draw(g);
+        return made.is_all;
     }
+    made = fresh;
     return ask_object(e, [&](const xcontext& c, JSValueConst self) {
         const hvalue painter = c.get(self, painters[int(layer)]);
         if (!JS_IsFunction(c, painter.get())) return false;
         const painted_by_script painted(e);
-        bool is_done = false;
         const gool::affine_t place = g.transform();
-        const tool::handle<xskia::measured_drawing> drawing = xskia::record(g, [&](gool::graphics& on) {
-            is_done = to_bool(c, let_script_paint(c, e, on, painter.get(), self).get());
+        made.drawing = xskia::record(g, [&](gool::graphics& on) {
+            made.is_all = to_bool(c, let_script_paint(c, e, on, painter.get(), self).get());
         });
-        drawing->draw(g);
-        if (e.view()) note_reach(*e.view(), e, place, drawing->touched());
-        if (strangers) strangers->keep(e, layer, drawing, is_done);
-        return is_done;
+        made.drawing->draw(g);
+        if (e.view()) note_reach(*e.view(), e, place, made.drawing->touched());
+        return made.is_all;
     });
 }
 
