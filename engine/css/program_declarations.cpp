@@ -36,18 +36,17 @@ bool is_harmless(int property, const tool::value& name) {
 bool leave_out(tool::array<declaration>& all, bool keeps_harmless) {
     bool any = false;
     for (int i = all.size(); i-- > 0;) {
-        if (!is_program(all[i].property)) continue;
-        const tool::value names = all[i].value;
-        tool::array<tool::value> kept;
-        for (const tool::value& name : names.style_items()) {
-            if (keeps_harmless && is_harmless(all[i].property, name)) kept.push(name);
-        }
-        if (!kept.is_empty() && kept.size() == int(names.style_items().size())) continue;
+        const int property = all[i].property;
+        tool::array<tool::value> names(all[i].value.style_items());
+        const auto is_unwanted = [&](const tool::value& name) {
+            return !keeps_harmless || !is_harmless(property, name);
+        };
+        if (!is_program(property) || !names.remove_if(is_unwanted)) continue;
         any = true;
-        if (kept.is_empty())
+        if (names.is_empty())
             all.remove(i);
         else
-            all[i].value = tool::value::make_array(kept, names.units());
+            all[i].value = tool::value::make_array(names, all[i].value.units());
     }
     return any;
 }

@@ -150,15 +150,12 @@ page_origin origin_of_page(const request& r) {
 
 namespace {
 
-// Files have no type but their name's. Packages are described by JSON, which does nothing when it runs.
-bool is_called_so(const tool::url& address, bool is_script) {
-    // What stands behind a "?" or a zero is no part of the file's name.
-    const std::string whole = address.source.c_str(), cut = whole.substr(0, whole.find_first_of("?#"));
-    const std::string file = address.is_local_file() ? local_file_at(address.source).c_str() : cut;
-    const size_t dot = file.find_last_of("./");
-    const tool::string extension = tool::string(file.substr(dot == file.npos ? file.size() : dot + 1)).to_lower();
-    if (!is_script) return extension == "css";
-    return extension == "js" || extension == "mjs" || extension == "json";
+// Files have no type but their name's. What stands behind a "?" or a zero is no part of that.
+bool is_called_sheet(const tool::url& address) {
+    const tool::chars named = address.source.to_slice().chop('#').chop('?');
+    const std::string file =
+        address.is_local_file() ? local_file_at(address.source).c_str() : std::string(named.view());
+    return tool::string(file).to_lower().view().ends_with(".css");
 }
 
 // A mail that was given as a text has the address of the page around it, and others may lie beside that.
@@ -195,7 +192,7 @@ bool may_load(const request& r) {
     if (is_hosts && r.type == request::data_type::image) return true;
     if (!page || is_read || r.type == request::data_type::script) return false;
     const bool is_sheet = r.type == request::data_type::style;
-    if (is_sheet && !(has_folder_of_its_own(*page) && is_called_so(wanted, false))) return false;
+    if (is_sheet && !(has_folder_of_its_own(*page) && is_called_sheet(wanted))) return false;
     const std::vector<tool::url>& sheets = asker->get_document()->sheets_of_frame;  // these bring their pictures
     const bool is_of_sheet = r.type == request::data_type::image && std::ranges::any_of(sheets, [&](const auto& sheet) {
                                  return is_in_folder_of(wanted, sheet);
@@ -231,9 +228,7 @@ bool is_what_it_claims(const request& r) {
     const bool is_script = r.type == request::data_type::script;
     if (!r.asked_by || r.asked_by->is_trusted || !(is_script || r.type == request::data_type::style)) return true;
     const tool::url from(r.get_final_url());
-    if (from.scheme == "data" || from.scheme == "fenlow") return true;
-    if (!from.is_remote()) return is_called_so(from, is_script);
-    if (from.compose_origin() == r.asked_by->server) return true;
+    if (!from.is_remote() || from.compose_origin() == r.asked_by->server) return true;
     const std::string_view type = r.mime_type.view();
     return is_script ? type.ends_with("/javascript") || type.ends_with("/x-javascript") || type.ends_with("/ecmascript")
                      : type == "text/css";
