@@ -43,18 +43,15 @@ html::element& changeable_content_of(html::element& e) {
     return *content;
 }
 
-html::element& changeable_parent_of(const xcontext& c, const html::element& e) {
+html::element& changeable_parent_of(const html::element& e) {
     html::element* above = e.index() >= 0 ? e.parent() : nullptr;
-    if (!above || !is_seen_by(c, *above)) refuse();
+    if (!above) refuse();
     return *above;
 }
 
 void check_crossing(const html::node& n, const html::element& where) {
     if (!html::may_move(n, where))
         throw om::type_error("what a stranger's page holds can't be moved out of it: use cloneNode()");
-    const html::document* page = n.get_document();
-    if (page && page != where.get_document() && !html::is_open_to_caller(*page))
-        throw om::type_error("the object belongs to another page");
 }
 
 void check_insertion(const html::node* n, const html::element& where) {

@@ -16,14 +16,13 @@ void leave_to_scripts(html::element&, bool);
 // Throws om::type_error "operation disabled" where there is none.
 html::element& changeable_content_of(html::element&);
 
-// The element around another one, for changes beside that or in its place. A page has its frame around it, which isn't
-// for a stranger to change: throws as well.
-html::element& changeable_parent_of(const xcontext&, const html::element&);
+// The element around another one, for changes beside that or in its place. Throws as well.
+html::element& changeable_parent_of(const html::element&);
 
 // The same for a node that can't go there.
 void check_insertion(const html::node*, const html::element& where);
-// Between a trusted page and those of strangers, nodes are copied and not moved: strangers may still listen at what they
-// have made, and would read what the page has shown. Throws as well.
+// Between a trusted page and those of strangers, nodes are copied and not moved: strangers may still listen at what
+// they have made, and would read what the page has shown. Throws as well.
 void check_crossing(const html::node&, const html::element& where);
 
 // Who has to hear of a change: the view that shows the place, or the one that a node comes from. Null while a script

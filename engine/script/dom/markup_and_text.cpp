@@ -79,7 +79,7 @@ bool insert_markup(const xcontext& c, html::element& e, html::markup_place place
     using html::markup_place;
     const bool is_beside =
         place == markup_place::replacement || place == markup_place::before || place == markup_place::after;
-    if (is_beside) changeable_parent_of(c, e);
+    if (is_beside) changeable_parent_of(e);
     // While the element stands in no page, addresses count from that of the script.
     const tool::string base =
         !e.get_document() && c.document() ? c.document()->resolution_url().source : tool::string();

@@ -79,8 +79,8 @@ bool swap_with(call& c, element& e) {
     return true;
 }
 
-bool unwrap_element(const xcontext& c, element& e) {
-    const tool::handle<element> above(&changeable_parent_of(c, e)), keep(&e);
+bool unwrap_element(element& e) {
+    const tool::handle<element> above(&changeable_parent_of(e)), keep(&e);
     above->insert_children_at(e.index(), e.children(), e.view());
     e.remove(true, e.view());
     return true;
@@ -137,8 +137,8 @@ bool replace_children(element& e, rest<new_content> nodes) {
     return false;
 }
 
-tool::handle<node> replace_with(const xcontext& c, element& e, new_content fresh) {
-    const tool::handle<element> above(&changeable_parent_of(c, e));
+tool::handle<node> replace_with(element& e, new_content fresh) {
+    const tool::handle<element> above(&changeable_parent_of(e));
     const tool::handle<node> n = fresh.found;
     if (!n || n == &e) return n;
     check_insertion(n.get(), *above);

@@ -31,14 +31,6 @@ const script_class& class_for(const html::node& n) {
     return e.is_fragment() ? fragment_class : element_class;
 }
 
-bool is_made_in(JSContext* page, JSValueConst object) {
-    const hvalue own(JS_GetClassProto(page, script_class_of(object)));
-    hvalue at(JS_GetPrototype(page, object));
-    while (JS_IsObject(at.get()) && JS_VALUE_GET_PTR(at.get()) != JS_VALUE_GET_PTR(own.get()))
-        at = hvalue(JS_GetPrototype(page, at.get()));
-    return JS_IsObject(at.get());
-}
-
 // What a stranger holds and no view shows is his, as all that his scripts create or copy: he may have given it
 // something to run.
 void note_stranger(html::element& e) {
@@ -46,18 +38,20 @@ void note_stranger(html::element& e) {
     if (!e.view()) give(e), html::find_below(e, give);
 }
 
-// Asked of all that a stranger's scripts hand to native functions. Windows that they have opened are theirs, whatever
-// page shows there.
+// Everybody sees what stands nowhere.
+bool is_seen_by(const xcontext& c, const html::node& n) {
+    const html::document* own = c.document();
+    if (own ? html::may_see_all(*own) : c.page().is_trusted()) return true;
+    const html::document* theirs = n.get_document();
+    return !theirs || theirs == own || (own && html::may_see(*own, *theirs));
+}
+
+// Asked of all that a stranger's scripts hand to native functions: a window may show another page by now.
 int is_hidden(JSContext* stranger, JSValueConst object) {
     const native_link link = native_in(object);
-    if (!link.stored) return false;
-    const xcontext c(stranger);
-    if (native<xview>::held_as(link.type)) {
-        xview* v = native<xview>::find(link);
-        return v && !may_reach(c, *v) && !is_made_in(stranger, object);
-    }
-    html::node* n = native<html::node>::held_as(link.type) ? native<html::node>::find(link) : nullptr;
-    return n && n->get_document() != c.document() && !is_seen_by(c, *n);
+    if (xview* v = find_native<xview>(link)) return !may_reach(stranger, *v);
+    html::node* n = find_native<html::node>(link);
+    return n && !is_seen_by(stranger, *n);
 }
 
 std::optional<const html::document*> find_calling_stranger() {
@@ -76,13 +70,6 @@ void resolve_style(html::node& n) {
 }  // namespace
 
 node_keeper& keeper_of(JSContext* c) { return keeper_of(JS_GetRuntime(c)); }
-
-bool is_seen_by(const xcontext& c, const html::node& n) {
-    const html::document* own = c.document();
-    if (own ? html::may_see_all(*own) : c.page().is_trusted()) return true;
-    const html::document* theirs = n.get_document();
-    return !theirs || theirs == own || (own && html::may_see(*own, *theirs));
-}
 
 JSValue wrap_node(JSContext* context, html::node* n) {
     if (!n || !is_seen_by(context, *n)) return JS_NULL;

@@ -26,8 +26,6 @@ struct content_places;
 // The same object each time; null for no node, and for what a sandboxed page doesn't see. What was made for layout is
 // a part of the element that it shows.
 JSValue wrap_node(JSContext*, html::node*);
-// Everybody sees what stands nowhere.
-bool is_seen_by(const xcontext&, const html::node&);
 
 // What the scripts of a runtime know of nodes. That of the programs hears what the tree tells, and passes it on to
 // those of strangers.

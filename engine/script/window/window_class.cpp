@@ -60,13 +60,13 @@ bool update(const xcontext& c, xview& v) {
     return true;
 }
 
-// A stranger gets a copy, if the window was opened for its page, or by one of its own.
+// A stranger gets a copy, if the window was opened for its page.
 hvalue parameters(const xcontext& c, xview& v) {
     if (!v.parameters.is_defined()) return hvalue(JS_NULL);
     if (c.page().is_trusted()) return as_known_to(c, v.parameters);
     const html::document* page = c.document();
     const bool is_for_it = page && page->document_request && page->document_request->url == v.address_opened;
-    if (!is_for_it && !parent_window(c, v)) return hvalue(JS_NULL);
+    if (!is_for_it) return hvalue(JS_NULL);
     const xcontext home = home_of(c, v.parameters.get());
     if (!home.engine()) return hvalue(JS_NULL);
     const hvalue text(JS_JSONStringify(home, v.parameters.get(), JS_UNDEFINED, JS_UNDEFINED));

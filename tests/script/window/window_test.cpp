@@ -215,7 +215,10 @@ TEST_F(ScriptWindow, LeadsStrangersNowhere) {
              "true"},
             {"its.eval('typeof Window.this.activate + typeof Window.this.modal')", "undefinedundefined"}});
     xwing::application::instance().open_windows().back()->view().on_key(html::event_key::down, 'A', 0);
-    expect({{"its.eval('new Window({html: `<p>`})')", "TypeError: operation disabled"}});
+    expect({{"its.eval('new Window({html: `<p>`})')", "TypeError: operation disabled"},
+            {"var kept = its.eval('const own = Window.this; () => own.isAlive'); kept()", "true"},
+            {"w.load('data:text/html,<p>next'); w.update(); w.document.textContent", "next"},
+            {"kept()", "TypeError: the object belongs to another page"}});
 }
 
 TEST_F(ScriptWindow, AsksAboutServersThatNobodyVouchesFor) {
