@@ -66,8 +66,7 @@ tool::handle<document> make_document(request& r) {
     page->document_request = &r;
     page->scripts_enabled = is_markup;
     const tool::handle<page_rights> rights = new page_rights(origin_of_page(r));
-    const bool is_nobodys = !rights->is_trusted() && !tool::url(rights->origin.server).is_remote();
-    rights->is_in_sandbox |= is_nobodys || (is_markup && is_saved_mail(r.data_bytes()));
+    rights->is_in_sandbox |= is_markup && is_saved_mail(r.data_bytes());
     page->rights = rights;
     return page;
 }
@@ -182,13 +181,11 @@ void view::finish_waiting_documents() {
 
 namespace {
 
-// Of the markup, only its beginning is still asked for (doctype_of, mark_to_save), unless somebody else holds the
-// request.
+// Of the markup, only its beginning is still asked for (doctype_of), unless somebody else holds the request.
 void forget_markup(const document& page) {
     request* r = page.document_request.get();
     if (!r || r->ref_count() != 1) return;
-    const tool::string mark = mark_to_save(page);
-    const tool::string beginning = "\xEF\xBB\xBF" + mark + tool::utf8::from_wchars(doctype_of(page));
+    const tool::string beginning = "\xEF\xBB\xBF" + tool::utf8::from_wchars(doctype_of(page));
     r->data = tool::array<tool::byte>(tool::bytes_of(beginning));
 }
 
@@ -221,8 +218,7 @@ bool view::finish_document(document& page, bool is_next) {
     page.report_load_if_complete();
     const bool is_in_active_window = &page == root() && focus().is_active() && !view_around();
     if (is_in_active_window) focus().on_activate(true);
-    std::optional<put_off_by> stranger;
-    if (!is_trusted(&page)) stranger.emplace(&page);
+    const put_off_by its_author(&page);
     if (element* anchor = find_anchor(page, page.url().anchor)) go_to_anchor(*anchor);
     invalidate();
     return true;

@@ -122,7 +122,8 @@ bool drag_and_drop::start(gool::image& picture, clipboard::data& data, int& effe
 
 bool drag_and_drop::run(drag_request& request, element& source, int& effects) {
     const tool::handle<view> keep(&view_);
-    if (is_dragging_ || !may_drag(view_)) return false;
+    // Strangers give people something to drag where these hold it, and not when they press a mouse button elsewhere.
+    if (is_dragging_ || (is_strangers_doing() && !view_.mouse().pressed())) return false;
     tool::auto_state dragging(is_dragging_, true);
     tool::auto_state from(source_, tool::weak_handle<element>(&source));
     tool::auto_state offered(offered_, effects);

@@ -3,10 +3,8 @@
 #include "dom/document.h"
 #include "dom/element_walker.h"
 #include "dom/page_changes.h"
-#include "foundation/file_names.h"
-#include "foundation/system_environment.h"
-#include "foundation/text_convert.h"
-#include "net/resource_loader.h"
+#include "foundation/scope.h"
+#include "net/request.h"
 #include "platform/engine_options.h"
 #include "view/focus/focus.h"
 #include "view/input/mouse.h"
@@ -93,10 +91,9 @@ bool may_move(const node& n, const element& where) {
 }
 
 bool is_strangers_doing() { return acting_stranger().has_value(); }
-bool is_open_to_caller(const document& page) { return may_act_on(&page); }
 document* readable_page_in(const element& frame) {
     document* page = page_in(frame);
-    return page && is_open_to_caller(*page) ? page : nullptr;
+    return may_act_on(page) ? page : nullptr;
 }
 
 bool may_use_window(const view& v) { return may_act_on(v.window().root()); }
@@ -113,11 +110,6 @@ bool may_take_input(const view& v) {
     return may_act_on(at ? at->get_document() : v.root());
 }
 
-bool may_drag(const view& v) {
-    const element* at = v.mouse().pressed();
-    return !is_strangers_doing() || (at && may_act_on(at->get_document()));
-}
-
 bool was_just_asked() {
     const std::optional<const document*> stranger = acting_stranger();
     if (!stranger) return true;
@@ -127,14 +119,17 @@ bool was_just_asked() {
 
 thread_local std::optional<const document*> put_off_by::now;
 
-put_off_by::put_off_by(document* page) : page_(page), before_(std::exchange(now, page)) {}
+put_off_by::put_off_by(document* page) : page_(page), before_(now) {
+    if (!is_trusted(page)) now = page;
+}
 put_off_by::~put_off_by() { now = before_; }
 
 std::function<void()> in_his_name(std::function<void()> step) {
     const std::optional<const document*> stranger = acting_stranger();
     if (!stranger) return step;
     return [step = std::move(step), page = tool::weak_handle<document>(const_cast<document*>(*stranger))] {
-        const put_off_by turn(page.get());
+        const tool::handle<document> keep = page.lock();
+        const tool::auto_state turn(put_off_by::now, std::optional<const document*>(keep.get()));
         step();
     };
 }

@@ -24,7 +24,7 @@ struct page_rights final : tool::resource {
     bool may_read_pixels = true;  // its own: until it shows pictures that it may not read
 
     explicit page_rights(page_origin from)
-        : origin(std::move(from)), is_in_sandbox(!origin.is_trusted && origin.server.is_empty()) {}
+        : origin(std::move(from)), is_in_sandbox(!origin.is_trusted && !tool::url(origin.server).is_remote()) {}
     bool is_trusted() const { return origin.is_trusted && !is_in_sandbox; }
 };
 page_rights& rights_of(const document&);  // of one that was never loaded, by its address
@@ -66,14 +66,10 @@ bool is_strangers_doing();
 std::optional<const document*> acting_stranger();  // null once the page has gone
 // Answers that where scripts run; null on other threads.
 inline constinit thread_local std::optional<const document*> (*find_calling_stranger)() = nullptr;
-// It gets neither text nor markup of pages that it may not see, as of those in its frames.
-bool is_open_to_caller(const document&);
 // Such a script has the window to itself where its page may see the one that shows there,
 bool may_use_window(const view&);
 // and gets keys and mouse where people have come to a page that it may see: they press it, or it has the focus.
 bool may_take_input(const view&);
-// It gives people something to drag where they hold it, and not when they press a mouse button elsewhere.
-bool may_drag(const view&);
 // It fills the clipboard, and holds the mouse, just after they have asked for something there: by a key, or the mouse.
 bool was_just_asked();
 // What was put off is still the doing of the stranger whose script has led there: around it, with its page, or null

@@ -11,13 +11,7 @@ namespace html {
 // At the very beginning, where nothing of the page itself can stand before it.
 static constexpr std::string_view mark = "<!-- saved from url=(0014)about:internet -->\n";
 
-tool::chars mark_to_save(const document& page) {
-    return is_trusted(&page) && !is_saved_mail(page) ? tool::chars() : tool::chars(mark);
-}
-
-bool is_saved_mail(const document& page) {
-    return page.document_request && is_saved_mail(page.document_request->data_bytes());
-}
+tool::chars mark_to_save(const document& page) { return is_trusted(&page) ? tool::chars() : tool::chars(mark); }
 
 bool is_saved_mail(tool::bytes file) {
     constexpr std::string_view utf8_mark = "\xEF\xBB\xBF";

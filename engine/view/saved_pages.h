@@ -8,7 +8,6 @@ namespace html {
 // What the markup of the page is saved behind: a remark that browsers know, too. Empty for pages that are trusted.
 tool::chars mark_to_save(const document&);
 // Its markup begins so. Pages that browsers have saved don't: they may have become a program's own.
-bool is_saved_mail(const document&);
 bool is_saved_mail(tool::bytes markup);
 
 // Pages that are saved say which elements others have written, so that these get no more rights when the page is read

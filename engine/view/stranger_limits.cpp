@@ -36,6 +36,13 @@ bool is_plain_calendar(view& v, element& popup) {
     return !is_known(&popup) && !is_changed(popup) && !find_below(popup, is_changed);
 }
 
+// What the element mustn't reach out of: the frame or the editor around it, or a stranger's window. None for a program.
+element* find_border(const view& v, element& e) {
+    if (v.view_around()) return v.frame();
+    element* const seen = seen_from(*v.root(), &e);
+    return seen != &e ? seen : is_trusted(v.root()) ? nullptr : v.root();
+}
+
 bool fits(gool::size size, gool::point room) { return size.width <= room.x && size.height <= room.y; }
 
 }  // namespace
@@ -44,12 +51,11 @@ std::optional<gool::rect> find_popup_limits(view& v, element& popup, element* ow
     if (!v.root()) return {};
     if (owner && view_in(*owner) && popup.get_attribute(attr::role) == u"tooltip")
         return seen_part_of(*owner).intersect(screen);
-    element* frame = v.view_around() ? v.frame() : seen_from(*v.root(), &popup);
-    if (frame == &popup && is_trusted(v.root())) return {};
-    if (frame == &popup) frame = v.root();
+    element* const border = find_border(v, popup);
+    if (!border) return {};
     constexpr float least_width = 160, least_height = 120, month = 260;  // dips
     const gool::point least = v.dips_to_pixels(least_width, least_height);
-    gool::rect room = seen_part_of(*frame).intersect(screen);
+    gool::rect room = seen_part_of(*border).intersect(screen);
     // A list can be scrolled, and people see all of a month.
     element* field = popup.parent();
     if (field && is_plain_calendar(v, popup)) {
@@ -65,11 +71,11 @@ std::optional<gool::rect> find_popup_limits(view& v, element& popup, element* ow
 // By the sizes that browsers have for this.
 tool::handle<gool::cursor> fitting_cursor(view& v, element& under_mouse, tool::handle<gool::cursor> wanted) {
     constexpr float greatest = 128, harmless = 32;  // dips
-    element* frame = v.view_around() ? v.frame() : v.root() ? seen_from(*v.root(), &under_mouse) : nullptr;
-    if (!frame || frame == &under_mouse || !wanted->image || !frame->view()) return wanted;
+    element* const border = wanted->image && v.root() ? find_border(v, under_mouse) : nullptr;
+    if (!border || !border->view()) return wanted;
     const gool::size size = wanted->image->get_natural_size();
     const gool::rect place = gool::rect::at(v.mouse().position() - wanted->hot_spot, size);
-    const bool is_within = place.intersect(seen_part_of(*frame)) == place;
+    const bool is_within = place.intersect(seen_part_of(*border)) == place;
     const float most = is_within ? greatest : harmless;
     return fits(size, v.dips_to_pixels(most, most)) ? wanted : gool::cursor::stock(0);
 }

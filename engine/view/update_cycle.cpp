@@ -374,8 +374,7 @@ void view::run_posted_work() {
         while (!work.events.empty() && !is_closing()) {
             const tool::handle<event_behavior> e = posted_work::take_first(work.events);
             document* sender = e->is_made && e->source() ? e->source()->get_document() : nullptr;
-            std::optional<put_off_by> stranger;
-            if (!is_trusted(sender)) stranger.emplace(sender);
+            const put_off_by its_author(sender);
             if (!e->is_for_target_only)
                 send_event(*e);
             else if (e->code() == behavior_code::change && e->target && e->target->is_focusable(*this))

@@ -31,22 +31,15 @@ bool refuse(const tool::string& address, const char* reason) {
     return false;
 }
 
-// Lives with a page that a stranger's page frames. Each of them may frame others.
-class framed_by_stranger final : public tool::resource_x<framed_by_stranger> {
-public:
-    framed_by_stranger() { ++count; }
-    ~framed_by_stranger() override { --count; }
-    std::string_view class_name() const override { return "html.framed_by_stranger"; }
-    static thread_local int count;
-};
-thread_local int framed_by_stranger::count = 0;
+// All pages hold it that strangers' pages frame. Each of them may frame others.
+thread_local const tool::handle<tool::resource> framed_by_strangers = new tool::resource;
 
 // Why the frame shows nothing, whatever it is; null where it may.
 const char* find_limit(const element& frame) {
     int level = 0;
     for (const document* page = frame.get_document(); page; page = page_around(*page)) ++level;
     if (level > greatest_level) return "there are too many frames around it";
-    const bool is_another = framed_by_stranger::count >= most_frames_of_strangers && !page_of(frame);
+    const bool is_another = framed_by_strangers->ref_count() > most_frames_of_strangers && !page_of(frame);
     return is_another && !is_trusted(frame.get_document()) ? "other pages have too many frames already" : nullptr;
 }
 
@@ -74,7 +67,7 @@ tool::handle<document> make_page_for(element& frame, request& r, const page_sett
     const bool is_mail = is_program && is_sandboxed;
     if (r.is_markup_given) r.asked_by = {is_mail ? tool::string() : origin_of(around).server, is_program && !is_mail};
     const tool::handle<document> page = make_document(r);
-    if (!is_program) page->extras().resources.push(new framed_by_stranger);
+    if (!is_program) page->extras().resources.push(framed_by_strangers);
     page_rights& rights = rights_of(*page);
     rights.is_in_sandbox |= is_sandboxed || is_in_sandbox(&around);
     rights.runs_scripts = may_run;

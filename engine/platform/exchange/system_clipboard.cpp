@@ -125,7 +125,7 @@ void mark_text(tool::wchars text) {
 }
 
 bool get_marked_text(tool::ustring& text) {
-    wing::platform_table* const platform = is_strangers_doing() ? nullptr : desktop();
+    wing::platform_table* const platform = desktop();
     return platform && find_text(from_exchange_data(platform->get_marked()).get(), text);
 }
 

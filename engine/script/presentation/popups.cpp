@@ -23,13 +23,6 @@ using html::element, html::popup_placement;
 
 constexpr int top_left = 7, bottom_left = 1;
 
-// Strangers in frames put nothing above the page around them.
-html::view& view_to_cover(const xcontext& c, element& e) {
-    html::view& v = measured_view(c, e);
-    if (!html::may_use_window(v)) throw om::type_error("operation disabled");
-    return v;
-}
-
 int beside(int owner_point, int popup_point) { return popup_point << 16 | owner_point; }
 
 constexpr double nowhere = std::numeric_limits<double>::quiet_NaN();
@@ -45,7 +38,7 @@ pair_of_options read_pair(call& c, JSValueConst options, const char* first, cons
 
 // The point is one of the view, in device pixels.
 bool popup_at(const xcontext& c, element& e, int x, int y, std::optional<int> popup_point) {
-    html::view& v = view_to_cover(c, e);
+    html::view& v = measured_view(c, e);
     return v.popups().show(e, v.root(),
                            {.placement = popup_placement::at_point(popup_point.value_or(top_left)),
                             .at = {gool::whole_pixels(x), gool::whole_pixels(y)}});
@@ -53,7 +46,7 @@ bool popup_at(const xcontext& c, element& e, int x, int y, std::optional<int> po
 
 bool popup_for(const xcontext& c, element& e, element& owner, std::optional<int> owner_point,
                std::optional<int> popup_point) {
-    html::view& v = view_to_cover(c, owner);
+    html::view& v = measured_view(c, owner);
     const int popup_default = owner_point ? 0 : top_left;
     return v.popups().show(
         e, &owner, {.placement = beside(owner_point.value_or(bottom_left), popup_point.value_or(popup_default))});
@@ -89,7 +82,7 @@ JSValue popup(call& c, element& owner, JSValueConst what, JSValueConst given_opt
     // A virtual node may have them among its attributes.
     const hvalue own = virtual_node::is_one(c.context, what) ? virtual_node(c.context, what).attributes : hvalue();
     const JSValueConst options = JS_IsObject(given_options) ? given_options : own.get();
-    html::view& v = view_to_cover(c.context, owner);
+    html::view& v = measured_view(c.context, owner);
     const pair_of_options at = read_pair(c, options, "x", "y");
     const int popup_point = option(c, options, "popupAt", 0);
     html::popup_params wanted{.placement = beside(option(c, options, "anchorAt", 0), popup_point)};
@@ -120,7 +113,7 @@ html::flight::mode read_mode(const tool::string& window, bool has_place) {
 
 // Without options, it comes back.
 JSValue take_off(call& c, element& e, JSValueConst options) {
-    html::view& v = view_to_cover(c.context, e);
+    html::view& v = measured_view(c.context, e);
     if (html::is_strangers_doing()) throw om::type_error("operation disabled");  // it could cover the screen
     if (!JS_IsObject(options) || !e.parent()) return v.popups().land(e), JS_UNDEFINED;
     const tool::string window = option(c, options, "window", tool::string());

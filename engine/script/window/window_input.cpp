@@ -178,7 +178,6 @@ void set_events_root(xview& v, std::optional<element*> e) {
 std::optional<std::string_view> drag(call& c, xview& v, JSValueConst data, tool::string mode, JSValueConst picture,
                                      std::optional<int> x, std::optional<int> y) {
     using html::drag_effect;
-    if (!html::may_drag(v)) throw om::type_error("operation disabled");
     const tool::handle<html::clipboard::data> dragged = exchange_data_in(c, data);
     int effects = mode == "any" ? drag_effect::either : mode == "move" ? drag_effect::move : drag_effect::copy;
     c.context.request_pending_jobs();

@@ -5,7 +5,6 @@
 #include "style/style_codes.h"
 #include "view/in_page.h"
 #include "view/input/mouse.h"
-#include "view/page_rights.h"
 #include "view/popups/popups.h"
 #include "view/scrolling/scroll_animator.h"
 #include "view/scrolling/scroll_commands.h"
@@ -94,10 +93,9 @@ gool::rect get_room_for(view& v, element& container, element& shown) {
 // Each container on the way up moves, the innermost first: if not told, in the way of its style.
 void scroll_until_seen(view& v, tool::handle<element> shown, tool::handle<element> outer, gool::rect wanted,
                        std::optional<bool> smooth, bool to_top = false) {
-    // Whoever hears of it may take them away. Strangers move nothing around their frames.
+    // Whoever hears of it may take them away.
     const auto is_there = [&](const tool::handle<element>& e) { return bool(in_page(v, e.get())); };
-    for (; is_there(outer) && is_there(shown) && is_open_to_caller(*outer->get_document());
-         outer = container_of(*outer)) {
+    for (; is_there(outer) && is_there(shown); outer = container_of(*outer)) {
         const style& s = outer->used_style(v);
         if (!outer->has_box() || !(can_move_x(s) || can_move_y(s))) continue;
         const gool::rect room = get_room_for(v, *outer, *shown);
@@ -145,7 +143,7 @@ void view::go_to_anchor(element& e) {
     flush_updates();
     tool::handle<element> outer = e.layout_parent();
     while (outer && !(outer->has_box() && outer->layout().scroll)) outer = outer->layout_parent();
-    if (outer && is_open_to_caller(*outer->get_document())) {
+    if (outer) {
         const int way = e.get_border_box(*this, origin::view).top - get_room_for(*this, *outer, e).top;
         scroll_to(*outer, fit_scroll_position(*this, *outer, get_scroll_position(*outer) + gool::point{0, way}, false),
                   false);
