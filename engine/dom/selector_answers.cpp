@@ -30,33 +30,17 @@ bool is_settled(const element& e) { return e.has_style() && e.stored_state().has
 
 namespace {
 
-struct content_names {
-    std::unordered_map<const element*, ancestor_names> below;
-    int questions = 0;
-    void clear() { *this = {}; }
+struct question_count {
+    int asked = 0;
+    void clear() { asked = 0; }
 };
-
-// Whoever is looked at tells when it changes.
-const ancestor_names& names_below(const element& e, const selector_search& s, content_names& known) {
-    if (const auto found = known.below.find(&e); found != known.below.end()) return found->second;
-    ancestor_names names;
-    for (const tool::handle<node>& child : e.children()) {
-        const element* below = child->as_element();
-        if (!below || s.ends_at(*below)) continue;
-        below->note_content_dependency();
-        names.add(ancestor_names::of_alone(*below));
-        if (below->has_children()) names.add(names_below(*below, s, known));
-    }
-    return known.below.emplace(&e, names).first->second;
-}
 
 }  // namespace
 
 bool may_hold_match(const element& e, const selector_test& test, const selector_search& s) {
     constexpr int few = 100;  // they are answered before all names are gathered
-    content_names& known = kept<content_names>(lasting::long_, s);
-    if (!s.leaves_notes || s.is_built_in || ++known.questions < few) return true;
-    const ancestor_names& below = names_below(e, s, known);
+    if (!s.leaves_notes || s.is_built_in || ++kept<question_count>(lasting::long_, s).asked < few) return true;
+    const ancestor_names& below = ancestor_names::below(e);
     return std::ranges::any_of(test.selectors, [&](const tool::handle<style_def>& selector) {
         const uint32_t name = selector->pseudo_element ? 0 : rule_index::name_of(*selector);
         return !name || below.may_have(name);

@@ -1,6 +1,10 @@
 #include "style/ancestor_names.h"
 
+#include "dom/edited_text.h"
 #include "dom/element_extras.h"
+
+#include <unordered_map>
+#include <utility>
 
 namespace html {
 
@@ -39,6 +43,23 @@ ancestor_names ancestor_names::above(const element& e) {
     if (const element* owner = e.extras_if_any() ? e.extras_if_any()->popup_owner.get() : nullptr)
         names.add(of(*owner));
     return names;
+}
+
+const ancestor_names& ancestor_names::below(const element& e) {
+    static thread_local std::unordered_map<const element*, ancestor_names> known;
+    static thread_local unsigned made_at = 0;
+    if (std::exchange(made_at, stamp_) != stamp_) known.clear();
+    if (const auto found = known.find(&e); found != known.end()) return found->second;
+    ancestor_names names;
+    e.note_content_dependency();
+    for (const tool::handle<node>& child : e.children()) {
+        const element* inner = child->as_element();
+        if (!inner || is_edited_page(*inner)) continue;
+        inner->note_content_dependency();
+        names.add(of_alone(*inner));
+        if (inner->has_children()) names.add(below(*inner));
+    }
+    return known.emplace(&e, names).first->second;
 }
 
 }  // namespace html

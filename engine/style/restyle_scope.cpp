@@ -57,7 +57,7 @@ void restyle_scope::add_rules(tool::slice<tool::handle<style_def>> rules) {
                 here.self = false;
                 here.add_name_of(*rule);
             }
-            add_tests(*compound, here);
+            add_tests(*compound, here, *rule);
             if (compound->next && compound->next->before != style_def::sibling::none) by_place_.merge(here);
         }
         const style_prop_list& declared = *rule->declarations;
@@ -78,7 +78,7 @@ void restyle_scope::add_attribute(int id, bool reads_value, const reach& readers
     if (reads_value) read_attributes_.set(size_t(id));
 }
 
-void restyle_scope::add_tests(const style_def& compound, const reach& here) {
+void restyle_scope::add_tests(const style_def& compound, const reach& here, const style_def& rule) {
     if (!compound.id.is_empty()) by_name_[ancestor_names::hash_of_id(compound.id)].merge(here);
     for (const attribute_test& test : compound.attribute_tests) {
         if (test.attribute_id == attr::class_ && test.op == '~')
@@ -102,14 +102,15 @@ void restyle_scope::add_tests(const style_def& compound, const reach& here) {
                            .below_siblings = true,
                            .anything = true,
                            .names = {}};
-    const reach around{.above = true, .anything = true, .names = {}};
+    reach around{.above = true, .names = {}};
+    around.add_name_of(rule);
     for (const selector_test& test : compound.selector_tests) {
         if (test.state) add_states(test.state->follows);
         if (test.what == selector_test::kind::has) {
             by_content_.merge(around), by_place_.merge(here);
             for (const tool::handle<style_def>& selector : test.selectors) {
                 for (const style_def* inner = selector.get(); inner; inner = inner->next.get())
-                    add_tests(*inner, around);
+                    add_tests(*inner, around, rule);
             }
             continue;
         }
@@ -118,11 +119,11 @@ void restyle_scope::add_tests(const style_def& compound, const reach& here) {
         if (tests_place) by_place_.merge(here);
         for (const tool::handle<style_def>& selector : test.selectors) {
             for (const style_def* inner = selector.get(); inner; inner = inner->next.get())
-                add_tests(*inner, inner == selector.get() && !tests_place ? here : others);
+                add_tests(*inner, inner == selector.get() && !tests_place ? here : others, rule);
         }
     }
     for (const style_def* negation = compound.negations.get(); negation; negation = negation->next.get())
-        add_tests(*negation, here);
+        add_tests(*negation, here, rule);
 }
 
 restyle_scope::relevance restyle_scope::relevance_of(const attribute_item& item) const {

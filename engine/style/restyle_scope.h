@@ -50,7 +50,7 @@ private:
     };
     static tool::handle<const restyle_scope> of(document&);  // held: the sheets may change meanwhile
     void add_attribute(int id, bool reads_value, const reach&);
-    void add_tests(const style_def& compound, const reach&);
+    void add_tests(const style_def& compound, const reach&, const style_def& rule);
     void add_attributes_read_by(const tool::value&, reach readers);
     reach of_states(uint64_t) const;
     static void drop(view&, element&, const reach&);

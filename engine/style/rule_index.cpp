@@ -47,6 +47,7 @@ uint32_t rule_index::neighbour_of(const style_def& rule) {
 void rule_index::add(tool::slice<tool::handle<style_def>> rules) {
     for (const tool::handle<style_def>& rule : rules) {
         for_each_name(*rule, [&](uint32_t name) { ++uses_[name]; });
+        if (const content_question question(*rule); !question.names.is_empty()) ++uses_[question.container];
         has_ids_ |= !rule->id.is_empty();
         has_classes_ |= std::any_of(rule->attribute_tests.begin(), rule->attribute_tests.end(),
                                     [](const attribute_test& test) { return test.attribute_id == attr::class_; });
@@ -71,6 +72,15 @@ void rule_index::add(tool::slice<tool::handle<style_def>> rules) {
                 if (count < 4) fresh.needs[count++] = name;
             });
         }
+        constexpr int many = 16;  // else to ask each of them is as fast
+        if (by_names_ && (!key || uses_[key] > many)) {
+            const content_question question(*rule);
+            if (!question.names.is_empty() && uses_[question.container] > many) {
+                content_.add(question);
+                question.for_each_key([&](uint32_t asked) { by_content_[asked].push(fresh); });
+                continue;
+            }
+        }
         const uint32_t parent = key || !by_names_ ? 0 : parent_of(*rule);
         has_parents_ |= parent != 0;
         const bool is_of_root = by_names_ && rule->state_masks[1] & element_state::root >> 32;
@@ -86,6 +96,7 @@ void rule_index::remove(tool::slice<tool::handle<style_def>> rules) {
         remove_from(&unnamed_);
         remove_from(&of_roots_);
         remove_from(by_parent_.find(parent_of(*rule)));
+        content_question(*rule).for_each_key([&](uint32_t key) { remove_from(by_content_.find(key)); });
         for_each_name(*rule, [&](uint32_t name) { remove_from(by_name_.find(name)); });
         for (const attribute_test& test : rule->attribute_tests)
             remove_from(by_name_.find(hash_of_attribute(test.attribute_id)));

@@ -3,6 +3,7 @@
 
 #include "dom/made_elements.h"
 #include "style/ancestor_names.h"
+#include "style/content_questions.h"
 #include "style/style_rule.h"
 
 namespace html {
@@ -45,6 +46,7 @@ public:
         const element* const parent = has_parents_ ? named.parent_in_view() : nullptr;
         if (parent)
             ancestor_names::is_named(*parent, [&](uint32_t name) { return offer(by_parent_.find(name)), false; });
+        if (!content_.is_empty()) content_.for_each_answer(e, [&](uint32_t key) { offer(by_content_.find(key)); });
     }
 
 private:
@@ -76,6 +78,8 @@ private:
     const bool by_names_;
     tool::dictionary<uint32_t, tool::array<entry>> by_name_;
     tool::dictionary<uint32_t, tool::array<entry>> by_parent_;  // the others, as ".row > *"
+    content_questions content_;
+    tool::dictionary<uint32_t, tool::array<entry>> by_content_;  // … and as "p:has(.note)"
     tool::array<entry> unnamed_, of_roots_;
     tool::dictionary<uint32_t, int> uses_;
 };

@@ -341,6 +341,7 @@ TEST(Cascade, AChangeReachesWhomTheRulesName) {
         {".on + p { color: red }", "#d "},
         {".on ~ p > b { color: red }", "#e #g "},
         {".on + p + p { color: red }", "#d #f "},
+        {"p:has(.on) + p > b { color: red }", "#b #c #e #g "},
         {"[class] { color: red }", "#a "},
         {"p::before { content: attr(class) }", "#a "},
         {"@set s { .on b { color: red } }  p { style-set: s }", "#b #c "},
@@ -441,6 +442,43 @@ TEST(Cascade, KeepsUpWithChanges) {
             EXPECT_TRUE(kept[i]->equals(*fresh[i])) << round << " " << e->debug_name().view();
             ++i;
         }
+    }
+}
+
+// Rules with ":has()" are found by the names that stand in an element, once there are many of a kind.
+TEST(Cascade, FindsRulesByWhatElementsContain) {
+    std::string markup = "<style>";
+    for (const char* rule :
+         {"p:has(.n%d) { z-index: %d }", ":has(> .n%d) { order: %d }", "div:has(.m1, .n%d) b { width: %dpx }",
+          "p:has(> b.n%d) + p > b { height: %dpx }", ".c:has(b .n%d)::before { content: 'x'; width: %dpx }",
+          "p:has(.n%d):not(:has(.m1)) { zoom: %d }", "div:has(p:has(.n%d)) > p { left: %dpx }"}) {
+        for (int i = 0; i < 24; ++i) markup += tool::format(rule, i, i + 1).c_str();
+    }
+    markup += "</style>";
+    const char* const tags[] = {"div", "p class=c", "b", "b class=m1"};
+    unsigned seed = 1;
+    auto next = [&seed](int count) { return int((seed = seed * 1103515245 + 12345) >> 16 & 0x7FFF) % count; };
+    for (int i = 0; i < 40; ++i)
+        markup += tool::format("<div><%s><b><b class=n%d></b></b></div>", tags[next(4)], next(40)).c_str();
+    laid_out_page page(markup);
+    html::document& root = *page.view->root();
+    const auto all = root.select_all(u"body *");
+    for (int round = 0; round < 4; ++round) {
+        const auto found = styles_of(page);
+        root.styles().make_index(false);
+        root.reset_subtree_style();
+        const auto plain = styles_of(page);
+        root.styles().make_index();
+        int i = 0;
+        for (const auto& e : root.select_all(u"*")) {
+            EXPECT_TRUE(found[i]->equals(*plain[i])) << round << " " << e->debug_name().view();
+            ++i;
+        }
+        root.reset_subtree_style();
+        page.view->update();
+        all[next(all.size())]->set_attribute(html::attr::class_, tool::wformat("n%d", next(24)), page.view.get());
+        all[next(all.size())]->append_child(all[next(all.size())], page.view.get());
+        page.view->update();
     }
 }
 
