@@ -137,6 +137,15 @@ uint8_t tree_builder::form_of(int tag, int attribute) const {
     return leads_on(attribute) ? attribute_item::of_anybody : attribute_item::plain;
 }
 
+// Classes and the like come again and again: their elements share one text.
+tool::ustring tree_builder::attribute_value(tool::wchars text) {
+    constexpr size_t longest = 40;
+    if (text.length() > longest) return text;
+    tool::ustring& known = known_values_[tool::hash_text(text) % known_values_.size()];
+    if (known != text) known = text;
+    return known;
+}
+
 bool tree_builder::read_attributes(int tag, attribute_bag* attributes, bool& is_empty) {
     is_given_ = !is_of_page_;
     for (int count = 0;;) {
@@ -147,7 +156,7 @@ bool tree_builder::read_attributes(int tag, attribute_bag* attributes, bool& is_
         if (token != markup_token::attribute || !attributes || tokens_.attribute_name().is_empty()) continue;
         if (++count > most_attributes) continue;
         int id = attr::id_of_name(tokens_.attribute_name());
-        tool::ustring value(tokens_.text());
+        tool::ustring value = attribute_value(tokens_.text());
         // Pages that were saved earlier tell strangers from anybody.
         if (id == writer_attribute && is_of_page_ && (value.view() == name_of_others || value == u"strangers")) {
             is_given_ = true;

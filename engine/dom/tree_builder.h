@@ -5,6 +5,8 @@
 #include "dom/markup_tokenizer.h"
 #include "dom/writers.h"
 
+#include <array>
+
 namespace html {
 
 class tree_builder {
@@ -31,6 +33,7 @@ private:
     bool may_describe_page() const;
     void add_attributes(element& of_page, attribute_bag);
     uint8_t form_of(int tag, int attribute) const;
+    tool::ustring attribute_value(tool::wchars);
     bool read_attributes(int tag, attribute_bag*, bool& is_empty);
     void read_raw_text();
 
@@ -81,6 +84,7 @@ private:
     const int outer_depth_;                              // of what the target stands in
     tool::array<open_element> open_;                     // from the target to the innermost
     tool::array<tool::handle<element>> closed_inlines_;  // the innermost first; what follows goes on in copies of them
+    std::array<tool::ustring, 256> known_values_;        // of attributes
     bool has_met_handler_ = false;
     int copied_ = 0;
     tool::handle<text> last_text_;  // while nothing was added behind it

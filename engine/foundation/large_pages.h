@@ -16,6 +16,9 @@ void prefer_large_pages(void* start, size_t length);
 void bring_pages(void* start, size_t length);
 // The same for what the system's heap gives until a first page shows: fonts, words and lines take more than this.
 void stock_heap();
+// Of the last large page for small blocks, the system gets back what nobody has filled yet, but for some to go on with.
+// For who has just made a document: the next page may be long in coming.
+void return_unfilled_pages();
 
 // Rooms beside the small blocks (foundation/small_blocks.cpp), for who cuts them and gives all back at once.
 std::pmr::memory_resource& rooms_in_large_pages();

@@ -31,10 +31,32 @@ namespace tool::small_blocks {
 
 namespace {
 
+// Sizes that are rounded up to the same one. Large blocks are few, and would leave most of their shares empty.
 // What needs more than a pointer's alignment has a size that is a multiple of it, and finds it in its share.
-constexpr size_t step = 8, kinds = largest / step + 1;
-constexpr size_t share_size = 16 << 10;  // a small page has blocks of thirty sizes, and few of most
-constexpr int most_empty_shares = 4096;  // whose memory a thread keeps for its next document
+constexpr size_t rounded(size_t size) {
+    const size_t step = size <= 128 ? 8 : size <= 256 ? 16 : 32;
+    return std::max<size_t>((size + step - 1) / step * step, 8);
+}
+struct kind_table {
+    uint8_t of_size[largest / 8 + 1];
+    uint16_t size[largest / 8 + 1];
+    size_t count;
+};
+constexpr kind_table all_kinds = [] {
+    kind_table all{};
+    for (size_t i = 0; i <= largest / 8; ++i) {
+        const size_t size = rounded(i * 8);
+        if (!all.count || all.size[all.count - 1] != size) all.size[all.count++] = uint16_t(size);
+        all.of_size[i] = uint8_t(all.count - 1);
+    }
+    return all;
+}();
+constexpr size_t kinds = all_kinds.count;
+constexpr size_t kind_of(size_t size) { return all_kinds.of_size[(size + 7) / 8]; }
+constexpr size_t size_of(size_t kind) { return all_kinds.size[kind]; }
+
+constexpr size_t share_size = 8 << 10;   // a small page has blocks of thirty kinds, and few of most
+constexpr int most_empty_shares = 8192;  // whose memory a thread keeps for its next document
 
 struct free_block {
     free_block* next;
@@ -115,7 +137,7 @@ void note_shares(void* page) {
 bool was_cut(void* block, size_t kind) {
     const uintptr_t at = reinterpret_cast<uintptr_t>(block), number = at / large_page;
     return number < most_large_pages && std::atomic_ref(pages_with_shares[number / 64]).load() >> number % 64 & 1 &&
-           (at % share_size - sizeof(share)) % (kind * step) == 0;
+           (at % share_size - sizeof(share)) % size_of(kind) == 0;
 }
 #endif
 
@@ -155,6 +177,15 @@ public:
         std::lock_guard locked(lock_);
         return cut_room(shares);
     }
+    void return_rest() {
+        constexpr size_t to_go_on_with = 256 << 10;
+        std::lock_guard locked(lock_);
+        if (size_t(end_ - at_) <= to_go_on_with || returned_end_ == end_) return;
+        char* const from = at_ + to_go_on_with;
+        returned_end_ = end_;
+        madvise(from, size_t(end_ - from), MADV_NOHUGEPAGE);  // or the system would fill it up again
+        madvise(from, size_t(end_ - from), MADV_DONTNEED);
+    }
 
 private:
     share* cut_room(size_t shares) {
@@ -177,6 +208,7 @@ private:
     free_block* blocks_[kinds] = {};
     share* shares_ = nullptr;
     char *at_ = nullptr, *end_ = nullptr;
+    char* returned_end_ = nullptr;  // of the large page whose rest has gone back
 };
 
 // Never destroyed: objects end until the very end of the program.
@@ -189,12 +221,12 @@ depot& common() {
 struct thread_end {
     ~thread_end() {
         if (::gettid() == ::getpid()) return;  // the program ends with its first thread
-        for (size_t kind = 1; kind < kinds; ++kind) {
+        for (size_t kind = 0; kind < kinds; ++kind) {
             if (share* s = std::exchange(own.current[kind], nullptr)) own.list(kind, s);
             while (share* s = own.with_room[kind]) {
                 own.unlist(kind, s);
                 s->owner = nullptr;
-                while (void* rest = s->cut(kind * step)) common().put(kind, static_cast<free_block*>(rest));
+                while (void* rest = s->cut(size_of(kind))) common().put(kind, static_cast<free_block*>(rest));
             }
             while (free_block* block = own.found[kind]) {
                 own.found[kind] = block->next;
@@ -235,7 +267,7 @@ void* restock(size_t kind) {
         s->is_listed = false;
     }
     own.current[kind] = s;
-    return s->cut(kind * step);
+    return s->cut(size_of(kind));
 }
 
 // The last block of a share has come back.
@@ -268,8 +300,6 @@ bool is_small([[maybe_unused]] size_t size) {
 #endif
 }
 
-size_t kind_of(size_t size) { return std::max<size_t>((size + step - 1) / step, 1); }
-
 }  // namespace
 
 void* take(size_t size) {
@@ -280,7 +310,7 @@ void* take(size_t size) {
     }
     const size_t kind = kind_of(size);
     share* s = own.current[kind];
-    void* block = s ? s->cut(kind * step) : nullptr;
+    void* block = s ? s->cut(size_of(kind)) : nullptr;
     return block ? block : restock(kind);
 }
 
@@ -293,7 +323,7 @@ void give_back(void* block, size_t size) noexcept {
     const size_t kind = kind_of(size);
     assert(was_cut(block, kind));  // or a handle has let go of an object that nobody made by new
 #ifndef NDEBUG
-    std::memset(block, 0xA5, kind * step);  // whoever still uses it fails at once
+    std::memset(block, 0xA5, size_of(kind));  // whoever still uses it fails at once
 #endif
     auto* freed = static_cast<free_block*>(block);
     auto* s = reinterpret_cast<share*>(reinterpret_cast<uintptr_t>(block) & ~(share_size - 1));
@@ -340,6 +370,8 @@ class rooms final : public std::pmr::memory_resource {
 size_t tool::taken_memory() {
     return size_t(std::max<int64_t>(small_blocks::bytes_taken.load(std::memory_order_relaxed), 0));
 }
+
+void tool::return_unfilled_pages() { small_blocks::common().return_rest(); }
 
 std::pmr::memory_resource& tool::rooms_in_large_pages() {
     static small_blocks::rooms all;

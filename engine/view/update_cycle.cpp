@@ -2,6 +2,7 @@
 #include "dom/element_extras.h"
 #include "dom/replaced_parts.h"
 #include "dom/standstill.h"
+#include "foundation/large_pages.h"
 #include "foundation/scope.h"
 #include "layout/changed_items.h"
 #include "layout/flows/column_sheets.h"
@@ -198,7 +199,10 @@ void view::lay_out(document& page) {
         e->relayout(*this);
     }
     const bool was_valid = page.is_layout_valid();
-    if (!was_valid) page.layout_to_size(*this, client_size().width, client_size().height);
+    if (!was_valid) {
+        page.layout_to_size(*this, client_size().width, client_size().height);
+        tool::return_unfilled_pages();
+    }
     const bool has_moved = has_moved_boxes(*this, parts_->updates) && !was_valid;
     if (!has_moved && !has_other_lines) return;
     if (has_moved) invalidate();

@@ -85,6 +85,7 @@ public:
         placeholders_.reserve_exact(placeholders_.size() + 1);
         placeholders_.emplace_back(text_.size(), text_.size(), PlaceholderStyle(), TextStyle(), BlockRange(0, 0),
                                    text_since_object());
+        blocks_.shrink_to_fit();
         ParagraphStyle style;
         style.setTextDirection(from_right ? TextDirection::kRtl : TextDirection::kLtr);
         style.setApplyRoundingHack(false);
@@ -120,7 +121,7 @@ private:
 // What its layout begins with, without lines that nobody needs.
 void shape_by_library(ParagraphImpl& p) {
     p.computeCodeUnitProperties();
-    paragraph_access::runs(p).reserve(int(paragraph_access::directions(p).size()));  // they are large to move
+    paragraph_access::runs(p).reserve_exact(int(paragraph_access::directions(p).size()));  // they are large to move
     auto& clusters = paragraph_access::cluster_of_byte(p);
     clusters.push_back_n(int(p.text().size()) + 1, EMPTY_INDEX);
     p.shapeTextIntoEndlessLine();
@@ -158,12 +159,11 @@ glyph_lines::glyph_lines(view& v, element& block, const text_flow& flow, const t
         }
     });
     paragraph_ = source.make(begins_at_right(block));
-    if (measured) {
+    if (measured)
         shape_plain_text(v, flow, block, start, end, measured->words, *paragraph_);
-        paragraph_access::lines_in(*paragraph_).reserve_exact(1);
-    } else {
+    else
         shape_by_library(*paragraph_);
-    }
+    paragraph_access::lines_in(*paragraph_).reserve_exact(1);
     paragraph_->ensureUTF16Mapping();
     for (const Run& run : paragraph_->runs()) {
         if (run.isPlaceholder()) object_runs_.push(int(run.index()));

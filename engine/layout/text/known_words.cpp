@@ -39,7 +39,7 @@ bool answers(const known_words::word& w, const known_words::question& q) {
     constexpr size_t short_word = 8;
     return w.first_letters == q.first_letters && w.last_letters == q.last_letters && w.font == q.font &&
            w.length == q.text.size() &&
-           (w.length <= short_word || !std::memcmp(w.shape->letters, q.text.data(), q.text.size() * sizeof(char16_t)));
+           (w.length <= short_word || !std::memcmp(w.shape->letters(), q.text.data(), q.text.size() * sizeof(char16_t)));
 }
 
 }  // namespace
@@ -102,7 +102,7 @@ void known_words::grow() {
     const size_t mask = larger.size() - 1;
     for (const word& w : table_) {
         if (!w.shape) continue;
-        size_t i = question_for(int(w.font), {w.shape->letters, w.length}).hash & mask;
+        size_t i = question_for(int(w.font), {w.shape->letters(), w.length}).hash & mask;
         while (larger[i].shape) i = (i + 1) & mask;
         larger[i] = w;
     }
@@ -119,15 +119,38 @@ known_words::word known_words::shape(const question& q) {
     // A line break needs no glyph.
     w.is_complete =
         q.text == u"\n" || std::all_of(shaped_.begin(), shaped_.end(), [](const word_glyph& g) { return g.id != 0; });
-    std::pmr::polymorphic_allocator<> memory(&memory_);
-    auto* letters = memory.allocate_object<char16_t>(q.text.size());
-    auto* glyphs = memory.allocate_object<word_glyph>(size_t(shaped_.size()));
-    std::copy(q.text.begin(), q.text.end(), letters);
-    std::copy(shaped_.begin(), shaped_.end(), glyphs);
-    w.shape = memory.new_object<word_shape>(letters, glyphs, unsigned(shaped_.size()));
+    const bool has_offsets = std::ranges::any_of(shaped_, [](const word_glyph& g) { return !g.offset.isZero(); });
+    const size_t size = word_shape::size_of(size_t(shaped_.size()), has_offsets, q.text.size());
+    auto* shape = new (take_room(size)) word_shape{unsigned(shaped_.size()), has_offsets};
+    auto* glyphs = const_cast<glyph*>(shape->glyphs());
+    for (const word_glyph& g : shaped_) *glyphs++ = {g.id, g.unit, g.x};
+    if (has_offsets) {
+        auto* offsets = const_cast<SkPoint*>(shape->offsets());
+        for (const word_glyph& g : shaped_) *offsets++ = g.offset;
+    }
+    std::ranges::copy(q.text, const_cast<char16_t*>(shape->letters()));
+    w.shape = shape;
     glyph_count_ += size_t(shaped_.size());
     ++word_count_;
     return w;
+}
+
+// All of one size: a page that has many words leaves no more of the last one empty than a small page.
+void* known_words::take_room(size_t size) {
+    constexpr size_t room_size = 64 << 10;
+    size = (size + alignof(word_shape) - 1) / alignof(word_shape) * alignof(word_shape);
+    if (left_in_room_ < size) {
+        left_in_room_ = std::max(size, room_size);  // a font may have a hundred glyphs for one letter
+        rooms_.emplace_back(static_cast<char*>(tool::rooms_in_large_pages().allocate(left_in_room_)), left_in_room_);
+    }
+    left_in_room_ -= size;
+    return rooms_.back().data() + left_in_room_;
+}
+
+void known_words::return_rooms() {
+    for (const std::span<char> room : rooms_) tool::rooms_in_large_pages().deallocate(room.data(), room.size());
+    rooms_.clear();
+    left_in_room_ = 0;
 }
 
 bool known_words::has_many() const {
@@ -139,7 +162,7 @@ void known_words::forget() {
     fonts_.clear();
     table_.clear();
     word_count_ = 0;
-    memory_.release();
+    return_rooms();
     glyph_count_ = 0;
     spaces_.fill({});
     neighbours_.fill({});

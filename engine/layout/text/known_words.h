@@ -7,6 +7,7 @@
 #include <array>
 #include <cfloat>
 #include <memory_resource>
+#include <span>
 #include <string_view>
 #include <vector>
 
@@ -14,10 +15,24 @@ namespace html {
 
 class known_words {
 public:
+    struct glyph {
+        SkGlyphID id;
+        uint16_t unit;  // of the word, where its character begins
+        float x;        // from the start of the word
+    };
+    // Behind it lie the glyphs, where they are moved if any is, and the letters.
     struct word_shape {
-        const char16_t* letters;
-        const word_glyph* glyphs;
         unsigned glyph_count;
+        bool has_offsets;
+        static size_t size_of(size_t glyph_count, bool has_offsets, size_t letter_count) {
+            return sizeof(word_shape) + glyph_count * (sizeof(glyph) + has_offsets * sizeof(SkPoint)) +
+                   letter_count * sizeof(char16_t);
+        }
+        const glyph* glyphs() const { return reinterpret_cast<const glyph*>(this + 1); }
+        const SkPoint* offsets() const { return reinterpret_cast<const SkPoint*>(glyphs() + glyph_count); }
+        const char16_t* letters() const {
+            return reinterpret_cast<const char16_t*>(offsets() + (has_offsets ? glyph_count : 0));
+        }
     };
     // Its place in the table says all that measuring asks: one look into memory is enough for most words.
     struct word {
@@ -27,10 +42,14 @@ public:
         uint32_t font : 20 = 0, length : 11 = 0;
         uint32_t is_complete : 1 = false;  // the font has a glyph for every character
 
-        const word_glyph* glyphs() const { return shape->glyphs; }
+        const glyph* glyphs() const { return shape->glyphs(); }
         unsigned glyph_count() const { return shape->glyph_count; }
+        SkPoint offset_of(unsigned glyph) const { return shape->has_offsets ? shape->offsets()[glyph] : SkPoint(); }
     };
     static_assert(sizeof(word) == 32);
+
+    known_words() = default;
+    ~known_words() { return_rooms(); }
 
     // A number for the font, which stays the same until the words are forgotten.
     int number_of(const SkFont&, const font_features&);
@@ -55,12 +74,15 @@ public:
 private:
     void grow();
     word shape(const question&);
+    void* take_room(size_t);
+    void return_rooms();
 
     std::vector<word_shaper> fonts_;
     // Open addressing; its size is a power of two.
     std::pmr::vector<word> table_{&tool::rooms_in_large_pages()};
     size_t word_count_ = 0;
-    std::pmr::monotonic_buffer_resource memory_{60'000, &tool::rooms_in_large_pages()};  // of their letters and glyphs
+    std::vector<std::span<char>> rooms_;  // of the words' shapes; they are filled from their ends
+    size_t left_in_room_ = 0;
     size_t glyph_count_ = 0;
     tool::array<word_glyph> shaped_;
     // Those asked for last.

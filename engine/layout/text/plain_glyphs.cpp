@@ -64,12 +64,12 @@ public:
         const SkShaper::RunHandler::Buffer out = run.newRunBuffer();
         size_t at = 0, byte = 0;
         for (const known_piece& piece : pieces_) {
-            const word_glyph* glyphs = piece.word.glyphs();
+            const known_words::glyph* glyphs = piece.word.glyphs();
             size_t unit = 0, byte_of_unit = byte;
             for (unsigned g = 0; g < piece.word.glyph_count(); ++g, ++at) {
                 out.glyphs[at] = glyphs[g].id;
                 out.positions[at] = {x_ + glyphs[g].x, 0};
-                out.offsets[at] = glyphs[g].offset;
+                out.offsets[at] = piece.word.offset_of(g);
                 for (; unit < glyphs[g].unit; ++unit) byte_of_unit += bytes_of(piece.text[unit]);
                 out.clusters[at] = uint32_t(byte_of_unit);
             }
