@@ -125,7 +125,6 @@ public:
     bool scripts_enabled = true;
     bool styles_enabled = true;
     mutable tool::handle<tool::resource> rights;  // view/page_rights.h
-    bool sees_around = true;  // the page around its frame; else, names, variables and rules of either end with it
     bool debug_mode = false;
     bool style_attributes_are_runtime = false;
     int media_vars_generation = 0;

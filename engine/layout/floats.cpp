@@ -121,7 +121,7 @@ float_space::float_space(view& v, element& block) : view_(v), root_(find_formatt
         offset_ = offset_ + gool::point{e->layout().x, e->layout().y};
     const layout_record& l = block.layout();
     const gool::insets inner = l.inner_insets();
-    limits_ = {offset_.x + inner.left, offset_.x + l.width - inner.right - l.scrollbar_room.horizontal()};
+    limits_ = {offset_.x + inner.left, offset_.x + l.width - inner.right - l.scrollbar_room().horizontal()};
 }
 
 float_space::band float_space::free_band(int y, int height) const {
@@ -178,7 +178,7 @@ void size_float(view& v, element& floating, gool::size room) {
 
 void float_space::place(element& floating, int y) {
     layout_record& root = root_.layout();
-    if (!root.floats) root.floats = tool::make_owned<floats_ctx>();
+    if (!root.floats) root.floats = std::make_unique<floats_ctx>();
     floats_ctx& floats = *root.floats;
     floats.remove(floating);
     if (!floating.has_box()) return;
@@ -201,7 +201,7 @@ void float_space::place(element& floating, int y) {
 
 void float_space::put(element& floating) {
     layout_record& root = root_.layout();
-    if (!root.floats) root.floats = tool::make_owned<floats_ctx>();
+    if (!root.floats) root.floats = std::make_unique<floats_ctx>();
     const layout_record& l = floating.layout();
     gool::insets outside = l.outer_insets() + l.margins;
     gool::rect area = l.margin_box();
@@ -231,7 +231,7 @@ later_floats_aside::later_floats_aside(view& v, element& block) : root_(&find_fo
 later_floats_aside::~later_floats_aside() {
     if (floats_.empty() || !root_->has_box()) return;
     layout_record& root = root_->layout();
-    if (!root.floats) root.floats = tool::make_owned<floats_ctx>();
+    if (!root.floats) root.floats = std::make_unique<floats_ctx>();
     for (floats_ctx::placed_float& f : floats_) root.floats->add(std::move(f));
 }
 

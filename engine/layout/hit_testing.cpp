@@ -142,7 +142,7 @@ gool::rect get_children_clip(view& v, element& e) {
         case clip_box::margin_box: clip = content.inflated(l.outer_insets() + l.margins); break;
         case clip_box::hit_margin_box: clip = e.get_hit_box(v); break;
         default:
-            clip = get_client_box(v, e).translated({l.scrollbar_room.left, 0});
+            clip = get_client_box(v, e).translated({l.scrollbar_room().left, 0});
             clip = clip.deflated(l.inner_border_widths).inflated(l.padding);
     }
     if (e.is_view_root()) return s.clip_box.is_set() ? clip : get_view_area(v, e);

@@ -130,7 +130,7 @@ void align_down(element& e) {
 // A list that is much longer than its box may become needs its bar, whatever has changed in it.
 bool is_long_list(view& v, element& e) {
     const item_stretches* known = item_stretches::ensure(e);
-    const int bar = e.layout().scrollbar_room.horizontal();
+    const int bar = e.layout().scrollbar_room().horizontal();
     if (!known || e.layout().items.size() < item_stretches::long_list || !bar) return false;
     // In a popup, lists ask for the height of their content in turn.
     static thread_local const element* asked = nullptr;
@@ -153,7 +153,7 @@ void forget_bars(view& v, element& e, int width) {
     if (l.scroll->keeps_bars()) return;
     const bool follows_content = s.has_content_height() && !e.is_view_root();
     if (!s.shows_scrollbar() || (follows_content && !is_long_list(v, e)))
-        l.scrollbar_room = {};
+        l.scroll->room_for_bars = {};
     else
         l.scroll->content_changed = true;
 }
@@ -277,7 +277,8 @@ bool is_layout_boundary(const element& e) {
 
 gool::rect get_client_box(view&, element& e) {
     const layout_record& l = e.layout();
-    return {0, 0, l.width - l.scrollbar_room.horizontal(), l.height - l.scrollbar_room.vertical()};
+    const gool::insets bars = l.scrollbar_room();
+    return {0, 0, l.width - bars.horizontal(), l.height - bars.vertical()};
 }
 
 }  // namespace layout

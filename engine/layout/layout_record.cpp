@@ -8,6 +8,7 @@
 #include "layout/text/text_block.h"
 #include "layout/width_pass.h"
 #include "style/computed_style.h"
+#include "view/scrolling/scroll_context.h"
 
 #include <utility>
 
@@ -38,8 +39,8 @@ void layout_record::reset() {
 namespace {
 
 struct dropped_text final : tool::resource {
-    explicit dropped_text(tool::owned_ptr<text_flow> text) : text(std::move(text)) {}
-    const tool::owned_ptr<text_flow> text;
+    explicit dropped_text(std::unique_ptr<text_flow> text) : text(std::move(text)) {}
+    const std::unique_ptr<text_flow> text;
 };
 
 }  // namespace
@@ -56,6 +57,8 @@ void layout_record::drop_intrinsic_sizes() {
     spare_width = 0;
     if (kept) kept->clear();
 }
+
+gool::insets layout_record::scrollbar_room() const { return scroll ? scroll->room_for_bars : gool::insets(); }
 
 bool layout_record::is_valid() const {
     return gool::is_set(min_content_width) && gool::is_set(min_content_height) && laid_out_width == confirmed_width &&

@@ -2,8 +2,9 @@
 #pragma once
 
 #include "dom/element.h"
-#include "foundation/owned_ptr.h"
 #include "graphics/geometry.h"
+
+#include <memory>
 
 namespace html {
 
@@ -36,6 +37,7 @@ public:
     // In the container's coordinates.
     gool::rect border_box() const { return gool::rect::at({x, y}, {width, height}).inflated(outer_insets()); }
     gool::rect margin_box() const { return border_box().inflated(margins); }
+    gool::insets scrollbar_room() const;  // taken from the content by its bars
 
     int width = 0, height = 0;
     int x = 0, y = 0;
@@ -51,7 +53,6 @@ public:
     int confirmed_width = 0, confirmed_height = 0;  // last told to the view
 
     gool::insets border_widths, inner_border_widths, padding, inner_padding, margins;
-    gool::insets scrollbar_room;  // taken from the content by its bars
     gool::rect foreground_image_box;
 
     // The layout children in order: elements, and anonymous blocks around runs of text.
@@ -75,16 +76,18 @@ public:
     bool live = false;           // belongs to the element's current flow
     bool holds_hanging = false;  // something in it may reach out of its own container; stays, as that is asked again
     bool may_reach_out = false;  // the same, or a negative margin has moved something out of it
+    bool paint_box_known = false, reach_known = false;
+    bool items_overlap = false;  // known with the overhang
     short first_page = 0, last_page = 0;
 
-    tool::owned_ptr<floats_ctx> floats;             // layout/floats.h
-    tool::owned_ptr<kept_results> kept;             // layout/width_pass.h
-    tool::owned_ptr<out_of_flow_list> out_of_flow;  // layout/out_of_flow_list.h
-    tool::owned_ptr<scroll_ctx> scroll;             // view/scrolling/scroll_context.h
-    tool::owned_ptr<text_flow> text;                // layout/text/text_block.h
+    std::unique_ptr<floats_ctx> floats;             // layout/floats.h
+    std::unique_ptr<kept_results> kept;             // layout/width_pass.h
+    std::unique_ptr<out_of_flow_list> out_of_flow;  // layout/out_of_flow_list.h
+    std::unique_ptr<scroll_ctx> scroll;             // view/scrolling/scroll_context.h
+    std::unique_ptr<text_flow> text;                // layout/text/text_block.h
     tool::handle<tool::resource> flow_state;        // what the flow itself remembers: columns, tracks, a picture
     tool::handle<gool::image> layer_cache;
-    tool::owned_ptr<list_marker> marker;
+    std::unique_ptr<list_marker> marker;
 
     unsigned last_pass = 0;    // in which the width pass ran; layout/width_pass.cpp
     unsigned last_insets = 0;  // the inner ones of that pass, as one number
@@ -93,8 +96,6 @@ public:
     gool::rect reach;  // of its border box and those that hang out of it; layout/box_reach.h
     int overhang = -1;  // how far the items reach beyond their boxes; −1 until it is asked for
     int overflow = 0;   // how far the flow inside reaches out of the border box; known with the paint box
-    bool paint_box_known = false, reach_known = false;
-    bool items_overlap = false;  // known with the overhang
     void forget_paint_box() { paint_box_known = reach_known = false, overhang = -1; }
 };
 

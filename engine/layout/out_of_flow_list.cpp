@@ -21,7 +21,7 @@ void out_of_flow_list::remove(const element& box) {
 
 void out_of_flow_list::hand_over(element& container) {
     layout_record& l = container.layout();
-    if (!l.out_of_flow) l.out_of_flow = tool::make_owned<out_of_flow_list>();
+    if (!l.out_of_flow) l.out_of_flow = std::make_unique<out_of_flow_list>();
     for (const entry& e : std::exchange(entries_, {})) {
         e.box->extras().positioned_container = &container;
         l.out_of_flow->add(*e.box);

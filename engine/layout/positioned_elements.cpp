@@ -80,7 +80,7 @@ element* element::positioned_container(html::view& v) {
     extras().positioned_container.reset();
     if (container && container->has_box()) {
         layout_record& l = container->layout();
-        if (!l.out_of_flow) l.out_of_flow = tool::make_owned<out_of_flow_list>();
+        if (!l.out_of_flow) l.out_of_flow = std::make_unique<out_of_flow_list>();
         l.out_of_flow->add(*this);
         extras().positioned_container = container;
         forget_paint_boxes(*container);
@@ -402,7 +402,7 @@ gool::point lay_out_one(view& v, element& container, element& e) {
     const layout_record& l = container.layout();
     gool::rect room = get_client_box(v, container).deflated(l.inner_border_widths).inflated(l.padding);
     if (container.is_view_root() && e.used_style().position == position::fixed)
-        room = get_view_area(v, container).deflated(container.layout().scrollbar_room);
+        room = get_view_area(v, container).deflated(container.layout().scrollbar_room());
     // Content that is aligned has moved; this has a place of its own.
     if (!container.layout().scroll) room = room.translated(container.layout().content_offset);
     if (e.layout_parent() == &container && container.flow().code() == flow_code::w3grid)

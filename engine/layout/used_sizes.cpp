@@ -419,7 +419,7 @@ int get_used_max_height(view& v, element& e, gool::size container) {
 
 gool::size get_client_size(const element& e) {
     const layout_record& l = e.layout();
-    gool::insets taken = l.inner_insets() + l.scrollbar_room;
+    gool::insets taken = l.inner_insets() + l.scrollbar_room();
     return {l.width - taken.horizontal(), l.height - taken.vertical()};
 }
 

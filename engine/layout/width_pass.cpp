@@ -117,7 +117,7 @@ private:
     floats_ctx* shared_floats() const { return view_.float_container->layout().floats.get(); }
     gool::point offset() const { return float_space(view_, element_).offset(); }
     kept_results& kept() {
-        if (!l_.kept) l_.kept = tool::make_owned<kept_results>();
+        if (!l_.kept) l_.kept = std::make_unique<kept_results>();
         return *l_.kept;
     }
 
@@ -130,7 +130,7 @@ private:
         if (!l_.kept || l_.kept->own_floats.empty()) return;
         gool::point from_root = offset();
         layout_record& root = view_.float_container->layout();
-        if (!root.floats) root.floats = tool::make_owned<floats_ctx>();
+        if (!root.floats) root.floats = std::make_unique<floats_ctx>();
         for (floats_ctx::placed_float f : l_.kept->own_floats) {
             f.area = f.area.translated(from_root);
             f.box->set_layout_position(f.area.left + f.at.x, f.area.top + f.at.y);

@@ -2,7 +2,6 @@
 #pragma once
 
 #include "foundation/dictionary.h"
-#include "foundation/owned_ptr.h"
 #include "foundation/weak_handle.h"
 #include "style/computed_style.h"
 #include "style/style_rule.h"

@@ -155,8 +155,8 @@ TEST(Table, LeavesRoomForTheBarOfItsRows) {
         "<table style='border-spacing:0'><tbody style='height:30px;overflow:auto'><tr><td><p "
         "style='height:90px'></table>");
     const html::layout_record& body = page.find(u"tbody")->layout();
-    EXPECT_GT(body.scrollbar_room.right, 0);
-    EXPECT_EQ(page.find(u"td")->layout().border_box().right, body.width - body.scrollbar_room.right);
+    EXPECT_GT(body.scrollbar_room().right, 0);
+    EXPECT_EQ(page.find(u"td")->layout().border_box().right, body.width - body.scrollbar_room().right);
 }
 
 TEST(Table, KnowsItsCells) {

@@ -186,7 +186,7 @@ private:
         const int type = style_.list_style_type;
         const int n = number_of(element_);
         layout_record& l = element_.layout();
-        if (!l.marker) l.marker = tool::make_owned<list_marker>();
+        if (!l.marker) l.marker = std::make_unique<list_marker>();
         list_marker& marker = *l.marker;
         if (!marker.text || marker.type != type || marker.number != n ||
             marker.item_style != element_.used_style_handle()) {

@@ -27,7 +27,7 @@ std::optional<changed_text::shape> changed_text::find_shape(const element& e) {
     if (!text || !text->paragraph || text->in_layout || !text->positioned.is_empty()) return {};
     const auto is_box = [](const inline_object& o) { return o.edge_of == inline_object::edge::none; };
     if (text->paragraph->lines().is_empty() || std::ranges::any_of(text->paragraph->objects(), is_box)) return {};
-    const bool scrolls = l.scroll && (l.scrollbar_room != gool::insets() || l.scroll->position != gool::point());
+    const bool scrolls = l.scroll && (l.scroll->room_for_bars != gool::insets() || l.scroll->position != gool::point());
     if (l.out_of_flow || scrolls || l.holds_hanging || l.may_reach_out || (l.kept && !l.kept->own_floats.empty()))
         return {};
     const auto at = [](const placed_line& line) { return changed_text::line{line.y, line.height, line.baseline}; };

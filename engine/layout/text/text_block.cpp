@@ -36,7 +36,7 @@ text_flow* ensure_text(view& v, element& block) {
         auto nodes = layout::content_of(v, block);  // may bring new styles, and with them another record
         if (block.ensure_layout(v) != flow_code::text) return nullptr;
         layout_record& l = block.layout();
-        if (!l.text) l.text = tool::make_owned<text_flow>();
+        if (!l.text) l.text = std::make_unique<text_flow>();
         l.text->nodes = std::move(nodes);
     }
     text_flow* flow = block.layout().text.get();
@@ -155,7 +155,7 @@ public:
         const gool::insets inner = l.inner_insets();
         const int beyond_left = rules.from_right && !rules.wraps ? room - width : 0;
         l.content_extent = {inner.left - beyond_left, inner.top,
-                            room - beyond_left - missing - l.scrollbar_room.horizontal() - inner.right,
+                            room - beyond_left - missing - l.scrollbar_room().horizontal() - inner.right,
                             height - inner.bottom};
         l.min_content_height = l.max_content_height = height;
         return height;

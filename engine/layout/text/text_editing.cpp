@@ -118,7 +118,7 @@ bool update_record(view& v, element& block, const text_flow& flow, const line_ru
         const int least = int(std::ceil(flow.paragraph->min_content_width())) + inner.horizontal() - shares;
         if (std::max(least, std::exchange(l.min_content_width, least)) + shares > l.width) return false;
     }
-    l.content_extent = {inner.left, inner.top, room - l.scrollbar_room.horizontal() - inner.right,
+    l.content_extent = {inner.left, inner.top, room - l.scrollbar_room().horizontal() - inner.right,
                         height - inner.bottom};
     l.min_content_height = l.max_content_height = height;
     layout::update_scrollbars(v, block);

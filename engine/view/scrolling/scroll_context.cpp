@@ -58,7 +58,7 @@ int room_for(view& v, element& e, scrollbar* bar) { return bar && !bar->is_overl
 
 // What a bar takes from the content of its element.
 int& taken_room(const element& e, bool vertical) {
-    gool::insets& room = e.layout().scrollbar_room;
+    gool::insets& room = e.layout().scroll->room_for_bars;
     return !vertical ? room.bottom : e.used_style().direction == direction::rtl ? room.left : room.right;
 }
 
@@ -91,7 +91,7 @@ bool update_bar(view& v, element& e, bool vertical, bool only_add) {
 // Whether the content, which is higher than the box beside a bar, may have room enough without it. What is much longer
 // isn't laid out again to find out.
 bool may_fit_without_bar(view& v, element& e) {
-    const int taken = e.layout().scrollbar_room.horizontal();
+    const int taken = e.layout().scroll->room_for_bars.horizontal();
     if (!taken) return false;
     const scroll_info info = get_scroll_info(v, e);
     const int64_t area = int64_t(info.content.height()) * info.page.width;
@@ -147,8 +147,8 @@ void apply_position(element& e, gool::point at, bool elastic) {
     move(scroll.horizontal, at.x), move(scroll.external_horizontal, at.x);
     move(scroll.vertical, at.y), move(scroll.external_vertical, at.y);
     const style& s = e.used_style();
-    if (s.is_scrollable_x() || at.x != before.x || l.scrollbar_room.left)
-        l.content_offset.x = at.x - l.scrollbar_room.left;
+    if (s.is_scrollable_x() || at.x != before.x || scroll.room_for_bars.left)
+        l.content_offset.x = at.x - scroll.room_for_bars.left;
     if (s.is_scrollable_y() || at.y != before.y) l.content_offset.y = at.y;
 }
 
@@ -196,7 +196,7 @@ gool::point fit_scroll_position(view& v, element& e, gool::point at, bool elasti
 bool set_scroll_position(view& v, element& e, gool::point at, bool elastic) {
     // Boxes that hide their bars get a position when they first move. Scripts can scroll those that only cut off, too.
     const bool may_move = e.has_box() && e.used_style().clips_overflow();
-    if (may_move && !e.layout().scroll) e.layout().scroll = tool::make_owned<scroll_ctx>();
+    if (may_move && !e.layout().scroll) e.layout().scroll = std::make_unique<scroll_ctx>();
     if (!e.layout().scroll) return false;
     take_place(e);
     return show_scroll_position(v, e, fit_scroll_position(v, e, at, elastic));
@@ -214,7 +214,7 @@ bool show_scroll_position(view& v, element& e, gool::point at) {
 void set_external_scrollbar(view& v, element& e, bool vertical, tool::handle<scrollbar> bar) {
     e.ensure_layout(v);
     if (!e.has_box()) return;
-    if (!e.layout().scroll) e.layout().scroll = tool::make_owned<scroll_ctx>();
+    if (!e.layout().scroll) e.layout().scroll = std::make_unique<scroll_ctx>();
     (vertical ? e.layout().scroll->external_vertical : e.layout().scroll->external_horizontal) = std::move(bar);
     v.request_relayout(e);
 }
@@ -269,7 +269,7 @@ int get_lasting_bar_width(view& v, element& e) {
 void expect_scrollbar(view& v, element& e) {
     layout_record& l = e.layout();
     if (v.is_print_view() || !e.used_style().shows_scrollbar_y()) return;
-    if (!l.scroll) l.scroll = tool::make_owned<scroll_ctx>();
+    if (!l.scroll) l.scroll = std::make_unique<scroll_ctx>();
     if (l.scroll->external_vertical) return;
     if (!l.scroll->vertical) l.scroll->vertical = make_bar(e, true);
     taken_room(e, true) = room_for(v, e, l.scroll->vertical.get());
@@ -280,17 +280,17 @@ void update_scrollbars(view& v, element& e) {
     layout_record& l = e.layout();
     if (!l.scroll) {
         if (!e.used_style().is_scrollable_x() && !e.used_style().is_scrollable_y()) return;
-        l.scroll = tool::make_owned<scroll_ctx>();
+        l.scroll = std::make_unique<scroll_ctx>();
     }
     if (l.scroll->updating) return;
     tool::auto_state guard(l.scroll->updating, true);
     const bool only_add = l.scroll->keeps_bars();
     if (std::exchange(l.scroll->content_changed, false) && !only_add) {
         // The bar at the bottom goes first, or its room alone would ask for the one at the side.
-        const gool::insets before = l.scrollbar_room;
-        l.scrollbar_room.bottom = 0;
-        if (may_fit_without_bar(v, e)) l.scrollbar_room = {};
-        if (l.scrollbar_room != before) {
+        const gool::insets before = l.scroll->room_for_bars;
+        l.scroll->room_for_bars.bottom = 0;
+        if (may_fit_without_bar(v, e)) l.scroll->room_for_bars = {};
+        if (l.scroll->room_for_bars != before) {
             l.scroll->note_change();
             e.set_width(v, l.width);
             e.set_height(v, l.height);

@@ -24,6 +24,7 @@ public:
     bool has_moved = false, is_noted = false;  // since that update
     tool::handle<scrollbar> vertical, horizontal;
     tool::handle<scrollbar> external_vertical, external_horizontal;  // which stand elsewhere, in the place of these
+    gool::insets room_for_bars;                                      // that they take from the content
     int before = 0, after = 0;                                       // content down the page that isn't there yet
     gool::rect hanging;  // how far boxes reach out of those in it; 0 on sides where none does
     bool updating = false;

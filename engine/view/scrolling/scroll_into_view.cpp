@@ -68,7 +68,7 @@ element* container_of(const element& e) { return e.is_shown_as_popup() ? nullptr
 gool::rect get_room(view& v, element& container) {
     const layout_record& l = container.layout();
     return layout::get_client_box(v, container)
-        .translated(container.position_in_view(v) + gool::point{l.scrollbar_room.left, 0})
+        .translated(container.position_in_view(v) + gool::point{l.scrollbar_room().left, 0})
         .deflated(l.inner_border_widths);
 }
 

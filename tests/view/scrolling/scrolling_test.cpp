@@ -260,8 +260,8 @@ TEST(Scrollbar, HasRoomBesideTheContentThatABoxFits) {
     tests::input_page page("<b style='float:left;overflow:scroll'>a b c</b><b style='float:left'>a b c</b>");
     page.view->update();
     const element &box = *page.find(u"b"), &plain = *page.find(u"b + b");
-    EXPECT_EQ(box.layout().width - box.layout().scrollbar_room.right, plain.layout().width);
-    EXPECT_GT(box.layout().scrollbar_room.right, 0);
+    EXPECT_EQ(box.layout().width - box.layout().scrollbar_room().right, plain.layout().width);
+    EXPECT_GT(box.layout().scrollbar_room().right, 0);
 }
 
 TEST(Scrollbar, FollowsTheThemeOfItsPage) {
