@@ -382,6 +382,21 @@ TEST(Strangers, DontHoldTheProgramUpOnPaper) {
           "true"}});
 }
 
+TEST(Strangers, StayAsTheyAreOnceTheyWereCutTooOften) {
+    const tool::auto_state soon(html::longest_work_of_strangers, 300);
+    tests::script_page p("<frame type=pager sandbox=allow-scripts page-size=a4 style='height: 300px'></frame>");
+    p.settle(20);
+    p.eval("var pager = document.$('frame').pager; pager.loadHtml(`<p>x<script>const add = () => { "
+           "document.body.append('<p>m</p>') }; document.on('contentchange', add); setTimeout(add, 5)</script>`)");
+    std::string before;
+    int unchanged = 0;
+    tests::update_until(*p.view, [&] {
+        const std::string now = p.eval("pager.document.$$('p').length");
+        unchanged = std::exchange(before, now) == now && now > "1" ? unchanged + 1 : 0;
+        return unchanged > 5;
+    });
+}
+
 TEST(Strangers, DontHoldTheProgramUpWhileItSavesThem) {
     std::atomic<bool> is_saved = false, has_answered = false;
     tests::server slow([&](const std::string&) {

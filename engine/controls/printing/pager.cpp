@@ -162,6 +162,8 @@ void pager_ctl::cut(view& v, element& e, int patience_ms) {
     event_behavior begins(&e, &e, pagination_start);
     v.send_event(begins);
     const std::shared_ptr<page_template> sheets = sheets_;
+    // Each of its steps may be short, as those of a page that changes whenever it is cut.
+    const work_on_page work(sheets ? sheets->content() : nullptr);
     if (sheets) sheets->await(patience_ms);  // for the pictures that scripts have put into the template
     if (!sheets || sheets != sheets_ || !sheets->content()) return;
     const int pages = sheets->cut();
