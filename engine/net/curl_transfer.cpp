@@ -69,7 +69,7 @@ struct curl_callbacks {
         if (name.starts_with("HTTP/"))
             headers.clear();  // what came before was no more than "go on"
         else if (name.length() < length)
-            headers.set(name.trim(), value.trim());
+            headers.add(name.trim(), value.trim());
         return length;
     }
 

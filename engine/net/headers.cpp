@@ -22,6 +22,13 @@ void header_list::set(tool::chars name, tool::string value) {
         items_[index].value = std::move(value);
 }
 
+void header_list::add(tool::chars name, tool::string value) {
+    const bool is_limit =
+        name.equals_ignore_case("Content-Security-Policy") || name.equals_ignore_case("Content-Disposition");
+    const tool::string* before = is_limit ? find(name) : nullptr;
+    set(name, before ? *before + ", " + value : std::move(value));
+}
+
 bool header_list::remove(tool::chars name) {
     const int index = index_of(name);
     if (index >= 0) items_.remove(index);

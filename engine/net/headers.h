@@ -15,6 +15,8 @@ public:
 
     const tool::string* find(tool::chars name) const;  // null when there is none
     void set(tool::chars name, tool::string value);
+    // As a server says it, perhaps not for the first time. What limits a page counts each time, of others the last.
+    void add(tool::chars name, tool::string value);
     bool remove(tool::chars name);
     void clear() { items_.clear(); }
 

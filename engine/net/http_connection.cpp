@@ -112,7 +112,7 @@ const http_parser_settings& http_connection::parser_settings() {
 }
 
 void http_connection::store_header() {
-    answer_.headers.set(std::exchange(header_name_, {}), std::exchange(header_value_, {}));
+    answer_.headers.add(std::exchange(header_name_, {}), std::exchange(header_value_, {}));
     has_value_ = false;
 }
 

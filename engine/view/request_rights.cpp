@@ -108,10 +108,10 @@ bool is_same_server(const tool::url& asked, const tool::url& answered) {
 bool is_disowned(const request& r) {
     const tool::string* policy = r.response_headers.find("Content-Security-Policy");
     if (!policy) return false;
-    tool::tokens<char> rules(*policy, ";");
+    tool::tokens<char> rules(*policy, ";,");  // a comma begins another policy, which counts as well
     for (tool::chars rule; rules.next(rule);) {
         rule = rule.trim();
-        if (rule.chop(' ').equals_ignore_case("sandbox")) return rule.index_of("allow-same-origin") < 0;
+        if (rule.chop(' ').equals_ignore_case("sandbox") && rule.index_of("allow-same-origin") < 0) return true;
     }
     return false;
 }

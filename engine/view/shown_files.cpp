@@ -26,7 +26,11 @@ bool names(tool::chars type, std::string_view kind) { return type.view().find(ki
 // What the server has to be saved, and not to be opened.
 bool is_attachment(const request& r) {
     const tool::string* meant = r.response_headers.find("Content-Disposition");
-    return meant && meant->to_slice().chop(';').trim().equals_ignore_case("attachment");
+    tool::tokens<char> all(meant ? meant->to_slice() : tool::chars(), ";,");
+    for (tool::chars one; all.next(one);) {
+        if (one.trim().equals_ignore_case("attachment")) return true;
+    }
+    return false;
 }
 
 }  // namespace

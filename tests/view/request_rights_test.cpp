@@ -126,9 +126,13 @@ TEST(RequestRights, AreNotLentToAttachments) {
     const std::string letter = "<script>globalThis.ran = 1</script>";
     tests::server own([&](const std::string& r) {
         if (r.starts_with("GET /letter"))
-            return tests::answer(letter, page_type + "Content-Disposition: attachment; filename=letter.html\r\n");
+            return tests::answer(letter, page_type +
+                                             "Content-Disposition: attachment; filename=letter.html\r\n"
+                                             "Content-Disposition: inline\r\n");
         if (r.starts_with("GET /upload"))
-            return tests::answer(letter, page_type + "Content-Security-Policy: img-src *; sandbox allow-scripts\r\n");
+            return tests::answer(letter, page_type +
+                                             "Content-Security-Policy: img-src *, sandbox allow-scripts\r\n"
+                                             "Content-Security-Policy: default-src *\r\n");
         return tests::answer("<iframe src=letter></iframe><iframe src=upload>", page_type);
     });
     tests::script_page p("", own.address().c_str());
