@@ -1,5 +1,6 @@
 // One scene, through everything that can be drawn on.
 #include "graphics/filter_graph_builder.h"
+#include "graphics/rounded_box.h"
 #include "graphics/skia/bitmap_drawing.h"
 #include "graphics/skia/drawing_device.h"
 #include "graphics/skia/recorded_drawing.h"
@@ -131,6 +132,7 @@ TEST(BackEnds, WindowsKeepWhatIsNotDirty) {
 // There, boxes wait until something else is drawn, and what the next one covers is never filled.
 TEST(BackEnds, WindowsShowBoxesThatCoverOthers) {
     const auto draw = [](gool::graphics& g, unsigned seed) {
+        const corner_radii nine{{9, 9}, {9, 9}, {9, 9}, {9, 9}};
         std::minstd_rand random(seed);
         const auto up_to = [&](int most) { return int(random() % unsigned(most)); };
         const auto some_box = [&] {
@@ -145,7 +147,7 @@ TEST(BackEnds, WindowsShowBoxesThatCoverOthers) {
                 case 0: g.clip_rect(some_box().to_rectf()); break;
                 case 1: g.rotate(0.1f); break;
                 case 2: faded.emplace(g, some_box().to_rectf(), 128); break;
-                case 3: g.fill_rounded_rect(color, box, {9, 9}); continue;
+                case 3: fill_ring(g, color, {box, nine}, {}); continue;
                 case 4: g.fill_rect(argb{uint32_t(color) & 0x80FFFFFF}, box); continue;
                 default: break;
             }
@@ -162,6 +164,41 @@ TEST(BackEnds, WindowsShowBoxesThatCoverOthers) {
         expected->scale(view.scale, view.scale);
         draw(*expected.graphics, seed);
         ASSERT_EQ(difference(*pixels_of(*device.context()), *expected.pixels), 0) << seed;
+    }
+}
+
+// Frames in memory get copies of corners that are drawn once. Neither way is exact along the bows.
+TEST(BackEnds, RoundCornersLookAsInAPath) {
+    const corner_radii round{{8, 8}, {8, 8}, {8, 8}, {8, 8}}, mixed{{0, 0}, {12.5f, 6}, {3, 9}, {20, 20}},
+        half{{12.5f, 12.5f}, {12.5f, 12.5f}, {12.5f, 12.5f}, {12.5f, 12.5f}}, wide{{60, 50}, {}, {60, 50}, {}};
+    const struct {
+        const char* name;
+        rounded_box outer, inner;
+    } rows[] = {
+        {"a box", {{10, 10, 110, 90}, round}, {}},
+        {"another one at the edge", {{-10, -5, 90, 75}, round}, {}},
+        {"corners of all kinds", {{10, 10, 110, 90}, mixed}, {}},
+        {"a pill of odd height", {{10, 10, 111, 35}, half}, {}},
+        {"a disc", {{10, 10, 35, 35}, half}, {}},
+        {"large corners", {{10, 10, 130, 110}, wide}, {}},
+        {"a thin border", {{10, 10, 110, 90}, round}, {{11, 11, 109, 89}, {{7, 7}, {7, 7}, {7, 7}, {7, 7}}}},
+        {"sides of other widths", {{10, 10, 110, 90}, mixed}, {{30, 11, 110, 80}, {{}, {12.5f, 5}, {3, 0}, {0, 10}}}},
+        {"a border of no width", {{10, 10, 110, 90}, round}, {{10, 10, 110, 90}, round}},
+    };
+    for (const auto& row : rows) {
+        for (float scale : {1.0f, 1.5f, 1.1f}) {
+            for (argb color : {argb(0xFF204060), argb(0x80FF0000)}) {
+                canvas quick({200, 180}), drawn({200, 180});
+                for (canvas* c : {&quick, &drawn}) (*c)->translate(3, 4), (*c)->scale(scale, scale);
+                fill_ring(*quick.graphics, color, row.outer, row.inner);
+                const tool::handle<path> shape = drawn.graphics->create_path();
+                shape->set_fill_rule(true);
+                shape->add_rounded_rect(row.outer.box.to_rectf(), row.outer.radii);
+                if (!row.inner.box.is_empty()) shape->add_rounded_rect(row.inner.box.to_rectf(), row.inner.radii);
+                drawn->fill_path(color, *shape);
+                EXPECT_LE(difference(*quick.pixels, *drawn.pixels), 40) << row.name << ", " << scale;
+            }
+        }
     }
 }
 

@@ -1,6 +1,5 @@
 #include "graphics/skia/ready_letters.h"
 
-#include "src/core/SkBlitMask.h"
 #include "src/core/SkGlyph.h"
 #include "src/core/SkScalerContext.h"
 #include "src/core/SkStrikeSpec.h"
@@ -40,8 +39,8 @@ bool ready_letters::text::read(const SkTextBlob& blob, const SkMatrix& place, co
             constexpr float far = 1 << 20;
             if (!(std::abs(places[i].x()) < far && std::abs(places[i].y()) < far)) return false;
             const SkIPoint pixel{SkScalarFloorToInt(places[i].x()), SkScalarFloorToInt(places[i].y())};
-            letters.push_back({static_cast<const uint8_t*>(glyph.image()), glyph.iRect().makeOffset(pixel),
-                               uint32_t(glyph.rowBytes())});
+            letters.push_back({static_cast<const uint8_t*>(glyph.image()), uint32_t(glyph.rowBytes()),
+                               glyph.iRect().makeOffset(pixel)});
         }
     }
     return true;
@@ -65,13 +64,8 @@ bool ready_letters::draw(SkCanvas& canvas, const SkTextBlob& blob, SkPoint at, c
     }
     if (known->is == text::state::not_for_us) return false;
 
-    SkImageInfo frame;
-    SkIPoint origin;
-    size_t row_size = 0;
-    void* const pixels = canvas.accessTopLayerPixels(&frame, &row_size, &origin);
-    if (!pixels || frame.colorType() != kN32_SkColorType || frame.colorSpace() || !origin.isZero() ||
-        !canvas.isClipRect())
-        return false;
+    const plain_frame frame(canvas);
+    if (!frame.is_ready()) return false;
     if (known->is == text::state::seen_once) {
         if (!known->read(blob, place, paint, canvas.getTopProps())) {
             *known = now;
@@ -80,16 +74,7 @@ bool ready_letters::draw(SkCanvas& canvas, const SkTextBlob& blob, SkPoint at, c
         }
         known->is = text::state::ready;
     }
-    const SkIRect clip = canvas.getDeviceClipBounds();
-    for (const letter& l : known->letters) {
-        SkIRect seen = l.area;
-        if (!clip.contains(seen) && !seen.intersect(clip)) continue;
-        auto* const to =
-            reinterpret_cast<SkPMColor*>(static_cast<char*>(pixels) + size_t(seen.top()) * row_size) + seen.left();
-        const uint8_t* const from =
-            l.coverage + size_t(seen.top() - l.area.top()) * l.row_size + (seen.left() - l.area.left());
-        SkOpts::blit_mask_d32_a8(to, row_size, from, l.row_size, now.color, seen.width(), seen.height());
-    }
+    for (const mask& letter : known->letters) frame.copy(letter, now.color);
     return true;
 }
 

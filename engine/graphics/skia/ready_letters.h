@@ -1,6 +1,8 @@
 // Texts that are painted again where they were go from letter to pixels without a question to their fonts.
 #pragma once
 
+#include "graphics/skia/plain_frame.h"
+
 #include "include/core/SkCanvas.h"
 #include "include/core/SkTextBlob.h"
 #include "src/core/SkStrike.h"
@@ -17,17 +19,12 @@ public:
     bool draw(SkCanvas&, const SkTextBlob&, SkPoint at, const SkPaint&);
 
 private:
-    struct letter {
-        const uint8_t* coverage;
-        SkIRect area;  // in the frame
-        uint32_t row_size;
-    };
     struct text {
         uint32_t id;
         SkPoint at;
         SkColor color;
         enum class state : uint8_t { seen_once, ready, not_for_us } is = state::seen_once;
-        std::vector<letter> letters;
+        std::vector<mask> letters;
         std::vector<sk_sp<SkStrike>> fonts;  // which keep the letters
 
         bool read(const SkTextBlob&, const SkMatrix&, const SkPaint&, const SkSurfaceProps&);

@@ -4,6 +4,7 @@
 #include "foundation/patience.h"
 #include "foundation/scope.h"
 #include "graphics/drawing_interface.h"
+#include "graphics/rounded_box.h"
 #include "layout/paint/backdrop_filters.h"
 #include "layout/paint/borders.h"
 #include "layout/paint/box_shape.h"
@@ -96,7 +97,7 @@ public:
         if (!is_visible(style_.background_color) && layers.is_empty() && !has_backdrop && !fade_) return;
         if (has_backdrop) {
             const area a = area_of(clip::border_box);
-            paint_backdrop(view_, element_, graphics_, a.shape ? *a.shape : *rounded_path(a.box.to_rectf(), {}));
+            paint_backdrop(view_, element_, graphics_, *a.outline());
         }
         const int images = count_images(layers);
         // The colour ends where the last image does.
@@ -123,7 +124,10 @@ public:
 private:
     struct area {
         gool::rect box;
-        tool::handle<gool::path> shape;  // where it is more than the box
+        gool::corner_radii radii;
+        tool::handle<gool::path> shape;  // where it has one of its own
+
+        tool::handle<gool::path> outline() const { return shape ? shape : rounded_path(box.to_rectf(), radii); }
     };
     // Under a border that nothing shines through, its edge is soft enough by itself.
     bool is_under_border(int clip_code) const {
@@ -132,19 +136,18 @@ private:
     }
 
     area area_of(int clip_code) const {
-        area a{view_area_ ? *view_area_ : clip_area(element_, clip_code).translated(origin_), nullptr};
+        area a{view_area_ ? *view_area_ : clip_area(element_, clip_code).translated(origin_), {}, nullptr};
         a.box.top += get_border_drop(view_, element_);
         if (view_area_) return a;
         if (is_under_border(clip_code)) {
-            gool::corner_radii radii;
-            style_.get_used_corner_radii(view_, element_, radii, a.box.size());
             constexpr gool::insets edge{1, 1, 1, 1};
+            a.radii = inner_radii(get_corners(view_, element_, a.box, clip_code), edge);
             a.box = a.box.deflated(edge);
-            a.shape = rounded_path(a.box.to_rectf(), inner_radii(radii, edge));
             return a;
         }
         a.shape = area_of_cells(view_, element_, graphics_.clip_box, origin_);
-        if (!a.shape) a.shape = inner_shape(view_, element_, a.box, clip_code);
+        if (!a.shape && style_.border_shape) a.shape = box_shape(view_, element_, a.box);
+        if (!a.shape) a.radii = get_corners(view_, element_, a.box, clip_code);
         return a;
     }
 
@@ -161,8 +164,10 @@ private:
         const area a = area_of(clip_code);
         if (a.shape)
             graphics_.fill_path(color, *a.shape);
-        else
+        else if (a.radii.is_zero())
             graphics_.fill_rect(color, a.box);
+        else
+            gool::fill_ring(graphics_, color, {a.box, a.radii}, {});
     }
 
     void paint_image(const image_layers& layers, int i) {
@@ -188,8 +193,8 @@ private:
     template <class Paint>
     void within(const area& a, Paint&& paint) {
         gool::state_guard state(graphics_);
-        if (a.shape)
-            graphics_.clip_path(*a.shape);
+        if (a.shape || !a.radii.is_zero())
+            graphics_.clip_path(*a.outline());
         else
             graphics_.clip_rect(a.box.to_rectf());
         paint(a.box);

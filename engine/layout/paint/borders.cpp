@@ -1,6 +1,7 @@
 #include "layout/paint/borders.h"
 
 #include "graphics/drawing_interface.h"
+#include "graphics/rounded_box.h"
 #include "layout/flows/collapsed_borders.h"
 #include "layout/flows/table_structure.h"
 #include "layout/margin_collapsing.h"
@@ -89,17 +90,18 @@ void paint_straight(gool::graphics& g, const style& s, const gool::rect& box, co
 void paint_rounded(gool::graphics& g, const style& s, const gool::rect& box, const gool::insets& widths,
                    const gool::corner_radii& radii) {
     const gool::corner_radii inside = inner_radii(radii, widths);
-    const gool::rectf outer = box.to_rectf(), inner = box.deflated(widths).to_rectf();
-    tool::handle<gool::path> ring =
-        ring_path(outer, radii, box.deflated(widths).is_empty() ? gool::rectf() : inner, inside);
+    const gool::rect hole = box.deflated(widths).is_empty() ? gool::rect() : box.deflated(widths);
     // Where a side has no width, there is nothing of the ring.
     int first = 0;
     while (first < 3 && !(s.draws_border(first) && widths[first])) ++first;
     bool is_uniform = true;
     for (int side = 0; side < 4; ++side)
         is_uniform &= !widths[side] || (s.draws_border(side) && border_color(s, side) == border_color(s, first));
-    if (is_uniform) return g.fill_path(border_color(s, first).to_color().to_argb(), *ring);
+    if (is_uniform)
+        return gool::fill_ring(g, border_color(s, first).to_color().to_argb(), {box, radii}, {hole, inside});
 
+    const gool::rectf outer = box.to_rectf(), inner = box.deflated(widths).to_rectf();
+    const tool::handle<gool::path> ring = ring_path(outer, radii, hole.to_rectf(), inside);
     for (int side : {1, 2, 3, 0}) {
         const gool::color color = border_color(s, side).to_color();
         if (!s.draws_border(side) || !color.alpha()) continue;

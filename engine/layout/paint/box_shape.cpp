@@ -48,14 +48,19 @@ tool::handle<gool::path> box_shape(view& v, element& e, const gool::rect& box) {
     return rounded_path(box.to_rectf(), radii);
 }
 
-// Inside the border, the corners are as much tighter.
-tool::handle<gool::path> inner_shape(view& v, element& e, const gool::rect& box, int clip_code) {
+// Inside the border, they are as much tighter.
+gool::corner_radii get_corners(view& v, const element& e, const gool::rect& box, int clip_code) {
     gool::corner_radii radii;
-    const gool::rect border = decorated_box(e);
     const bool is_inner = clip_code == clip::padding_box || clip_code == clip::content_box;
-    if (!is_inner || !e.used_style().get_used_corner_radii(v, e, radii, border.size())) return box_shape(v, e, box);
-    const gool::insets inset = clip_code == clip::padding_box ? all_borders(e) : all_borders(e) + all_padding(e);
-    return rounded_path(box.to_rectf(), inner_radii(radii, inset));
+    const gool::size size = is_inner ? decorated_box(e).size() : box.size();
+    if (!e.used_style().get_used_corner_radii(v, e, radii, size) || !is_inner) return radii;
+    return inner_radii(radii, clip_code == clip::padding_box ? all_borders(e) : all_borders(e) + all_padding(e));
+}
+
+tool::handle<gool::path> inner_shape(view& v, element& e, const gool::rect& box, int clip_code) {
+    if (e.used_style().border_shape) return box_shape(v, e, box);
+    const gool::corner_radii radii = get_corners(v, e, box, clip_code);
+    return radii.is_zero() ? nullptr : rounded_path(box.to_rectf(), radii);
 }
 
 tool::handle<gool::path> ring_path(const gool::rectf& outer, const gool::corner_radii& outer_radii,

@@ -20,6 +20,9 @@ gool::rect clip_area(const element&, int clip_code);
 // The radii of a box that lies inside another, or around it where the insets are negative.
 gool::corner_radii inner_radii(const gool::corner_radii&, const gool::insets&);
 
+// The corners of an element's box, as `clip` names it.
+gool::corner_radii get_corners(view&, const element&, const gool::rect& box, int clip_code);
+
 // Rounded by the element's radii, or in its border-shape. Null for a plain rectangle.
 tool::handle<gool::path> box_shape(view&, element&, const gool::rect& box);
 // The same for a box inside the border, as `clip` names it.

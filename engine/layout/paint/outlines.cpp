@@ -1,5 +1,6 @@
 #include "graphics/bitmap.h"
 #include "graphics/drawing_interface.h"
+#include "graphics/rounded_box.h"
 #include "graphics/image_filters.h"
 #include "layout/paint/borders.h"
 #include "layout/paint/box_shadows.h"
@@ -70,11 +71,8 @@ void paint_outline(view& v, element& e, gool::graphics& g, const gool::rect& box
                 return paint_relief(g, looks, outer, {width, width, width, width},
                                     is_rounded ? grown(width + offset) : gool::corner_radii());
             }
-            if (is_rounded) {
-                tool::handle<gool::path> ring =
-                    ring_path(outer.to_rectf(), grown(width + offset), inner.to_rectf(), grown(offset));
-                return g.fill_path(color.to_argb(), *ring);
-            }
+            if (is_rounded)
+                return gool::fill_ring(g, color.to_argb(), {outer, grown(width + offset)}, {inner, grown(offset)});
             paint_stripe(g, color.to_argb(), {outer.left, outer.top, inner.left, outer.bottom}, true, style);
             paint_stripe(g, color.to_argb(), {inner.right, outer.top, outer.right, outer.bottom}, true, style);
             paint_stripe(g, color.to_argb(), {inner.left, outer.top, inner.right, inner.top}, false, style);

@@ -1,5 +1,6 @@
 #include "layout/paint/relief_borders.h"
 
+#include "graphics/rounded_box.h"
 #include "layout/paint/box_shape.h"
 #include "style/style_codes.h"
 
@@ -95,9 +96,7 @@ private:
 
     void ring(gool::color c, const gool::insets& from, const gool::insets& to) {
         const gool::rect outer = box_.deflated(from), inner = box_.deflated(to);
-        graphics_.fill_path(c.to_argb(),
-                            *ring_path(outer.to_rectf(), inner_radii(radii_, from),
-                                       inner.is_empty() ? gool::rectf() : inner.to_rectf(), inner_radii(radii_, to)));
+        gool::fill_ring(graphics_, c.to_argb(), {outer, inner_radii(radii_, from)}, {inner, inner_radii(radii_, to)});
     }
 
     tool::handle<gool::path> wedges(const std::array<bool, 4>& sides) const {
