@@ -84,6 +84,8 @@ TEST(ChangedPictures, ShowWhatThePageIsNow) {
         {"<style>#t{display:contents}</style><div>a<div id=t |>b</div></div>", "style", "text-shadow:1px 1px red"},
         {"<p id=t |><img alt='missing' src='data:image/png,'></p>", "style", "color:red;font-weight:bold"},
         {"a <a id=t |>link <i style='display:inline-block'>with a badge</i></a>", "style", "text-decoration:underline"},
+        {"<u>some <b id=t |>words</b> in a line</u>", "style", "color:red;text-decoration:line-through"},
+        {"<p id=t |><u>a line</u> that is moved</p>", "style", "text-align:right;text-decoration:overline blue"},
         // The border of a text that is broken in two has nothing to do with what stands beside it.
         {"<table><td style='width:90px'><a style='border:1px solid'>some words that wrap</a><td id=t |>b</table>",
          "style", "background:tan"},
@@ -156,6 +158,7 @@ TEST(ChangedPictures, ShowWhatThePageIsNow) {
         changed.replace(at, 1, std::string(row.name) + "=\"" + row.value + "\"");
         tests::laid_out_page page(plain, size), anew(changed, size);
         picture shown = paint(*page.view);
+        for (int more = 0; more < 3; ++more) shown = paint(*page.view);  // lines remember what they look like
         const int name = html::attr::id_of_name(row.name);
         html::element& e = row.markup.starts_with("<html") ? *page.view->root() : *page.find(u"#t");
         const std::string label = row.markup + " " + row.name + "=" + row.value;

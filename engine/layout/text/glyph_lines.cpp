@@ -342,6 +342,7 @@ static bool runs_left(ParagraphImpl& p, TextLine& line) {
 
 void glyph_lines::add_line(placed_line& line, const line_height& height, TextAlign align) {
     ParagraphImpl& p = *paragraph_;
+    steps_ = {};
     const size_t seen_end = cluster_at(line.end), end = cluster_at(line.end_with_break);
     size_t first = cluster_at(line.start);
     if (line.is_cut) first = first_seen(first, seen_end, line.room);
@@ -425,7 +426,10 @@ void glyph_lines::paint(int line, SkCanvas& canvas, float x, float y, uint32_t f
     text_painter painter(canvas, {colors.data(), size_t(colors.size())}, {measures.begin(), size_t(measures.size())},
                          baseline, is_printed, letters_);
     if (is_printed) add_searchable_text(*paragraph_, text);
-    text.paint(&painter, x, y + down_);
+    if (paragraph_->lines().size() == 1 && paragraph_access::has_decorations(text))
+        steps_.paint(text, painter, {x, y + down_});
+    else
+        text.paint(&painter, x, y + down_);
 }
 
 // ---- Positions

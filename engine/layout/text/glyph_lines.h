@@ -4,6 +4,7 @@
 
 #include "graphics/skia/ready_letters.h"
 #include "layout/text/line_breaking.h"
+#include "layout/text/line_steps.h"
 #include "layout/text/text_block.h"
 #include "layout/text/text_inks.h"
 
@@ -85,6 +86,7 @@ private:
     bool has_rtl_ = false;
     text_inks inks_;
     mutable xskia::ready_letters letters_;
+    mutable line_steps steps_;  // of a single line
     std::unique_ptr<skia::textlayout::ParagraphImpl> paragraph_;
     tool::array<int> object_runs_;  // the run of each object
     struct tab {

@@ -20,6 +20,13 @@ struct line_shift {
 float& shift_of(skia::textlayout::TextLine& line);
 template struct line_shift<&skia::textlayout::TextLine::fShift>;
 
+template <auto Member>
+struct line_decorations {
+    friend bool has_decorations(const skia::textlayout::TextLine& line) { return line.*Member; }
+};
+bool has_decorations(const skia::textlayout::TextLine& line);
+template struct line_decorations<&skia::textlayout::TextLine::fHasDecorations>;
+
 template <auto Method>
 struct line_stretching {
     friend void stretch(skia::textlayout::TextLine& line, float width) { (line.*Method)(width); }
