@@ -1,7 +1,7 @@
-#include "view/foreign_servers.h"
+#include "view/request_rights.h"
 
 #include "foundation/url.h"
-#include "view/request_rights.h"
+#include "net/request.h"
 
 #include <algorithm>
 #include <vector>
@@ -49,7 +49,8 @@ bool is_strangers(const request& r) { return r.asked_by && !r.asked_by->is_trust
 
 }  // namespace
 
-void introduce_stranger(request& r) {
+void note_asker(request& r) {
+    r.asked_by = find_asker(r);
     if (!is_strangers(r)) return;
     const bool is_shown = r.type != request::data_type::data && (r.method == "GET" || r.method == "HEAD");
     if (!is_shown) r.request_headers.set("Origin", origin_name(*r.asked_by));  // that server may lead on to others
@@ -64,8 +65,7 @@ bool needs_consent(const request& r) {
 }
 
 tool::handle<request> question_of_consent(request& r) {
-    r.asked_by = find_asker(r);
-    introduce_stranger(r);
+    note_asker(r);
     if (!needs_consent(r)) return nullptr;
     const tool::handle<request> question = new request(r.url, request::data_type::data);
     question->method = "OPTIONS";

@@ -6,7 +6,6 @@
 #include "foundation/system_environment.h"
 #include "foundation/text_convert.h"
 #include "net/resource_loader.h"
-#include "view/foreign_servers.h"
 #include "view/page_rights.h"
 #include "view/view.h"
 

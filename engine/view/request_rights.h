@@ -1,6 +1,7 @@
 // Who asks for a resource, what comes of that, and what a server hears of the user.
 #pragma once
 
+#include "foundation/resource.h"
 #include "net/page_origin.h"
 
 #include <optional>
@@ -11,9 +12,11 @@ class document;
 class element;
 class request;
 
-// Of the page that wants it; none when the host does. It is asked when the request is issued: the page may go
-// meanwhile.
+// Of the page that wants it; none when the host does.
 std::optional<page_origin> find_asker(const request&);
+// Notes that in the request when it is issued: the page may go meanwhile. Servers are told what strangers ask them for,
+// and hear nothing else that only the engine says.
+void note_asker(request&);
 // Of the page that it brings.
 page_origin origin_of_page(const request&);
 // Whether this machine gives the request what it asks for.
@@ -31,6 +34,14 @@ bool may_read(const request&);
 void withhold_from_strangers(request&);
 // The cookies of that server, whose user they name: strangers ask in their own name, but at their own server.
 bool may_carry_cookies(const request&, const tool::string& address, tool::chars method);
+
+// ---- The consent of other servers (foreign_servers.cpp), for whatever no link or form of a stranger's page could send
+
+bool needs_consent(const request&);
+// What to ask the server before the request is issued; null where it needs no consent.
+tool::handle<request> question_of_consent(request&);
+// Notes it in the request.
+bool consents(const request& answer, request& wanted);
 
 // ---- Where things lie. Only what comes from a page's own place, its server or this machine, is as much its own as its
 // markup.

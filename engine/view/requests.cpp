@@ -5,7 +5,6 @@
 #include "dom/writers.h"
 #include "net/resource_loader.h"
 #include "view/direct_loading.h"
-#include "view/foreign_servers.h"
 #include "view/host_callback.h"
 #include "view/page_rights.h"
 #include "view/request_rights.h"
@@ -64,7 +63,7 @@ bool may_load_directly(view& v, element& e, const tool::string& address, request
     const tool::handle<request> asked = new request(address, type);
     asked->attach_to_view(v);
     asked->initiator = &e;
-    asked->asked_by = find_asker(*asked);
+    note_asker(*asked);
     offer(v, &e, *asked);
     const bool is_same = asked->get_progress() == request::progress::pending && asked->get_final_url() == address;
     if (!is_same || e.view() != &v) return false;  // scripts have answered, or led it elsewhere
@@ -86,8 +85,7 @@ bool view::issue_request(tool::handle<request> r, bool synchronous) {
     element* asked_by = r->initiator.get();
     document* page = asked_by ? asked_by->get_document() : root();
     r->page = page;
-    r->asked_by = find_asker(*r);
-    introduce_stranger(*r);
+    note_asker(*r);
     r->is_visit = r->type == request::data_type::html && (!asked_by || asked_by == root());
     const element* named_by = r->cause.get() ? r->cause.get() : asked_by;
     r->is_of_given_text = named_by && is_from_anybody(*named_by);

@@ -45,7 +45,7 @@ tool::handle<gool::image> file_thumbnail::load(view& v, element& e, const tool::
     if (loading_) loading_->stop();
     const tool::handle<request> wanted = new request(tool::url::path_to_file_url(path), request::data_type::image);
     wanted->initiator = &e;
-    wanted->asked_by = find_asker(*wanted);
+    note_asker(*wanted);
     loading_ = nullptr;
     if (!may_load(*wanted)) return nullptr;
     if (!may_read(*wanted)) keep_pixels_from(*e.get_document());

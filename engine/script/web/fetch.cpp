@@ -5,7 +5,6 @@
 #include "foundation/text_format.h"
 #include "script/pending_promise.h"
 #include "script/web/request_class.h"
-#include "view/foreign_servers.h"
 #include "view/request_rights.h"
 #include "view/view.h"
 
