@@ -5,6 +5,7 @@
 #include "layout/layout_flow.h"
 #include "layout/paint/transform_painting.h"
 #include "layout/positioned_elements.h"
+#include "style/computed_style.h"
 #include "view/view.h"
 
 namespace html {
@@ -91,6 +92,25 @@ gool::affine_t get_view_transform(view& v, element& e) {
         at = where.container;
     }
     return all;
+}
+
+gool::rect get_shown_area(view& v, element& e, gool::rect area) {
+    resolve_styles_down_to(v, e);
+    gool::affine_t turned;
+    for (tool::handle<element> at = &e; at && !area.is_empty();) {
+        const bool cuts = at != &e && at->has_box() && at->used_style().clips_overflow();
+        if (cuts) area = area.intersect(at->get_padding_box(v));
+        if (at->has_box() && get_transform(v, *at, {}, turned))
+            area = gool::enclosing_rect(turned.map_box(area.to_rectf()));
+        const place where = get_place(v, *at);
+        area = area.translated(where.at);
+        if (where.container && layout::is_column_sheet(*at))
+            area = layout::place_in_columns(*where.container, *at, area);
+        if (element* frame = where.container ? nullptr : frame_around(*at))
+            area = area.translated(frame->position_in_view(*frame->view()));
+        at = where.container;
+    }
+    return area;
 }
 
 namespace {

@@ -1,5 +1,6 @@
 // Animations start, move on with the frames of the view, and end.
 #include "dom/element_extras.h"
+#include "foundation/patience.h"
 #include "layout/layout_record.h"
 #include "style/animation/style_animation.h"
 #include "style/restyle_scope.h"
@@ -132,6 +133,7 @@ void view::advance_animations() {
     const work_on_page work(moved);
     const bool is_at_end = moved && is_at_its_end(*moved);
     for (const tool::handle<element>& e : tool::array<tool::handle<element>>(parts_->animations.animated)) {
+        if (tool::patience::is_over()) break;
         for (animation* a = e->animations().get(); is_resized && a; a = a->next.get()) a->view_resized();
         if (!e->is_connected())
             stop_animation(*e, nullptr);

@@ -5,7 +5,6 @@
 #include "foundation/scope.h"
 #include "graphics/drawing_interface.h"
 #include "graphics/filter_work.h"
-#include "layout/flows/column_sheets.h"
 #include "layout/layout_flow.h"
 #include "layout/paint/paint_box.h"
 #include "layout/paint/painted_boxes.h"
@@ -39,13 +38,6 @@ namespace {
 
 // In the page, or in the popup that it lies in.
 element* above(const element& e) { return e.is_shown_as_popup() ? nullptr : e.layout_parent(); }
-
-bool is_turned(const element& e) {
-    for (const element* at = &e; at; at = above(*at)) {
-        if (at->has_style() && at->used_style().transform) return true;
-    }
-    return false;
-}
 
 // What lies deep in a hidden panel keeps the box that it had.
 bool is_in_hidden(const element& e) {
@@ -84,29 +76,12 @@ void view::repaint_element(element& e, gool::rect area) {
     const gool::rect before = e.layout().paint_box;
     forget_paint_boxes(e);
     if (area.is_empty()) area = get_paint_box(*this, e).unite(before);
-    const bool turned = is_turned(e);
-    if (turned)
-        area = gool::enclosing_rect(get_view_transform(*this, e).map_box(area.to_rectf()));
-    else
-        area = area.translated(e.position_in_view(*this));
-    // Only what containers on the way up show of it is damaged.
+    area = get_shown_area(*this, e, area);
     bool is_all = false;
     const element* top = &e;
-    const element* container = nullptr;  // nothing between a positioned element and its container cuts it
-    for (element* at = &e; at; at = above(*at)) {
+    for (const element* at = &e; at; at = above(*at)) {
         top = at;
-        if (!at->has_style()) continue;
-        if (layout::is_column_sheet(*at)) {
-            // It may show in several columns.
-            element& columns = *at->layout_parent();
-            area = get_paint_box(*this, columns).translated(columns.position_in_view(*this));
-        }
-        const style& s = at->used_style();
-        is_all |= s.filter || s.backdrop_filter;
-        if (at == container) container = nullptr;
-        if (!turned && at != &e && !container && s.clips_overflow())
-            area = area.intersect(at->get_padding_box(*this, origin::view));
-        if (!container && at->is_out_of_flow(*this)) container = at->positioned_container(*this);
+        is_all |= at->has_style() && (at->used_style().filter || at->used_style().backdrop_filter);
     }
     if (area.is_empty() && !is_all) return;
     if (is_all) area = {};

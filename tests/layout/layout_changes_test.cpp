@@ -3,6 +3,7 @@
 #include "dom/markup.h"
 #include "foundation/text_convert.h"
 #include "layout/width_pass.h"
+#include "tests/graphics/canvas.h"
 #include "tests/layout/laid_out_page.h"
 #include "tests/script/script_page.h"
 
@@ -240,6 +241,28 @@ TEST(LayoutChanges, ComeAfterABoxWasPaintedAgain) {
     page.view->request_repaint(*page.find(u"b"));
     page.find(u"div")->set_text(u"more", page.view.get());
     EXPECT_NE(page.boxes(u"div").find(" 400x"), std::string::npos) << page.boxes(u"div");
+}
+
+// A change in one of thousands must not have all columns measured and painted.
+TEST(LayoutChanges, ArePaintedInTheColumnsThatShowThem) {
+    for (const char* in_columns : {"", "position: relative", "position: absolute; left: 5px", "transform: rotate(9deg)"}) {
+        laid_out_page page(
+            "<style>body { margin: 0 } div { columns: 4; column-gap: 0; width: 400px; transform: translate(0, 3px) }"
+            "p { height: 30px; margin: 0; background: green } .other { background: red }</style>"
+            "<div><p><p><p><p><p style='height: 45px; " + std::string(in_columns) + "'><p><p></div>");
+        tests::canvas repainted({400, 200}), fresh({400, 200});
+        page.view->render(*repainted.graphics, {});
+        page.find(u"p:nth-child(5)")->set_attribute(html::attr::class_, u"other", page.view.get());
+        page.view->update();
+        const gool::rect dirty = page.view->dirty_area();
+        EXPECT_LT(dirty.width(), 350) << in_columns;
+        page.view->render(*repainted.graphics, dirty);
+        page.view->render(*fresh.graphics, {});
+        int wrong = 0;
+        for (int x = 0; x < 400; ++x)
+            for (int y = 0; y < 200; ++y) wrong += repainted.at(x, y) != fresh.at(x, y);
+        EXPECT_EQ(wrong, 0) << in_columns;
+    }
 }
 
 // Bars that come and go in each of them must not double the work of the one around it.

@@ -178,6 +178,18 @@ gool::point place_in_columns(const element& container, const element& sheet, goo
     return p - corner - gool::point{0, piece->part.top} + piece->at - container.layout().content_offset;
 }
 
+gool::rect place_in_columns(const element& container, const element& sheet, const gool::rect& area) {
+    const column_sheets* all = column_sheets::of(container);
+    if (!all) return area;
+    const gool::point scrolled = container.layout().content_offset;
+    const gool::point corner = gool::point{sheet.layout().x, sheet.layout().y} - scrolled;
+    gool::rect shown;
+    all->each_piece(sheet, [&](const gool::rect& part, gool::point place) {
+        shown = shown.unite(area.translated(gool::point() - corner).intersect(part).translated(place - scrolled));
+    });
+    return shown;
+}
+
 gool::point place_on_sheet(const element& container, const element& sheet, gool::point p) {
     const column_sheets* all = column_sheets::of(container);
     const int index = sheet.layout().item_index;

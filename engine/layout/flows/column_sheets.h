@@ -4,6 +4,7 @@
 
 #include "dom/element.h"
 #include "layout/flows/column_cuts.h"
+#include "layout/layout_record.h"
 
 namespace html {
 
@@ -33,6 +34,9 @@ struct column_sheets final : tool::resource_x<column_sheets> {
     static column_sheets* of(const element& container);  // null where there are no columns
     // Of that item of the container, which is the piece that shows this height of it.
     const sheet_piece* piece_at(const element& item, int y) const;
+    // Calls it with the part of the item that each piece shows, and with how far that is moved in the container's content.
+    template <class Visit>
+    void each_piece(const element& item, Visit&&) const;
 
     std::vector<sheet> sheets;
     column_style columns;
@@ -53,7 +57,23 @@ element* find_columns_above(const element&);
 
 // From the sheet to its pieces, and back; in the container's coordinates, scrolled as its content is.
 gool::point place_in_columns(const element& container, const element& sheet, gool::point);
+gool::rect place_in_columns(const element& container, const element& sheet, const gool::rect&);  // may lie in several
 gool::point place_on_sheet(const element& container, const element& sheet, gool::point);
 
 }  // namespace layout
+
+template <class Visit>
+void column_sheets::each_piece(const element& item, Visit&& visit) const {
+    const size_t index = size_t(item.layout().item_index);
+    if (index >= sheets.size()) return;
+    constexpr int far = 1 << 20;
+    const std::vector<sheet_piece>& pieces = sheets[index].pieces;
+    for (const sheet_piece& piece : pieces) {
+        // What reaches above the first column, or below the last one, is seen.
+        const int top = &piece == &pieces.front() ? -far : piece.part.top;
+        const int bottom = &piece == &pieces.back() ? far : piece.part.bottom;
+        visit(gool::rect{-far, top, far, bottom}, piece.at - gool::point{0, piece.part.top});
+    }
+}
+
 }  // namespace html

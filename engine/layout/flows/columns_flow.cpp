@@ -260,23 +260,6 @@ void paint_rules(view& v, const element& e, gool::graphics& g, gool::point at, c
     }
 }
 
-// What reaches above the first column, or below the last one, is seen.
-gool::rect visible_part(const column_sheets::sheet& sheet, const sheet_piece& piece) {
-    constexpr int far = 1 << 20;
-    const bool is_first = &piece == &sheet.pieces.front(), is_last = &piece == &sheet.pieces.back();
-    return {-far, is_first ? -far : piece.part.top, far, is_last ? far : piece.part.bottom};
-}
-
-template <class Visit>
-void for_each_piece(const element& container, const element& item, Visit&& visit) {
-    const column_sheets* all = column_sheets::of(container);
-    const size_t index = size_t(item.layout().item_index);
-    if (!all || index >= all->sheets.size()) return;
-    const column_sheets::sheet& sheet = all->sheets[index];
-    for (const sheet_piece& piece : sheet.pieces)
-        visit(visible_part(sheet, piece), piece.at - gool::point{0, piece.part.top});
-}
-
 void columns_flow::draw_items(view& v, element& e, gool::graphics& g, gool::point at) const {
     const tool::handle<column_sheets> all(column_sheets::of(e));
     if (!all) return;
@@ -286,7 +269,7 @@ void columns_flow::draw_items(view& v, element& e, gool::graphics& g, gool::poin
             item->draw(v, g, at + gool::point{item->layout().x, item->layout().y});
             continue;
         }
-        for_each_piece(e, *item, [&](const gool::rect& part, gool::point place) {
+        all->each_piece(*item, [&](const gool::rect& part, gool::point place) {
             const gool::rect visible = part.translated(at + place).intersect(g.clip_box);
             if (visible.is_empty()) return;
             gool::clip_guard clip(g, visible);
@@ -298,7 +281,9 @@ void columns_flow::draw_items(view& v, element& e, gool::graphics& g, gool::poin
 element* columns_flow::find_in_item(view& v, element& e, element& item, gool::point p, int mode) const {
     if (!is_column_sheet(item)) return arranged_flow::find_in_item(v, e, item, p, mode);
     element* found = nullptr;
-    for_each_piece(e, item, [&](const gool::rect& part, gool::point place) {
+    const tool::handle<column_sheets> all(column_sheets::of(e));
+    if (!all) return found;
+    all->each_piece(item, [&](const gool::rect& part, gool::point place) {
         if (!found && is_pixel_of(part, p - place)) found = find_in_child(v, item, place, p, mode);
     });
     return found;
@@ -306,12 +291,9 @@ element* columns_flow::find_in_item(view& v, element& e, element& item, gool::po
 
 gool::rect columns_flow::get_item_paint_box(view& v, element& e, element& item) const {
     if (!is_column_sheet(item)) return arranged_flow::get_item_paint_box(v, e, item);
-    gool::rect all;
-    const gool::rect whole = get_paint_box(v, item);
-    for_each_piece(e, item, [&](const gool::rect& part, gool::point place) {
-        all = all.unite(whole.intersect(part).translated(place));
-    });
-    return all;
+    const gool::point scrolled = e.layout().content_offset;
+    const gool::rect box = get_placed_paint_box(v, item).translated(gool::point() - scrolled);
+    return place_in_columns(e, item, box).translated(scrolled);
 }
 
 }  // namespace
