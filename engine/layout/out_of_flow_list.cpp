@@ -29,8 +29,10 @@ void out_of_flow_list::hand_over(element& container) {
 }
 
 out_of_flow_list::entry* out_of_flow_list::find(const element& box) {
-    for (entry& e : entries_) {
-        if (e.box == &box) return &e;
+    // Whoever asks for thousands does so one after the other.
+    for (int left = entries_.size(); left; --left) {
+        if (++found_ >= entries_.size()) found_ = 0;
+        if (entries_[found_].box == &box) return &entries_[found_];
     }
     return nullptr;
 }
@@ -96,12 +98,12 @@ void out_of_flow_list::lay_out_waiting(view& v, element& container) {
 }
 
 // Where they have been is painted again. Where they belong now is found by whoever asks next.
-void out_of_flow_list::recheck_those_in(view& v, element& container, const element& around,
+void out_of_flow_list::recheck_those_in(view& v, element& container, const std::unordered_set<const element*>& changed,
                                         tool::array<tool::handle<element>>& found) {
     for (int i = 0; i < entries_.size(); ++i) {
         const tool::handle<element> box = entries_[i].box;
         const element* at = box.get();
-        while (at && at != &around) at = at->style_parent();
+        while (at && !changed.contains(at)) at = at == &container ? nullptr : at->style_parent();
         if (!at) continue;
         entries_[i].waits = has_waiting_ = true;
         is_sorted_ = false;
@@ -117,7 +119,8 @@ void out_of_flow_list::recheck_those_in(view& v, element& container, const eleme
 bool out_of_flow_list::is_inside_waiting(const element& box) {
     if (box.used_style().position != position::fixed) return false;
     for (const element* around = box.layout_parent(); around; around = around->layout_parent()) {
-        const entry* other = around->extras_if_any() ? find(*around) : nullptr;
+        const element_extras* extras = around->extras_if_any();
+        const entry* other = extras && extras->positioned_container.get() ? find(*around) : nullptr;
         if (other && other->waits) return true;
     }
     return false;

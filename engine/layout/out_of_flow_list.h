@@ -3,6 +3,8 @@
 
 #include "dom/element.h"
 
+#include <unordered_set>
+
 namespace html {
 
 // The positioned descendants of a container, in document order until they are sorted for painting.
@@ -31,8 +33,9 @@ public:
     tool::array<entry> find_moved(view&, element& container);
     // Forgets the elements that have left, or belong to another container by now.
     void lay_out(view&, element& container);
-    // Something has changed with an element: those in it may have another container. Adds them to the others.
-    void recheck_those_in(view&, element& container, const element& around, tool::array<tool::handle<element>>& found);
+    // Something has changed with some elements: those in them may have another container. Adds them to the others.
+    void recheck_those_in(view&, element& container, const std::unordered_set<const element*>& changed,
+                          tool::array<tool::handle<element>>& found);
 
 private:
     template <class Test>
@@ -44,6 +47,7 @@ private:
     void set_offset(int index, const element& box, gool::point);
 
     tool::array<entry> entries_;
+    int found_ = -1;  // last
     bool is_sorted_ = false;
     bool is_laid_out_ = false;       // those that leave the flow
     bool are_places_known_ = false;  // of the others

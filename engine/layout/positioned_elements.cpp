@@ -123,18 +123,27 @@ void find_place_in_stack(view& v, element& box) {
     forget_paint_boxes(box);
 }
 
-void restack(view& v, element& e) {
-    note_raised(v, e);
-    tool::array<tool::handle<element>> boxes;
-    for (element* at = &e; at; at = at->layout_parent()) {
-        if (out_of_flow_list* list = at->has_box() ? at->layout().out_of_flow.get() : nullptr)
-            list->recheck_those_in(v, *at, e, boxes);
+// All of them together, as there may be thousands in one container.
+void restack(view& v, const tool::array<tool::handle<element>>& changed) {
+    std::unordered_set<const element*> all, asked;
+    for (const tool::handle<element>& e : changed) {
+        note_raised(v, *e);
+        all.insert(e.get());
     }
-    v.refresh_element(e);
+    tool::array<tool::handle<element>> boxes;
+    for (const tool::handle<element>& e : changed) {
+        for (tool::handle<element> at = e; at && asked.insert(at.get()).second; at = at->layout_parent()) {
+            if (out_of_flow_list* list = at->has_box() ? at->layout().out_of_flow.get() : nullptr)
+                list->recheck_those_in(v, *at, all, boxes);
+        }
+    }
+    for (const tool::handle<element>& e : changed) v.refresh_element(*e);
+    for (const tool::handle<element>& box : boxes) {
+        if (box->is_attached()) find_place_in_stack(v, *box);
+    }
     // A new layout paints everything. Without one, this finds where they are now.
     const element* page = v.root();
     for (const tool::handle<element>& box : boxes) {
-        if (box->is_attached()) find_place_in_stack(v, *box);
         if (page && page->is_layout_valid()) v.refresh_element(*box);
     }
 }
@@ -146,14 +155,16 @@ void note_restacking(element& e) {
 }
 
 void restack_noted(view& v) {
+    tool::array<tool::handle<element>> changed;
     for (const tool::weak_handle<element>& noted : std::exchange(restacked, {})) {
         const tool::handle<element> e = noted.lock();
         if (!e) continue;
         if (e->view() == &v && e->is_connected())
-            restack(v, *e);
+            changed.push(e);
         else if (e->view() != &v)
             note_restacking(*e);  // a view of another page does it
     }
+    if (!changed.is_empty()) restack(v, changed);
 }
 
 // Parts of tables stand in their grid.
