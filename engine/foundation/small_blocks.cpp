@@ -373,6 +373,8 @@ size_t tool::taken_memory() {
 
 void tool::return_unfilled_pages() { small_blocks::common().return_rest(); }
 
+void tool::count_memory(int64_t bytes) { small_blocks::count(bytes); }
+
 std::pmr::memory_resource& tool::rooms_in_large_pages() {
     static small_blocks::rooms all;
     return all;

@@ -71,7 +71,8 @@ void strangers_work::pause() {
 bool strangers_work::is_over(int more_ms) {
     timespec clock{};
     clock_gettime(CLOCK_MONOTONIC_COARSE, &clock);  // the others take longer than most that asks
-    if (std::exchange(theirs.tick, clock.tv_nsec) != clock.tv_nsec || !theirs.goes_on) theirs.look();
+    const bool is_new = std::exchange(theirs.tick, clock.tv_nsec) != clock.tv_nsec || !theirs.goes_on;
+    if (is_new || more_ms) theirs.look();  // what takes long takes memory, too
     return !theirs.has_time(more_ms) || !theirs.has_room();
 }
 

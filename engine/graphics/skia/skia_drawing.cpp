@@ -1,5 +1,7 @@
 #include "graphics/skia/skia_drawing.h"
 
+#include "foundation/patience.h"
+#include "foundation/taken_memory.h"
 #include "graphics/skia/filter_graph.h"
 #include "graphics/skia/long_lines.h"
 #include "graphics/skia/skia_access.h"
@@ -10,6 +12,8 @@
 #include "include/gpu/ganesh/GrDirectContext.h"
 
 namespace xskia {
+
+static constexpr int64_t bytes_of_pixel = sizeof(uint32_t);
 
 static void save_layer(SkCanvas& canvas, const SkRect& bounds, int opacity, sk_sp<SkImageFilter> filter,
                        gool::composite how = gool::composite::normal) {
@@ -189,15 +193,20 @@ sk_sp<SkImageFilter> graphics::affordable(const gool::filter_graph_builder& aske
 }
 
 int64_t graphics::make_room() {
-    constexpr int64_t always = 16 << 20, most_screens = 32;
+    constexpr int64_t always = 16 << 20, most_screens = 32, done_in_ms = 200'000;
     const SkISize target = canvas_->getBaseLayerSize();
     const SkIRect clip = canvas_->getDeviceClipBounds();
     const int64_t pixels = int64_t(clip.width()) * clip.height();
-    if (open_pixels_ + pixels > std::max(always, most_screens * target.width() * target.height())) {
+    // All that are open have to be put together at the end, which nobody can stop then.
+    const int64_t open = open_pixels_ + pixels;
+    tool::count_memory(pixels * bytes_of_pixel);
+    if (open > always && (open > most_screens * target.width() * target.height() ||
+                          tool::patience::is_over_by_now(int(open / done_in_ms)))) {
+        tool::count_memory(-pixels * bytes_of_pixel);
         canvas_->clipRect(SkRect::MakeEmpty());
         return 0;
     }
-    open_pixels_ += pixels;
+    open_pixels_ = open;
     return pixels;
 }
 
@@ -242,6 +251,7 @@ bool graphics::close_layer() {
     open_mask top = std::move(layers_.back());
     layers_.pop_back();
     open_pixels_ -= top.pixels;
+    tool::count_memory(-top.pixels * bytes_of_pixel);
     tool::handle<gool::bitmap> mask = top.image ? top.image->get_bitmap(this, top.image->get_size()) : nullptr;
     if (mask) {
         SkPaint paint;
