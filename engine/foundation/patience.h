@@ -2,6 +2,9 @@
 // whether it is over, and knows nothing of whom it is for. Everybody else has all the time.
 #pragma once
 
+#include <ctime>
+#include <utility>
+
 namespace tool {
 
 class patience {
@@ -11,6 +14,12 @@ public:
     // For a step that takes long itself, or may take so many milliseconds more.
     static bool is_over_by_now(int more_ms = 0) {
         return was_over_ = (ask && ask(more_ms)) || is_over_for_page(more_ms);
+    }
+    // For calls by the thousand, each of which may take long: asks when the clock has gone on since the last one.
+    static void note_call() {
+        timespec now{};
+        if (ask) clock_gettime(CLOCK_MONOTONIC_COARSE, &now);
+        if (std::exchange(tick_, now.tv_nsec) != now.tv_nsec) is_over_by_now();
     }
     // For what stays with the page, whichever script has asked for it.
     static bool is_over_for_page(int more_ms = 0) { return ask_page && ask_page(more_ms); }
@@ -25,6 +34,7 @@ private:
     static constexpr unsigned seldom = 1 << 10;
 
     inline static constinit thread_local unsigned asked_ = 0;
+    inline static constinit thread_local long tick_ = 0;
     inline static constinit thread_local bool was_over_ = false;
 };
 

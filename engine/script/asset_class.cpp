@@ -1,6 +1,7 @@
 #include "script/asset_class.h"
 
 #include "foundation/asset_lookup.h"
+#include "foundation/patience.h"
 #include "foundation/process_names.h"
 #include "script/asset_names.h"
 #include "script/context_parts.h"
@@ -38,6 +39,7 @@ const fenlow_value* lent(const value* v) { return reinterpret_cast<const fenlow_
 
 JSValue run_method(JSContext* context, JSValueConst, int given, JSValueConst* arguments, int index,
                    JSValueConst* bound) {
+    tool::patience::note_call();
     return guarded(context, [&] {
         const asset_access asset = unwrap<asset_access>(bound[0]);
         const fom_method_t& method = asset.passport()->methods[index];
@@ -91,6 +93,7 @@ asset_member_place find_member(JSContext* c, const asset_access& asset, JSAtom n
 
 // The engine keeps the object while a hook runs.
 JSValue get_property(JSContext* c, JSValueConst object, JSAtom name, JSValueConst) {
+    tool::patience::note_call();
     return guarded(c, [&]() -> JSValue {
         const asset_access& asset = unwrap<asset_access>(object);
         if (!asset.names) {
@@ -184,6 +187,7 @@ bool assign(JSContext* c, const asset_access& asset, JSAtom name, JSValueConst g
 }
 
 int set_property(JSContext* c, JSValueConst object, JSAtom name, JSValueConst given, JSValueConst, int) {
+    tool::patience::note_call();
     try {
         return assign(c, unwrap<asset_access>(object), name, given);
     } catch (...) {

@@ -44,6 +44,9 @@ TEST(Terminal, FollowsControlSequences) {
         {"1\r\n2\r\n3\x1b[2;1H\x1b[Lx", "1/x/2/3 1,1"},
         {"1\r\n2\r\n3\x1b[1;1H\x1b[M", "2/3 0,0"},
         {"1\r\n2\x1bM\x1bMx", " x/1/2 0,2"},
+        {"1\r\n2\r\n3\r\n4\x1b[2;1H\x1b[2L", "1///2 1,0"},
+        {"1\r\n2\r\n3\r\n4\x1b[2;1H\x1b[2M", "1/4 1,0"},
+        {"1\r\n2\r\n3\r\n4\x1b[1;3r\x1b[2S", "3///4 0,0"},
         {"abcdef\x1b[1;2H\x1b[2P\x1b[1@", "a def 0,1"},
         {"ab\x1b[2147483647bc", "bbbbbbbbbb/bbbbbbbbbb/bbbbbbbbbb/bbc 3,3"},
         {"a\x1b]0;a title\x07"
@@ -88,6 +91,8 @@ TEST(Terminal, KeepsEarlierLines) {
     EXPECT_EQ(earlier() + "|" + small.now(), "3456|7/8 1,1");
     small.screen.resize(4, 10);
     EXPECT_EQ(earlier() + "|" + small.now(), "34|5/6/7/8 3,1");
+    small.write("\x1b[3S");
+    EXPECT_EQ(earlier() + "|" + small.now(), "4567|8 3,1");
 }
 
 TEST(Terminal, HasAsManyCellsAsThereIsRoomFor) {

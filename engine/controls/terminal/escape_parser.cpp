@@ -1,5 +1,7 @@
 #include "escape_parser.h"
 
+#include "foundation/patience.h"
+
 #include <algorithm>
 
 namespace html::behavior {
@@ -30,6 +32,7 @@ bool is_between(int value, int first, int last) { return value >= first && value
 
 void escape_parser::read(std::span<const uint8_t> bytes) {
     for (const uint8_t b : bytes) {
+        if (tool::patience::is_over()) return;
         if (state_ == state::string) {
             if (b == escape_code) state_ = state::string_escape;
             if (b == bell_code || b == cancel) state_ = state::text;

@@ -63,7 +63,7 @@ gool::rect terminal_ctl::caret_box(view& v) const {
     element* line = line_element(screen_.earlier() + screen_.cursor.row);
     if (!line || !line->has_children()) return {};
     std::u16string before;
-    const std::vector<terminal_screen::cell>& cells = screen_.at(screen_.cursor.row).cells;
+    const auto& cells = screen_.at(screen_.cursor.row).cells;
     for (int i = 0; i < screen_.cursor.column; ++i) append_cell(before, cells[size_t(i)]);
     node& text = *line->children()[0];
     const int missing = std::max(0, int(before.size()) - int(text.chars().length()));
@@ -176,7 +176,7 @@ tool::value terminal_ctl::read(view&, element&, arguments given) {
     const int row = number(0, screen_.cursor.row), column = number(1, screen_.cursor.column);
     if (row < 0 || row >= screen_.rows() || column < 0 || column >= screen_.columns()) return {};
     std::u16string characters;
-    const std::vector<terminal_screen::cell>& cells = screen_.at(row).cells;
+    const auto& cells = screen_.at(row).cells;
     for (size_t i = size_t(column); i < cells.size(); ++i) append_cell(characters, cells[i]);
     return tool::ustring(tool::wchars(characters).sub_range(0, number(2, int(characters.size()))));
 }

@@ -206,23 +206,27 @@ void terminal_screen::set_moving_rows(int top, int bottom) {
 
 void terminal_screen::scroll_up(int top, int count) {
     top = std::max(top, top_);
-    for (count = std::min(count, bottom_ - top + 1); count > 0; --count) {
-        insert_line(bottom_ + 1);
-        if (top)
-            erase_line(top);
-        else if (!first_ && earlier_ < most_earlier_)
-            ++earlier_;
-        else
-            lines_.pop_front();
+    count = std::min(count, bottom_ - top + 1);
+    if (count <= 0) return;
+    if (top) {
+        std::rotate(place_of(top), place_of(top + count), place_of(bottom_ + 1));
+        std::generate_n(place_of(bottom_ + 1 - count), count, [this] { return new_line(); });
+        return;
     }
+    // What leaves the screen joins the earlier lines.
+    for (int i = 0; i < count; ++i) lines_.push_back(new_line());
+    std::rotate(place_of(bottom_ + 1), lines_.end() - count, lines_.end());
+    const int kept = first_ ? 0 : std::clamp(most_earlier_ - earlier_, 0, count);
+    lines_.erase(lines_.begin(), lines_.begin() + count - kept);
+    earlier_ += kept;
 }
 
 void terminal_screen::scroll_down(int top, int count) {
     top = std::max(top, top_);
-    for (count = std::min(count, bottom_ - top + 1); count > 0; --count) {
-        erase_line(bottom_);
-        insert_line(top);
-    }
+    count = std::min(count, bottom_ - top + 1);
+    if (count <= 0) return;
+    std::rotate(place_of(top), place_of(bottom_ + 1 - count), place_of(bottom_ + 1));
+    std::generate_n(place_of(top), count, [this] { return new_line(); });
 }
 
 void terminal_screen::delete_cells(int count) {

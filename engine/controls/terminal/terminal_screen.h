@@ -1,6 +1,8 @@
 // The characters on the screen of a terminal, the lines that have left it at the top, and its cursor.
 #pragma once
 
+#include "foundation/taken_memory.h"
+
 #include <cstddef>
 #include <cstdint>
 #include <deque>
@@ -39,7 +41,7 @@ public:
         friend bool operator==(const cell&, const cell&) = default;
     };
     struct line {
-        std::vector<cell> cells;
+        std::vector<cell, tool::counted_allocator<cell>> cells;
         unsigned number = 0;      // its own, wherever it moves; one that comes empty has a new one
         bool has_changed = true;  // until whoever shows the screen clears it
     };
@@ -101,8 +103,7 @@ private:
 
     line new_line();
     void fit(std::deque<line>&, int& earlier, place& cursor, int rows, int columns);
-    void insert_line(int row) { lines_.insert(lines_.begin() + earlier_ + row, new_line()); }
-    void erase_line(int row) { lines_.erase(lines_.begin() + earlier_ + row); }
+    std::deque<line>::iterator place_of(int row) { return lines_.begin() + earlier_ + row; }
     void put_accent(char32_t);
     void part_wide_cells(line&, int column);
 

@@ -2,6 +2,7 @@
 
 #include "css/values/shorthands.h"
 #include "dom/element_extras.h"
+#include "foundation/patience.h"
 #include "layout/layout_record.h"
 #include "script/binding/class_table.h"
 #include "script/dom/wrapper_cache.h"
@@ -90,6 +91,7 @@ int get_own_property(JSContext* c, JSPropertyDescriptor* out, JSValueConst objec
     const int property = script_style_property(c, name);
     if (property < 0) return 0;
     if (!out) return 1;
+    tool::patience::note_call();
     const JSValue found = guarded(c, [&] { return value_to_js(c, computed_value(object, property)); });
     if (JS_IsException(found)) return -1;
     *out = {JS_PROP_CONFIGURABLE | JS_PROP_ENUMERABLE, found, JS_UNDEFINED, JS_UNDEFINED};

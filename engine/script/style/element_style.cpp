@@ -6,6 +6,7 @@
 #include "css/said_values.h"
 #include "css/values/value_evaluation.h"
 #include "dom/element_extras.h"
+#include "foundation/patience.h"
 #include "graphics/cursor.h"
 #include "layout/paint/backgrounds.h"
 #include "script/document_context.h"
@@ -257,6 +258,7 @@ void set_css_text(const xcontext& c, element& e, JSValueConst given) {
 // ---- Properties: style.backgroundColor = "red"
 
 JSValue read(JSContext* c, JSValueConst style, int property) {
+    tool::patience::note_call();
     return guarded(c, [&] {
         const value used = used_value(unwrap<element>(style), property);
         // Libraries only move what isn't undefined.
@@ -264,6 +266,7 @@ JSValue read(JSContext* c, JSValueConst style, int property) {
     });
 }
 JSValue write(JSContext* c, JSValueConst style, int property, JSValueConst given, named_by who = named_by::anybody) {
+    tool::patience::note_call();
     return guarded(c, [&] {
         declare(c, unwrap<element>(style), property, declared_text(c, given), false, who);
         return JS_UNDEFINED;
