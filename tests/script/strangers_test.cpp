@@ -501,6 +501,18 @@ TEST(Strangers, HaveMemoryOfTheirOwn) {
     EXPECT_EQ(qjs::runtime::all().size(), 3u);  // that of the program, and those of a letter and of the one before
 }
 
+// There may be many of them.
+TEST(Strangers, HaveTheirMemoryTogether) {
+    const tool::auto_state little(html::most_memory_of_strangers, html::strangers_work::memory() + (30 << 20));
+    tests::script_page p("<iframe sandbox=allow-scripts srcdoc='<script>1</script>'></iframe>"
+                         "<iframe sandbox=allow-scripts srcdoc='<script>1</script>'></iframe>");
+    p.settle(10);
+    p.eval(R"(const fill = mail => mail.frame.document.globalThis.eval(
+        "kept = []; while (kept.length < 2e4) kept.push(new Uint8Array(1e3)); kept.length"))");
+    p.expect({{"fill(document.$$('iframe')[0])", "20000"},
+              {"fill(document.$$('iframe')[1])", "InternalError: ended, as it took too much"}});
+}
+
 // What they keep in a list stands in no page.
 TEST(Strangers, HaveNoMemoryForEndlessElements) {
     const tool::auto_state little(html::most_memory_of_strangers, size_t(30) << 20);
