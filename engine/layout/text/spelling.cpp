@@ -15,9 +15,14 @@ namespace {
 bool check_text(view& v, node& text, const spell_check& check) {
     const tool::wchars characters = text.chars();
     std::vector<bool> wrong(characters.length());
+    int words = 0;
     check(characters, [&](int start, int length) {
+        ++words;
         for (int i = std::max(start, 0); i < start + length && i < int(wrong.size()); ++i) wrong[size_t(i)] = true;
     });
+    // It is in another language, and each mark costs more than a line.
+    constexpr int most_words = 1000;
+    if (words > most_words) wrong.assign(wrong.size(), false);
     const uint8_t misspelt = mark_registry::id_of("misspell");
     bool changes = false;
     for (int i = 0; i < int(wrong.size()); ++i) {
