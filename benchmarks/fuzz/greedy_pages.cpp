@@ -40,6 +40,10 @@ const struct {
     {"deep tables", "show('<table><tr><td>'.repeat(2000))", ""},
     {"nested forms", "show('<form>'.repeat(60000) + 'x')", ""},
     {"flexible boxes in others", "show('<div style=\"display: flex\">'.repeat(200) + 'x')", ""},
+    {"moving boxes", "show(moving + '<p>x</p>'.repeat(20000))", ""},
+    {"moving boxes in columns", "show(moving + '<div style=\"columns: 9\">' + '<p>x</p>'.repeat(20000))", ""},
+    {"moving boxes with filters", "show(moving + '<p style=\"backdrop-filter: blur(1px)\">x</p>'.repeat(5000))", ""},
+    {"moving boxes on others", "show(moving + '<p style=\"position: absolute\">x</p>'.repeat(20000))", ""},
     {"large pictures", "show(`<img src='${picture}%NUMBER'>`, 12)", ""},
     {"large backgrounds", "show(`<p style=\"background: url('${picture}%NUMBER'); background-size: NUMBERpx\">x`, 12)",
      ""},
@@ -68,14 +72,25 @@ const struct {
      "run(`const all = []; setInterval(() => { const c = document.createElement('canvas'); c.width = c.height = 4000;"
      "all.push(c); document.body.appendChild(c); c.getContext('2d').fillRect(0, 0, 4000, 4000) }, 1)`)",
      ""},
+    {"layers of images",
+     "run(`new Graphics.Image(11000, 11000, 'red', g => { for (let i = 0; i < 60; ++i) {"
+     "g.pushLayer(0, 0, 11000, 11000, 0.9); g.fillRect(i, 0, 5, 5) } })`)",
+     ""},
+    {"lines of terminals",
+     "run(`document.body.innerHTML = '<terminal></terminal>'; const t = document.querySelector('terminal').terminal;"
+     "t.resize(60000, 60000); for (;;) t.write('\\\\x1b[999999999L')`)",
+     ""},
     {"images of scripts",
      "run(`const all = []; for (let i = 0; i < 200; ++i)"
      "all.push(new Graphics.Image(3000, 3000, 'red', g => g.fillRect(0, 0, 10, 10)))`)",
      ""},
+    // Nobody ends what the program does itself.
+    {"quoted words of two directions", "quote('<p style=\"width: 1px\">' + '\\u05e9a '.repeat(100000))", ""},
 };
 
 const std::string program = R"(<body><iframe id=mail style="width: 400px; height: 200px"></iframe>
 <frame type=pager id=sheets page-size=a4 sandbox style="width: 300px; height: 400px"></frame>
+<htmlarea id=reply style="width: 600px; height: 100px"></htmlarea>
 <script type=module>
 import {TCP} from "@sys";
 const server = answer => {  // a stranger's
@@ -96,6 +111,8 @@ const mail = document.querySelector("#mail"), sheets = document.querySelector("#
 const put = (text, sandbox) => { mail.setAttribute("sandbox", sandbox); mail.frame.loadHtml("<body>" + text, "about:srcdoc") };
 globalThis.show = (text, count = 1) => put(Array.from({length: count}, (_, i) => text.replaceAll("NUMBER", 400 + i)).join(""), "");
 globalThis.run = text => put("<script>" + text + "</" + "script>", "allow-scripts");
+globalThis.quote = text => document.querySelector("#reply").innerHTML = text;
+globalThis.moving = "<style>@keyframes a { from { transform: rotate(0) } to { transform: rotate(360deg) } } p { animation: a 1s infinite }</style>";
 globalThis.print = text => sheets.pager.loadHtml(text);
 globalThis.save = () => { try { sheets.pager.savePDF({}) } catch (problem) { console.log(problem.message) } };
 </script></body>)";
