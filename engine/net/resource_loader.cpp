@@ -29,17 +29,24 @@ tool::handle<network_client>& chosen_client() {
     return client;
 }
 
-// The system's begins a thread: who needs none, has none.
-tool::handle<network_client> network() {
+tool::handle<system_client> start_system_client() {
+    tool::handle<system_client> client = new system_client;
+    // Before the libraries that its thread works with.
+    tool::at_program_end([](void* c) { static_cast<system_client*>(c)->end(); }, client.get());
+    return client;
+}
+
+// The system's begins a thread: who needs none, has none. What strangers let their servers wait for, and what they have
+// unpacked, holds up nobody else.
+tool::handle<network_client> network(const request& r) {
     if (chosen_client()) return chosen_client();
     static const tool::handle<network_client> own = new http_client;
     if (get_network_options().uses_own_client || !curl().are_there()) return own;
-    static const tool::handle<system_client> system = [] {
-        tool::handle<system_client> client = new system_client;
-        // Before the libraries that its thread works with.
-        tool::at_program_end([](void* c) { static_cast<system_client*>(c)->end(); }, client.get());
-        return client;
-    }();
+    if (r.asked_by && !r.asked_by->is_trusted) {
+        static const tool::handle<system_client> of_strangers = start_system_client();
+        return of_strangers;
+    }
+    static const tool::handle<system_client> system = start_system_client();
     return system;
 }
 
@@ -110,7 +117,7 @@ void load_resource(request& r) {
         r.data = tool::array<tool::byte>(item);
         return item.is_empty() ? r.failed(404) : r.found();
     }
-    if (from.scheme == "http" || from.scheme == "https") return r.serve_by(network());
+    if (from.scheme == "http" || from.scheme == "https") return r.serve_by(network(r));
     if (!tool::names_file(from.source)) return r.failed(404);
     if (from.scheme == "home") r.content_url = tool::known_to_others(r.url);
     // Hosts may want to read from a pipe. What a page names is a file.

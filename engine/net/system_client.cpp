@@ -7,19 +7,33 @@
 
 namespace html {
 
+namespace {
+
+// Of all clients, to the end of the process.
+CURLSH* find_cookies() {
+    static constinit std::mutex locks[CURL_LOCK_DATA_LAST];
+    static CURLSH* const all = [] {
+        CURLSH* const made = curl().curl_share_init();
+        const auto lock = +[](CURL*, curl_lock_data what, curl_lock_access, void*) { locks[what].lock(); };
+        const auto unlock = +[](CURL*, curl_lock_data what, void*) { locks[what].unlock(); };
+        curl().curl_share_setopt(made, CURLSHOPT_LOCKFUNC, lock);
+        curl().curl_share_setopt(made, CURLSHOPT_UNLOCKFUNC, unlock);
+        curl().curl_share_setopt(made, CURLSHOPT_SHARE, CURL_LOCK_DATA_COOKIE);
+        return made;
+    }();
+    return all;
+}
+
+}  // namespace
+
 struct system_client::libcurl {
     CURLM* const multi = curl().curl_multi_init();
-    CURLSH* const cookies = curl().curl_share_init();
 
     libcurl() {
         constexpr long as_browsers_do = 6;
         curl().curl_multi_setopt(multi, CURLMOPT_MAX_HOST_CONNECTIONS, as_browsers_do);
-        curl().curl_share_setopt(cookies, CURLSHOPT_SHARE, CURL_LOCK_DATA_COOKIE);
     }
-    ~libcurl() {
-        curl().curl_multi_cleanup(multi);
-        curl().curl_share_cleanup(cookies);
-    }
+    ~libcurl() { curl().curl_multi_cleanup(multi); }
 };
 
 system_client::system_client() {
@@ -93,7 +107,7 @@ void system_client::start(std::shared_ptr<curl_transfer> transfer) {
     if (r.get_progress() != request::progress::pending) return drop(&r);
     if (permitted_.contains(transfer->question().target.compose_origin().c_str())) transfer->permit_authority();
     if (!find(&r)) transfers_.push_back(transfer);
-    if (transfer->set_up(curl_->cookies) && curl().curl_multi_add_handle(curl_->multi, transfer->easy()) == CURLM_OK)
+    if (transfer->set_up(find_cookies()) && curl().curl_multi_add_handle(curl_->multi, transfer->easy()) == CURLM_OK)
         return;
     r.failed(-1);
     drop(&r);

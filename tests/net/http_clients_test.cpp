@@ -252,6 +252,27 @@ TEST(SystemClient, KeepsCookies) {
     }
 }
 
+// As pictures of a mail do that nobody answers. All clients have only so many connections to a server.
+TEST(SystemClient, LetsStrangersWaitAlone) {
+    std::atomic<bool> is_over = false;
+    std::atomic<int> waiting = 0;
+    server s([&](const std::string& request) {
+        if (request.starts_with("GET /own")) return answer("text");
+        for (++waiting; !is_over;) std::this_thread::sleep_for(std::chrono::milliseconds(5));
+        return std::string();
+    });
+    std::string letter;
+    for (int i = 0; i < 10; ++i) letter += "<img src=" + s.address("/" + std::to_string(i)) + ">";
+    tool::handle<view> v = new view;
+    v->load_markup(bytes_of("<iframe sandbox srcdoc='" + letter + "'></iframe>"), "x:");
+    update_until(*v, [&] { return waiting >= 6; });
+    const tool::handle<request> own = make(s.address("/own"));
+    v->issue_request(own);
+    update_until(*v, [&] { return own->status == 200; });
+    is_over = true;
+    v->close();
+}
+
 TEST(SystemClient, EndsWhatIsTooLong) {
     change_network_options([](network_options& o) { o.size_limit = 1; });
     server s([](const std::string&) { return answer(std::string(2 << 20, 'x')); });
