@@ -37,11 +37,10 @@ bool leave_out(tool::array<declaration>& all, bool keeps_harmless) {
     bool any = false;
     for (int i = all.size(); i-- > 0;) {
         const int property = all[i].property;
+        if (!is_program(property)) continue;
         tool::array<tool::value> names(all[i].value.style_items());
-        const auto is_unwanted = [&](const tool::value& name) {
-            return !keeps_harmless || !is_harmless(property, name);
-        };
-        if (!is_program(property) || !names.remove_if(is_unwanted)) continue;
+        const auto is_unwanted = [&](const tool::value& n) { return !keeps_harmless || !is_harmless(property, n); };
+        if (!names.remove_if(is_unwanted)) continue;
         any = true;
         if (names.is_empty())
             all.remove(i);
