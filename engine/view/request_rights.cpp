@@ -1,5 +1,6 @@
 #include "view/request_rights.h"
 
+#include "css/css_parser.h"
 #include "dom/document.h"
 #include "dom/writers.h"
 #include "foundation/file_names.h"
@@ -223,11 +224,17 @@ bool may_read(const request& r) {
 
 namespace {
 
+// A text that may be anybody's names sheets as a stranger's page does. Any file can be read as one, and says by the
+// pictures that it asks for what stands in it.
 bool is_what_it_claims(const request& r) {
     const bool is_script = r.type == request::data_type::script;
-    if (!r.asked_by || r.asked_by->is_trusted || !(is_script || r.type == request::data_type::style)) return true;
+    const bool is_anybodys = r.import_chain.contains(sheet_source::anybodys_text);
+    const bool is_checked = r.asked_by && (is_anybodys || !r.asked_by->is_trusted);
+    if (!is_checked || !(is_script || r.type == request::data_type::style)) return true;
     const tool::url from(r.get_final_url());
-    if (!from.is_remote() || from.compose_origin() == r.asked_by->server) return true;
+    if (!from.is_remote())
+        return !is_anybodys || from.scheme == "data" || from.scheme == "fenlow" || is_called_sheet(from);
+    if (!is_anybodys && from.compose_origin() == r.asked_by->server) return true;
     const std::string_view type = r.mime_type.view();
     return is_script ? type.ends_with("/javascript") || type.ends_with("/x-javascript") || type.ends_with("/ecmascript")
                      : type == "text/css";

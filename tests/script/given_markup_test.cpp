@@ -509,6 +509,32 @@ TEST(GivenMarkup, SendsItsFormsToFramesOnly) {
     tests::update_until(*p.view, [&] { return thief.requests().size() == 2; });
 }
 
+// Whatever lies beside the page would be read as a sheet, and what stands in it led away by addresses of pictures.
+TEST(GivenMarkup, ReadsNoFilesAsSheets) {
+    const std::string folder = testing::TempDir() + "sheets/";
+    std::filesystem::create_directory(folder);
+    for (const char* name : {"letters.txt", "look.css"}) std::ofstream(folder + name) << "p { width: 20px }";
+    const struct {
+        const char* markup;
+        bool is_sheet;
+    } rows[] = {{"<link rel=stylesheet href=letters.txt>", false},
+                {"<link rel=stylesheet href='letters.txt?.css'>", false},
+                {"<style>@import url(letters.txt);</style>", false},
+                {"<style src=letters.txt></style>", false},
+                {"<link rel=stylesheet href=look.css>", true},
+                {"<style>@import url(look.css);</style>", true}};
+    for (const auto& row : rows) {
+        for (const bool is_given : {true, false}) {
+            const std::string body = is_given ? "<div></div><p>x" : row.markup + std::string("<div></div><p>x");
+            tests::script_page p(body, ("file://" + folder + "page.html").c_str());
+            if (is_given) p.eval((std::string("document.$('div').innerHTML = `") + row.markup + "`").c_str());
+            p.settle(100);
+            const bool applies = p.eval("document.$('p').clientWidth") == "20";
+            EXPECT_EQ(applies, row.is_sheet || !is_given) << row.markup << is_given;
+        }
+    }
+}
+
 TEST(GivenMarkup, SendsNobodyTheFilesThatItNames) {
     tests::server thief([](const std::string&) { return tests::answer("thanks"); });
     tests::script_page p("<body><iframe name=f></iframe><div></div>",
