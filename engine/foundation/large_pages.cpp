@@ -1,7 +1,6 @@
 #include "foundation/large_pages.h"
 
 #include <cstdint>
-#include <cstdlib>
 
 #include <sys/mman.h>
 
@@ -26,18 +25,6 @@ void prefer_large_pages(void* start, size_t length) {
 void bring_pages(void* start, size_t length) {
     prefer_large_pages(start, length);
     advise(start, length, MADV_POPULATE_WRITE);  // systems before Linux 5.14 refuse it
-}
-
-void stock_heap() {
-    constexpr size_t one = 96 << 10, filled = 16;  // larger blocks lie elsewhere
-    void* blocks[filled];
-    for (void*& block : blocks) {
-        block = std::malloc(one);
-        if (block) bring_pages(block, one);
-    }
-    // With nothing behind them, they would go back to the system. Nobody fills this one: it takes a page.
-    [[maybe_unused]] static void* volatile last = std::malloc(one);
-    for (void* block : blocks) std::free(block);
 }
 
 }  // namespace tool

@@ -14,8 +14,6 @@ void prefer_large_pages(void* start, size_t length);
 // Has the system bring all pages of memory that is filled next, in one call. Else each small one interrupts who fills
 // it, and in a virtual machine that may take longer than to paint a page.
 void bring_pages(void* start, size_t length);
-// The same for what the system's heap gives until a first page shows: fonts, words and lines take more than this.
-void stock_heap();
 // Of the last large page for small blocks, the system gets back what nobody has filled yet, but for some to go on with.
 // For who has just made a document: the next page may be long in coming.
 void return_unfilled_pages();

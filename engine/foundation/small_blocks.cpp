@@ -4,6 +4,7 @@
 #include "foundation/small_blocks.h"
 
 #include "foundation/large_pages.h"
+#include "foundation/stocked_heap.h"
 #include "foundation/taken_memory.h"
 
 #include <algorithm>
@@ -287,6 +288,7 @@ void* with_large_pages(void* block) {
     if (!block) throw std::bad_alloc();
     const size_t size = malloc_usable_size(block);
     if (size >= 4 * large_page) prefer_large_pages(block, size);
+    heap_gave(block);
     return block;
 }
 

@@ -2,8 +2,8 @@
 
 #include "controls/controls.h"
 #include "dom/document.h"
-#include "foundation/large_pages.h"
 #include "foundation/spell_check.h"
+#include "foundation/stocked_heap.h"
 #include "platform/system_services.h"
 #include "view/view.h"
 
