@@ -26,9 +26,10 @@ pkg_check_modules(JPEG REQUIRED IMPORTED_TARGET libjpeg)
 pkg_check_modules(WEBP REQUIRED IMPORTED_TARGET libwebp libwebpdemux libwebpmux)
 
 include(cmake/late_libraries.cmake)
-late_libraries(icui18n mbedcrypto mbedtls mbedx509 http_parser minizip hunspell harfbuzz-subset jpeg webp webpdemux webpmux)
+late_libraries(icui18n uv fontconfig expat mbedcrypto mbedtls mbedx509 http_parser minizip hunspell harfbuzz-subset jpeg webp
+  webpdemux webpmux)
 # Of these, only the folders of their headers are left.
-foreach(library MINIZIP HUNSPELL JPEG WEBP)
+foreach(library LIBUV MINIZIP HUNSPELL JPEG WEBP)
   set_property(TARGET PkgConfig::${library} PROPERTY INTERFACE_LINK_LIBRARIES late_libraries)
 endforeach()
 
@@ -40,8 +41,8 @@ target_compile_definitions(skia INTERFACE SK_RELEASE SK_R32_SHIFT=16 SK_GANESH S
 foreach(archive skottie sksg skparagraph skshaper skunicode_icu skunicode_core skresources jsonreader skia skcms)
   target_link_libraries(skia INTERFACE ${SKIA}/out/rel/lib${archive}.a)
 endforeach()
-target_link_libraries(skia INTERFACE PkgConfig::FREETYPE fontconfig harfbuzz ICU::uc
-  PkgConfig::PNG PkgConfig::JPEG PkgConfig::WEBP ZLIB::ZLIB expat Threads::Threads ${CMAKE_DL_LIBS} late_libraries)
+target_link_libraries(skia INTERFACE PkgConfig::FREETYPE harfbuzz ICU::uc
+  PkgConfig::PNG PkgConfig::JPEG PkgConfig::WEBP ZLIB::ZLIB Threads::Threads ${CMAKE_DL_LIBS} late_libraries)
 
 # Whoever gives the library to others gives them these notices, too.
 set(notices ${CMAKE_BINARY_DIR}/third-party-notices.txt)

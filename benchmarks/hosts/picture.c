@@ -3,11 +3,15 @@
 // time of each step when everything is warm, the middle one of 15 runs or of as many as a number behind it says.
 #include "fenlow.h"
 
+#include <fcntl.h>
 #include <stdint.h>
 #include <stdio.h>
 #include <stdlib.h>
 #include <string.h>
+#include <sys/mman.h>
+#include <sys/stat.h>
 #include <time.h>
+#include <unistd.h>
 
 enum { warming_runs = 2, most_runs = 15 };
 
@@ -16,7 +20,7 @@ static const char view_name;  // any address names a view without a window
 static const fenlow_window view = (fenlow_window)&view_name;
 static int width, height, timed_runs = most_runs;
 static uint32_t* pixels;
-static char* markup;
+static void* markup;
 static size_t markup_size;
 
 static void handle_changes(void) {
@@ -84,15 +88,14 @@ static void measure(const char* name, void (*step)(int run)) {
     printf("%s %.3f\n", name, times[timed_runs / 2]);
 }
 
-static int read_page(const char* name) {
-    FILE* file = fopen(name, "rb");
-    if (!file || fseek(file, 0, SEEK_END)) return 0;
-    markup_size = (size_t)ftell(file);
-    markup = malloc(markup_size);
-    rewind(file);
-    const int is_read = markup && fread(markup, 1, markup_size, file) == markup_size;
-    fclose(file);
-    return is_read;
+static int map_page(const char* name) {
+    const int file = open(name, O_RDONLY | O_CLOEXEC);
+    struct stat page;
+    if (file < 0 || fstat(file, &page)) return 0;
+    markup_size = (size_t)page.st_size;
+    markup = mmap(NULL, markup_size, PROT_READ, MAP_PRIVATE | MAP_POPULATE, file, 0);
+    close(file);
+    return markup != MAP_FAILED;
 }
 
 static void write_file(void* file, const uint8_t* bytes, uint32_t size) { fwrite(bytes, 1, size, file); }
@@ -110,7 +113,7 @@ static int save(const char* name) {
 }
 
 int main(int count, char** words) {
-    if (count < 5 || sscanf(words[4], "%dx%d", &width, &height) != 2 || !read_page(words[1])) {
+    if (count < 5 || sscanf(words[4], "%dx%d", &width, &height) != 2 || !map_page(words[1])) {
         fputs("usage: picture PAGE OUTPUT.png --size WxH [--timings [RUNS]]\n", stderr);
         return 1;
     }
@@ -122,7 +125,7 @@ int main(int count, char** words) {
     if (count > 6) timed_runs = atoi(words[6]);
     if (timed_runs < 1 || timed_runs > most_runs) return 1;
     load(0);
-    if (!is_timed) free(markup);
+    if (!is_timed) munmap(markup, markup_size);
     if (!save(words[2])) return 1;
     if (!is_timed) return 0;
 
