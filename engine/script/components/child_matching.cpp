@@ -2,6 +2,7 @@
 
 #include "dom/writers.h"
 #include "script/components/component_places.h"
+#include "script/dom/kept_values.h"
 #include "script/dom/wrapper_cache.h"
 #include "script/script_runtime.h"
 
@@ -62,9 +63,9 @@ child_identity child_identity::of_element(const element& e) {
 child_identity child_identity::of(const xcontext& c, html::node& n) {
     element* e = n.as_element();
     element* const of_component = e ? e : component_placed_at(c, n);
-    if (const virtual_node made_of = of_component ? component_of(c, *of_component) : virtual_node())
-        return {kind::component, false, pointer_of(made_of.tag),
-                key_of(c, made_of.attributes.get(), has_value_as_key(of_component->tag))};
+    if (const hvalue factory = of_component ? factory_of(c, *of_component) : hvalue(); !factory.is_empty())
+        return {kind::component, false, pointer_of(factory),
+                key_of(c, kept_with(c, *of_component, symbol::props).get(), has_value_as_key(of_component->tag))};
     // Its styles and listeners, and what else somebody's text has said, aren't meant for the component's own.
     if (e && (e->written_by.is_quoted || is_of_other_page(*e))) return {};
     if (e) return of_element(*e);

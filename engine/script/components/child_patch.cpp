@@ -40,7 +40,17 @@ node_list pieces_of(const xcontext& c, tool::slice<tool::handle<node>> nodes) {
 
 }  // namespace
 
+// Most elements hold one text, and most keep it.
+bool child_patch::is_text_there(const std::vector<content_item>& content) const {
+    const auto& there = place_->children();
+    if (content.size() != 1 || there.size() != 1 || !JS_IsString(content[0].value.get())) return false;
+    const node& only = *there.front();
+    return only.is_text() && !only.chars().is_empty() && !keeper_of(c_).places_in(*place_) &&
+           to_wstring(c_, content[0].value.get()) == only.chars();
+}
+
 void child_patch::run(const std::vector<content_item>& content) {
+    if (is_text_there(content)) return;
     show_list(*place_, pieces_of(c_, place_->children()), content);
     remove_leaving();
     arrange(0, true);

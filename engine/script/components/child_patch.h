@@ -20,6 +20,7 @@ public:
     node_list make(const virtual_node& component);
 
 private:
+    bool is_text_there(const std::vector<content_item>&) const;
     void show_list(html::node& owner, const node_list& there, const std::vector<content_item>&);
     int show(const hvalue& item, html::node* known);
     int show_component(const virtual_node&, html::node* known);

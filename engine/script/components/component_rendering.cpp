@@ -182,9 +182,14 @@ rendering render(const xcontext& c, const virtual_node& node, element* existing,
     return {{}, {}, components.take_element(), true};
 }
 
-virtual_node component_of(const xcontext& c, element& e) {
+hvalue factory_of(const xcontext& c, const element& e) {
     hvalue factory = kept_with(c, e, symbol::factory);
-    if (!JS_IsObject(factory.get())) return {};
+    return JS_IsObject(factory.get()) ? factory : hvalue();
+}
+
+virtual_node component_of(const xcontext& c, element& e) {
+    hvalue factory = factory_of(c, e);
+    if (factory.is_empty()) return {};
     return virtual_node::make(c, std::move(factory), kept_with(c, e, symbol::props), kept_with(c, e, symbol::kids));
 }
 

@@ -21,6 +21,8 @@ rendering render(const xcontext&, const virtual_node&, html::element* existing, 
 
 // What the element was made of, for the next time that it renders; nothing for other elements.
 virtual_node component_of(const xcontext&, html::element&);
+// Only the function or class of that.
+hvalue factory_of(const xcontext&, const html::element&);
 // Notes it, the data of the frame in which that has happened, and has the signals that were read tell of their changes.
 void set_component(const xcontext&, html::element&, const virtual_node& as_called, const render_frame&);
 

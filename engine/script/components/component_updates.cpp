@@ -91,7 +91,7 @@ void render_again(const xcontext& c, element& e) {
     reported(c, [&] {
         const hvalue object(wrap_node(c, &e));
         bool has_rendered = false;
-        if (component_of(c, e)) {
+        if (!factory_of(c, e).is_empty()) {
             has_rendered = patch_again(c, e);
         } else {
             // An element whose script class has a `render`.
