@@ -1,5 +1,7 @@
 #include "graphics/skia/waiting_fills.h"
 
+#include "src/core/SkMemset.h"
+
 #include <algorithm>
 #include <utility>
 
@@ -40,7 +42,13 @@ void waiting_fills::leave_out(const SkIRect& covered) {
 }
 
 void waiting_fills::fill_all() {
+    constexpr int wide = 256;  // for rows that take longer than what begins and ends them
     for (const box& b : boxes_) {
+        if (b.area.width() < wide) {
+            SkOpts::rect_memset32(frame_.writable_addr32(b.area.left(), b.area.top()), SkPMColor(b.color),
+                                  b.area.width(), frame_.rowBytes(), b.area.height());
+            continue;
+        }
         for (int y = b.area.top(); y < b.area.bottom(); ++y)
             std::fill_n(frame_.writable_addr32(b.area.left(), y), b.area.width(), SkPMColor(b.color));
     }
