@@ -64,6 +64,14 @@ void let_threads_rest(int, void*) {
 
 }  // namespace
 
+#ifdef COUNTS_BRANCHES
+// For setup/branches. What the compiler would call at the end isn't called either.
+extern "C" int __llvm_profile_write_file();
+[[gnu::constructor]] static void write_branches() {
+    on_exit([](int, void*) { __llvm_profile_write_file(); }, nullptr);
+}
+#endif
+
 void threads_rest_from_here() { on_exit(let_threads_rest, nullptr); }
 
 bool is_program_over() { return is_over; }
