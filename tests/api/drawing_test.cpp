@@ -2,6 +2,7 @@
 #include "api/fenlow.h"
 #include "graphics/bitmap.h"
 #include "graphics/decoded_image.h"
+#include "tests/api/host_view.h"
 
 #include <gtest/gtest.h>
 
@@ -49,6 +50,48 @@ TEST(HostDrawing, PaintsAnImageAndSavesIt) {
     EXPECT_EQ(pixels->get_pixel(10, 10), red);
     EXPECT_EQ(pixels->get_pixel(25, 10).alpha(), 0) << "outside of the clip";
     EXPECT_EQ(pixels->get_pixel(35, 10), blue);
+}
+
+// They are painted part by part.
+TEST(HostDrawing, KeepsPicturesOfLargeElements) {
+    const graphics_api_table& g = *FenlowGraphicsAPIImp();
+    tests::host_view view;
+    ASSERT_TRUE(view.load("<body style='margin: 0; width: 200px'><p style='margin: 0; height: 1500px; background: red'></p>"
+                          "<p style='margin: 0; height: 1500px; background: blue'></p>"));
+    fenlow_element* body = nullptr;
+    auto take = [](fenlow_element* e, void* body) -> fenlow_bool {
+        *static_cast<fenlow_element**>(body) = e;
+        return true;
+    };
+    fenlow_element* root = nullptr;
+    ASSERT_EQ(FenlowGetRootElementImp(view, &root), FENLOW_OK);
+    ASSERT_EQ(FenlowSelectElementsImp(root, "body", take, &body), FENLOW_OK);
+    fenlow_image* image = nullptr;
+    ASSERT_EQ(g.ImageCreateFromElement(&image, body), FENLOW_VALUE_OK);
+
+    const gool::color red(255, 0, 0), green(0, 255, 0), blue(0, 0, 255);
+    auto expect = [&](gool::color at_top) {
+        tool::handle<gool::image> read;
+        auto receive = [](void* read, const uint8_t* bytes, uint32_t size) {
+            *static_cast<tool::handle<gool::image>*>(read) = gool::decode_image({bytes, size}, {});
+        };
+        ASSERT_EQ(g.ImageSave(image, receive, &read, 1, 0), FENLOW_VALUE_OK);
+        ASSERT_EQ(read->get_size(), (gool::size{200, 3000}));
+        const tool::handle<gool::bitmap> pixels = read->get_bitmap(nullptr, {});
+        EXPECT_EQ(pixels->get_pixel(5, 0), at_top);
+        EXPECT_EQ(pixels->get_pixel(199, 1499), red);
+        EXPECT_EQ(pixels->get_pixel(0, 1500), blue);
+        EXPECT_EQ(pixels->get_pixel(199, 2999), blue);
+    };
+    expect(red);
+    auto paint = [](void* table, fenlow_graphics* on, uint32_t, uint32_t) {
+        const auto& g = *static_cast<const graphics_api_table*>(table);
+        g.GraphicsFillColor(on, g.RGBA(0, 255, 0, 255));
+        g.GraphicsRectangle(on, 0, 0, 10, 10);
+    };
+    ASSERT_EQ(g.ImagePaint(image, paint, const_cast<graphics_api_table*>(&g)), FENLOW_VALUE_OK);
+    expect(green);
+    g.ImageRelease(image);
 }
 
 }  // namespace

@@ -4,6 +4,7 @@
 #include "graphics/icon_image.h"
 #include "graphics/image_codec.h"
 #include "graphics/images/flat_png.h"
+#include "graphics/packed_picture.h"
 #include "tests/graphics/canvas.h"
 
 #include <gtest/gtest.h>
@@ -166,6 +167,18 @@ TEST(ImageFiles, FlatPicturesKeepEachPixel) {
         const tool::handle<image> read = decode(as_text(encode_flat_png(pixels.data(), size)));
         ASSERT_TRUE(read) << size.width;
         EXPECT_TRUE(std::ranges::equal(read->get_bitmap(nullptr, {})->pixels(), pixels)) << size.width;
+
+        // Pictures of pages come row by row.
+        const tool::handle<packed_picture> packed = new packed_picture(size);
+        for (int y = 0; y < size.height; ++y) {
+            const tool::handle<bitmap> row = new bitmap({size.width, 1}, true);
+            std::copy_n(pixels.data() + y * size.width, size.width, row->mutable_pixels());
+            packed->add_rows(*row);
+        }
+        EXPECT_TRUE(packed->is_opaque());
+        if (packed->is_flat())
+            EXPECT_TRUE(encode_image(*packed, image::file_format::png) == encode_flat_png(pixels.data(), size));
+        EXPECT_TRUE(std::ranges::equal(packed->pixels()->pixels(), pixels)) << size.width;
     }
 }
 

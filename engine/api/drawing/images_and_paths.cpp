@@ -2,9 +2,11 @@
 #include "api/drawing/drawing_objects.h"
 #include "api/drawing/lent_graphics.h"
 #include "api/values.h"
+#include "dom/event_demand.h"
 #include "graphics/decoded_image.h"
 #include "graphics/image_codec.h"
 #include "graphics/images/image_readers.h"
+#include "graphics/packed_picture.h"
 #include "graphics/photo.h"
 #include "layout/text/text_layout.h"
 #include "platform/application.h"
@@ -20,6 +22,22 @@ constexpr fenlow_value_result ok = FENLOW_VALUE_OK, bad_parameter = FENLOW_VALUE
 tool::handle<gool::bitmap> new_bitmap(uint32_t width, uint32_t height, bool with_alpha) {
     if (!gool::is_possible_size(width, height)) return nullptr;
     return new gool::bitmap({int(width), int(height)}, with_alpha);
+}
+
+// They are called once for each picture.
+bool is_painted_by_scripts(const html::element& e) {
+    constexpr auto layers = html::element::flag(html::paints_background | html::paints_content |
+                                                html::paints_foreground | html::paints_outline);
+    return e.has_flag(layers) || std::ranges::any_of(e.children(), [](const tool::handle<html::node>& n) {
+               return n->is_element() && is_painted_by_scripts(*n->as_element());
+           });
+}
+
+bool paint_rows(html::view& v, html::element& e, const gool::rect& box, int first, gool::bitmap& rows) {
+    const tool::handle<gool::graphics> g =
+        v.application().create_graphics_for_image(rows, gool::color(0, 0, 0, 0));
+    if (g) v.render(*g, e, e.position_in_view(v) - box.origin() - gool::point{0, first});
+    return bool(g);
 }
 
 }  // namespace
@@ -52,11 +70,25 @@ fenlow_value_result ImageCreateFromElementImp(fenlow_image** out, fenlow_element
     if (e.view() != v) return nothing_done;
     const gool::rect box = e.get_border_box(*v, html::origin::view);
     if (box.is_empty()) return nothing_done;
-    const tool::handle<gool::bitmap> made = new_bitmap(uint32_t(box.width()), uint32_t(box.height()), true);
-    if (!made) return FENLOW_VALUE_NOT_MADE;
-    const tool::handle<gool::graphics> g = v->application().create_graphics_for_image(*made, gool::color(0, 0, 0, 0));
-    if (!g) return nothing_done;
-    v->render(*g, e, e.position_in_view(*v) - box.origin());
+    if (!gool::is_possible_size(uint32_t(box.width()), uint32_t(box.height()))) return FENLOW_VALUE_NOT_MADE;
+    const tool::handle<html::element> keep(&e);
+    constexpr int64_t few_pixels = 1 << 19;
+    const bool is_small = int64_t(box.width()) * box.height() <= few_pixels;
+    if (is_small || is_painted_by_scripts(e)) {
+        const tool::handle<gool::bitmap> made = new gool::bitmap(box.size(), true);
+        return paint_rows(*v, e, box, 0, *made) ? hand_out(made, out) : nothing_done;
+    }
+    // Part by part: most large ones become files, and never need room for all of their pixels.
+    constexpr int pixels_at_once = 1 << 16;
+    const int most_rows = std::max(pixels_at_once / box.width(), 16);
+    const tool::handle<gool::packed_picture> made = new gool::packed_picture(box.size());
+    tool::handle<gool::bitmap> part;
+    for (int y = 0; y < box.height(); y += most_rows) {
+        const int rows = std::min(most_rows, box.height() - y);
+        if (!part || part->get_size().height != rows) part = new gool::bitmap({box.width(), rows}, true);
+        if (!paint_rows(*v, e, box, y, *part)) return nothing_done;
+        made->add_rows(*part);
+    }
     return hand_out(made, out);
 }
 

@@ -97,20 +97,25 @@ void write_block(bit_writer& out, const std::vector<piece>& pieces, bool is_last
 // Repetitions are looked for before the pixel, above it, and where the same two pixels were last.
 class repeat_finder {
 public:
-    repeat_finder(const uint32_t* pixels, int width) : all_(pixels), width_(width), seen_(size_t(1) << hash_bits, -1) {}
+    explicit repeat_finder(int width)
+        : width_(width), rows_(rows_for_flat_png(width)), seen_(size_t(1) << hash_bits, -1) {}
+
+    void begin_row(int y, const uint32_t* pixels) { rows_[size_t(y) % rows_.size()] = pixels; }
 
     piece next(int x, int y) {
-        const int at = y * width_ + x;
-        piece best{all_[at], 0, 0};
+        const uint32_t* const here = row(y) + x;
+        piece best{*here, 0, 0};
         const int most = std::min(width_ - x, longest_repeat);
-        if (x) extend(best, at, at - 1, most, pixel_size);
-        if (y && best.length < most) extend(best, at, at - width_, most, row_size());
+        if (x) extend(best, here, here - 1, most, pixel_size);
+        if (y && best.length < most) extend(best, here, row(y - 1) + x, most, row_size());
         if (best.length < most && x + 1 < width_) {
-            const uint32_t hash = (all_[at] * 0x9E3779B1u ^ all_[at + 1] * 0x85EBCA77u) >> (32 - hash_bits);
-            const int before = std::exchange(seen_[hash], at);
+            const uint32_t hash = (here[0] * 0x9E3779B1u ^ here[1] * 0x85EBCA77u) >> (32 - hash_bits);
+            const int at = y * width_ + x, before = std::exchange(seen_[hash], at);
             if (before >= 0 && at - before < farthest_repeat && best.length < enough) {
-                const int rows = y - before / width_;
-                extend(best, at, before, std::min(most, width_ - before % width_), (at - before) * pixel_size + rows);
+                const int row_before = before / width_, x_before = before % width_;
+                const int distance = (at - before) * pixel_size + y - row_before;
+                if (distance <= farthest_repeat)
+                    extend(best, here, row(row_before) + x_before, std::min(most, width_ - x_before), distance);
             }
         }
         // A distance costs as much as a pixel.
@@ -123,19 +128,20 @@ public:
 private:
     static constexpr int hash_bits = 14, enough = 8;
 
-    void extend(piece& best, int at, int before, int most, int distance) const {
+    const uint32_t* row(int y) const { return rows_[size_t(y) % rows_.size()]; }
+
+    static void extend(piece& best, const uint32_t* here, const uint32_t* before, int most, int distance) {
         if (distance > farthest_repeat) return;
         constexpr int at_once = 4;
         int length = 0;
-        while (length + at_once <= most &&
-               !std::memcmp(all_ + before + length, all_ + at + length, at_once * sizeof *all_))
+        while (length + at_once <= most && !std::memcmp(before + length, here + length, at_once * sizeof *here))
             length += at_once;
-        while (length < most && all_[before + length] == all_[at + length]) ++length;
+        while (length < most && before[length] == here[length]) ++length;
         if (length > best.length) best.length = uint16_t(length), best.distance = uint16_t(distance);
     }
 
-    const uint32_t* all_;
     int width_;
+    std::vector<const uint32_t*> rows_;  // the last ones
     std::vector<int> seen_;
 };
 
@@ -163,18 +169,21 @@ row_sums sums_of(const uint32_t* pixels, int width) {
     return {uint32_t(plain % checksum_divisor), uint32_t(by_distance % checksum_divisor)};
 }
 
-void add_pixels(tool::array<byte>& out, const uint32_t* pixels, size picture) {
+void add_pixels(tool::array<byte>& out, const std::function<const uint32_t*()>& next_row, size picture) {
     constexpr size_t block_size = 8192;
     for (byte b : {0x78, 0x01}) out.push(b);
     bit_writer bits(out);
-    repeat_finder repeats(pixels, picture.width);
+    repeat_finder repeats(picture.width);
     std::vector<piece> pieces;
     pieces.reserve(block_size + size_t(picture.width) + 1);
     row_sums sums{};
     uint32_t first = 1, second = 0;  // halves of the checksum
+    const uint32_t* above = nullptr;
     for (int y = 0; y < picture.height; ++y) {
-        const uint32_t* row = pixels + ptrdiff_t(y) * picture.width;
-        if (!y || !std::equal(row, row + picture.width, row - picture.width)) sums = sums_of(row, picture.width);
+        const uint32_t* const row = next_row();
+        repeats.begin_row(y, row);
+        if (!y || !std::equal(row, row + picture.width, above)) sums = sums_of(row, picture.width);
+        above = row;
         second =
             uint32_t((second + uint64_t(first) * uint32_t(repeats.row_size()) + sums.by_distance) % checksum_divisor);
         first = (first + sums.plain) % checksum_divisor;
@@ -204,7 +213,14 @@ void add_part(tool::array<byte>& file, std::string_view kind, F&& add_content) {
 
 }  // namespace
 
+// What may be repeated, and the row itself.
+size_t rows_for_flat_png(int width) { return size_t(farthest_repeat / (width * pixel_size + 1)) + 2; }
+
 tool::array<byte> encode_flat_png(const uint32_t* pixels, size picture) {
+    return encode_flat_png([&] { return std::exchange(pixels, pixels + picture.width); }, picture);
+}
+
+tool::array<byte> encode_flat_png(const std::function<const uint32_t*()>& next_row, size picture) {
     tool::array<byte> file;
     file.reserve(picture.width * picture.height / 8);  // enough for most: it needn't be moved as it grows
     constexpr byte signature[] = {0x89, 'P', 'N', 'G', '\r', '\n', 0x1A, '\n'};
@@ -214,7 +230,7 @@ tool::array<byte> encode_flat_png(const uint32_t* pixels, size picture) {
         for (int length : {picture.width, picture.height}) add_number(file, uint32_t(length));
         for (byte b : {depth, colors_without_alpha, byte(), byte(), byte()}) file.push(b);
     });
-    add_part(file, "IDAT", [&] { add_pixels(file, pixels, picture); });
+    add_part(file, "IDAT", [&] { add_pixels(file, next_row, picture); });
     add_part(file, "IEND", [] {});
     return file;
 }

@@ -1,6 +1,7 @@
 #include "foundation/late_libraries.h"
 #include "graphics/image_codec.h"
 #include "graphics/images/flat_png.h"
+#include "graphics/packed_picture.h"
 
 #include "include/core/SkPixmap.h"
 #include "include/core/SkStream.h"
@@ -106,6 +107,11 @@ const char* mime_type(image::file_format format) {
 tool::array<tool::byte> encode_png(const bitmap& picture) { return encode(picture, image::file_format::png, 0); }
 
 tool::array<tool::byte> encode_image(image& source, image::file_format format, int quality) {
+    auto* packed = tool::as<packed_picture>(&source);
+    if (packed && packed->is_flat() && packed->is_opaque() && format == image::file_format::png) {
+        packed_picture::reader rows(*packed, rows_for_flat_png(packed->get_size().width));
+        return encode_flat_png([&] { return rows.next_row(); }, packed->get_size());
+    }
     tool::handle<bitmap> picture = source.get_bitmap(nullptr, source.get_size());
     return picture ? encode(*picture, format, quality) : tool::array<tool::byte>();
 }

@@ -4,6 +4,7 @@
 #include "graphics/drawing_interface.h"
 #include "graphics/image_filter.h"
 #include "graphics/images/image_readers.h"
+#include "graphics/packed_picture.h"
 
 #include <mutex>
 
@@ -111,6 +112,7 @@ photo_loader::scope::scope(photo_loader& l, const graphics& frame)
 photo_loader::scope::~scope() { loader = loader_before_, loaded_frame = frame_before_; }
 
 bitmap* changeable_pixels(image& i) {
+    if (auto* packed = tool::as<packed_picture>(&i)) return packed->pixels();
     auto* p = tool::as<photo>(&i);
     return p ? p->changeable_pixels() : tool::as<bitmap>(&i);
 }
