@@ -80,6 +80,19 @@ const struct {
      "run(`document.body.innerHTML = '<terminal></terminal>'; const t = document.querySelector('terminal').terminal;"
      "t.resize(60000, 60000); for (;;) t.write('\\\\x1b[999999999L')`)",
      ""},
+    {"many terminals",
+     "run(`document.body.innerHTML = '<terminal></terminal>'.repeat(100);"
+     "for (const e of document.querySelectorAll('terminal')) e.terminal.resize(3000, 3000)`)",
+     ""},
+    {"styles that are read",
+     "run(`document.body.innerHTML = '<p>x</p>'.repeat(20000); const s = getComputedStyle(document.body);"
+     "for (let i = 0;; ++i) { document.body.style.width = i % 300 + 'px'; s.height }`)",
+     ""},
+    {"many mails",
+     "for (let i = 0; i < 20; ++i) { const f = document.createElement('iframe'); f.setAttribute('sandbox', 'allow-scripts');"
+     "document.body.append(f); f.frame.loadHtml('<script>kept = []; while (kept.length < 100)"
+     "kept.push(new Uint8Array(1e6).fill(1))</' + 'script>') }",
+     ""},
     {"images of scripts",
      "run(`const all = []; for (let i = 0; i < 200; ++i)"
      "all.push(new Graphics.Image(3000, 3000, 'red', g => g.fillRect(0, 0, 10, 10)))`)",
@@ -112,7 +125,7 @@ const put = (text, sandbox) => { mail.setAttribute("sandbox", sandbox); mail.fra
 globalThis.show = (text, count = 1) => put(Array.from({length: count}, (_, i) => text.replaceAll("NUMBER", 400 + i)).join(""), "");
 globalThis.run = text => put("<script>" + text + "</" + "script>", "allow-scripts");
 globalThis.quote = text => document.querySelector("#reply").innerHTML = text;
-globalThis.moving = "<style>@keyframes a { from { transform: rotate(0) } to { transform: rotate(360deg) } } p { animation: a 1s infinite }</style>";
+globalThis.moving = "<style>@keyframes a { to { transform: rotate(360deg) } } p { animation: a 1s infinite }</style>";
 globalThis.print = text => sheets.pager.loadHtml(text);
 globalThis.save = () => { try { sheets.pager.savePDF({}) } catch (problem) { console.log(problem.message) } };
 </script></body>)";
