@@ -552,7 +552,7 @@ bool tree_builder::include(const attribute_bag& attributes, bool is_empty) {
     if (!media.is_empty() && !media_matches(*document_, media, in_.url(), in_.line())) return is_empty;
 
     tool::string url = tool::url::combine(in_.url(), tool::utf8::from_wchars(address));
-    if (is_mail() || (!is_of_page_ && !lies_beside(*document_, url))) return is_empty;
+    if (is_mail() || !is_of_page_) return is_empty;  // whose text may be anybody's, it would show them any file
     tool::handle<request> load = document_->early().find(url, request::data_type::data);
     if (!load) {
         load = new request(url, request::data_type::data);

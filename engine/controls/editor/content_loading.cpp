@@ -28,7 +28,8 @@ void htmlarea_ctl::load_source(view& v, element& e) {
     if (e.view() != &v) return;
     const tool::string address = e.get_url_attribute(attr::src);
     const bool is_edited = is_edited_markup(e) || !e.get_document()->scripts_enabled;  // itself, in another one
-    if (!address.is_empty() && !is_edited && !is_led_away(e, attr::src, address)) load_into(v, e, address, nullptr);
+    // Its value is what it has read, which a form of strangers would send them.
+    if (!address.is_empty() && !is_edited && !is_from_anybody(e, attr::src)) load_into(v, e, address, nullptr);
 }
 
 bool htmlarea_ctl::on_request(view&, element& e, request& r) {

@@ -95,11 +95,6 @@ bool has_files(const element& form) {
     return find_below(form, [](const element& e) { return e.role() == file_role; });
 }
 
-// Editors show what their `src` names: a file, or a page that the server has for this user.
-bool has_read_pages(const element& form) {
-    return find_below(form, [](const element& e) { return is_editor(e) && page_in(e); });
-}
-
 }  // namespace
 
 bool send_form(view& v, element& form, element* submitter, const tool::value& submitted) {
@@ -113,9 +108,9 @@ bool send_form(view& v, element& form, element* submitter, const tool::value& su
     const tool::url server(address);
     if (server.host.is_empty() || !server.scheme.to_slice().starts_with("http")) return false;
     element* const receiver = find_receiver(v, *page, form.get_attribute(attr::target));
-    // Unlike links, forms tell nobody where they lead, nor what they have read.
-    const bool is_led_away = is_trusted(page) && is_from_anybody(form, action) && !may_bring_programs(*page, address);
-    if (is_led_away && (receiver == v.root() || receiver == frame_of(*page) || has_read_pages(form))) {
+    // Unlike links, forms tell nobody where they lead.
+    const bool replaces_program = is_trusted(page) && (receiver == v.root() || receiver == frame_of(*page));
+    if (replaces_program && is_from_anybody(form, action) && !may_bring_programs(*page, address)) {
         debug_printf(debug_subsystem::markup, debug_severity::rejected,
                      "a form in a text that a script has set doesn't lead from this page to \"%s\"\n",
                      server.to_printable());
