@@ -65,7 +65,9 @@ struct curl_callbacks {
 
     static size_t on_header(char* text, size_t, size_t length, void* transfer) {
         header_list& headers = static_cast<curl_transfer*>(transfer)->answer_.headers;
-        tool::chars value(text, length), name = value.chop(':');
+        tool::chars value(text, length);
+        if (length && (*text == ' ' || *text == '\t')) return headers.go_on(value.trim()), length;
+        const tool::chars name = value.chop(':');
         if (name.starts_with("HTTP/"))
             headers.clear();  // what came before was no more than "go on"
         else if (name.length() < length)

@@ -27,11 +27,19 @@ void header_list::add(tool::chars name, tool::string value) {
         name.equals_ignore_case("Content-Security-Policy") || name.equals_ignore_case("Content-Disposition");
     const tool::string* before = is_limit ? find(name) : nullptr;
     set(name, before ? *before + ", " + value : std::move(value));
+    last_added_ = index_of(name);
+}
+
+void header_list::go_on(tool::chars value) {
+    if (last_added_ < 0) return;
+    tool::string& before = items_[last_added_].value;
+    before = before + " " + tool::string(value);
 }
 
 bool header_list::remove(tool::chars name) {
     const int index = index_of(name);
     if (index >= 0) items_.remove(index);
+    last_added_ = -1;
     return index >= 0;
 }
 

@@ -17,8 +17,9 @@ public:
     void set(tool::chars name, tool::string value);
     // As a server says it, perhaps not for the first time. What limits a page counts each time, of others the last.
     void add(tool::chars name, tool::string value);
+    void go_on(tool::chars value);  // of the last one that was added, on another line
     bool remove(tool::chars name);
-    void clear() { items_.clear(); }
+    void clear() { items_.clear(), last_added_ = -1; }
 
     int size() const { return items_.size(); }
     const item& at(int index) const { return items_.at(index); }
@@ -29,6 +30,7 @@ private:
     int index_of(tool::chars name) const;
 
     tool::array<item> items_;
+    int last_added_ = -1;
 };
 
 }  // namespace html

@@ -109,9 +109,10 @@ bool is_disowned(const request& r) {
     const tool::string* policy = r.response_headers.find("Content-Security-Policy");
     if (!policy) return false;
     tool::tokens<char> rules(*policy, ";,");  // a comma begins another policy, which counts as well
-    for (tool::chars rule; rules.next(rule);) {
-        rule = rule.trim();
-        if (rule.chop(' ').equals_ignore_case("sandbox") && rule.index_of("allow-same-origin") < 0) return true;
+    for (tool::chars rule, name; rules.next(rule);) {
+        tool::tokens<char> words(rule.trim(), " \t\f");
+        if (words.next(name) && name.equals_ignore_case("sandbox") && rule.index_of("allow-same-origin") < 0)
+            return true;
     }
     return false;
 }

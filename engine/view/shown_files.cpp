@@ -23,14 +23,26 @@ tool::chars type_of(const request& r) {
 
 bool names(tool::chars type, std::string_view kind) { return type.view().find(kind) != std::string_view::npos; }
 
-// What the server has to be saved, and not to be opened.
+// What the server has to be saved, and not to be opened: all that it doesn't call "inline". It may say so twice.
 bool is_attachment(const request& r) {
     const tool::string* meant = r.response_headers.find("Content-Disposition");
-    tool::tokens<char> all(meant ? meant->to_slice() : tool::chars(), ";,");
+    bool is_quoted = false;  // as names of files, which may have commas
+    std::string unquoted;
+    for (const char c : meant ? meant->view() : std::string_view()) {
+        if (c == '"') is_quoted = !is_quoted;
+        unquoted += is_quoted ? '"' : c;
+    }
+    tool::tokens<char> all(tool::chars(unquoted), ",");
     for (tool::chars one; all.next(one);) {
-        if (one.trim().equals_ignore_case("attachment")) return true;
+        const tool::chars word = one.chop(';').trim();
+        if (!word.is_empty() && !word.contains('=') && !word.equals_ignore_case("inline")) return true;
     }
     return false;
+}
+
+// Servers that take pictures or texts from anybody may take anything that is called so.
+bool is_markup(std::string_view type) {
+    return type == "text/html" || type == "application/xhtml+xml" || type == "image/svg+xml";
 }
 
 }  // namespace
@@ -38,8 +50,7 @@ bool is_attachment(const request& r) {
 bool is_page(const request& r) {
     if (r.is_markup_given) return true;
     const tool::chars type = type_of(r);
-    const bool is_markup = (type.is_empty() && !is_file(r)) || names(type, "htm") || names(type, "svg");
-    return is_markup && !is_attachment(r);
+    return (type.is_empty() ? !is_file(r) : is_markup(type.view())) && !is_attachment(r);
 }
 
 void make_page_of_file(request& r) {

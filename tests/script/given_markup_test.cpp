@@ -388,11 +388,12 @@ TEST(GivenMarkup, FramesPagesOfItsOwnFolder) {
 TEST(GivenMarkup, ReadsNoFilesBesideThePage) {
     tests::script_page p("<body><div></div>", "file://" SOURCE_FOLDER "/tests/debugger/own.html");
     p.settle(50);
-    p.eval("document.$('div').innerHTML = `<include src=page.html></include><htmlarea src=page.html></htmlarea>"
-           "<b style='behavior: htmlarea' src=page.html></b>`; const all = document.$$('div > :not(include)')");
+    p.eval(
+        "document.$('div').innerHTML = `<include src=page.html></include><htmlarea src=page.html></htmlarea>"
+        "<b style='behavior: htmlarea' src=page.html></b>`; const all = document.$$('div > :not(include)')");
     p.settle(100);
     p.expect({{"document.$('div').textContent + all.map(e => e.htmlarea.document).join()", ","},
-              {"all[0].setAttribute('src', 'page.html'); 1", "1"}});
+              {"all[0].setAttribute('src', 'page.html#x'); 1", "1"}});
     tests::update_until(*p.view, [&] { return p.eval("!!all[0].htmlarea.document") == "true"; });
     for (const std::string editor : {"htmlarea", "widget type=htmlarea", "b style='behavior: htmlarea'"}) {
         tests::script_page edited("<body><" + editor + " id=e>");
@@ -521,12 +522,10 @@ TEST(GivenMarkup, ReadsNoFilesAsSheets) {
     const struct {
         const char* markup;
         bool is_sheet;
-    } rows[] = {{"<link rel=stylesheet href=letters.txt>", false},
-                {"<link rel=stylesheet href='letters.txt?.css'>", false},
-                {"<style>@import url(letters.txt);</style>", false},
-                {"<style src=letters.txt></style>", false},
-                {"<link rel=stylesheet href=look.css>", true},
-                {"<style>@import url(look.css);</style>", true}};
+    } rows[] = {
+        {"<link rel=stylesheet href=letters.txt>", false},   {"<link rel=stylesheet href='letters.txt?.css'>", false},
+        {"<style>@import url(letters.txt);</style>", false}, {"<style src=letters.txt></style>", false},
+        {"<link rel=stylesheet href=look.css>", true},       {"<style>@import url(look.css);</style>", true}};
     for (const auto& row : rows) {
         for (const bool is_given : {true, false}) {
             const std::string body = is_given ? "<div></div><p>x" : row.markup + std::string("<div></div><p>x");

@@ -1,4 +1,6 @@
 // What pages ask servers for, and what comes of it. Each server here notes who has asked, and with which cookies.
+#include "dom/page_changes.h"
+#include "net/network_options.h"
 #include "tests/dom/framed_pages.h"
 #include "tests/net/served_pages.h"
 #include "tests/script/script_page.h"
@@ -143,6 +145,40 @@ TEST(RequestRights, AreNotLentToAttachments) {
     const auto upload = [&] { return tests::find_in_frames(*p.view->root(), u"iframe script"); };
     tests::update_until(*p.view, upload);
     EXPECT_TRUE(html::is_in_sandbox(upload()->get_document()));
+}
+
+// However a server says it, and whatever those who upload may choose.
+TEST(RequestRights, AreForPagesThatTheServerMeans) {
+    const struct {
+        const char* headers;
+        bool has_rights;
+    } rows[] = {
+        {"Content-Type: text/html\r\nContent-Disposition: inline; filename=\"a, b.html\"\r\n", true},
+        {"Content-Type: image/htm\r\n", false},
+        {"Content-Type: text/plain+html\r\n", false},
+        {"Content-Type: text/html\r\nContent-Disposition: save; filename=a.html\r\n", false},
+        {"Content-Type: text/html\r\nContent-Security-Policy: sandbox\tallow-scripts\r\n", false},
+        {"Content-Type: text/html\r\nContent-Security-Policy:\r\n sandbox\r\n", false},
+    };
+    for (const bool uses_own_client : {false, true}) {
+        html::change_network_options([&](auto& o) { o.uses_own_client = uses_own_client; });
+        for (const auto& row : rows) {
+            SCOPED_TRACE(row.headers + std::to_string(uses_own_client));
+            tests::server own([&](const std::string& r) {
+                return r.starts_with("GET /upload") ? tests::answer("<script>1</script>x", row.headers)
+                                                    : tests::answer("<iframe src=upload></iframe>", page_type);
+            });
+            tests::script_page p("", own.address().c_str());
+            tests::update_until(*p.view, [&] {
+                const html::element* frame = p.view->root() ? p.view->root()->select_first(u"iframe") : nullptr;
+                const html::document* page = frame ? html::page_in(*frame) : nullptr;
+                return page && page->load_state == html::document::progress::loaded && page->first_element();
+            });
+            const html::element* script = tests::find_in_frames(*p.view->root(), u"iframe script");
+            EXPECT_EQ(script && !html::is_in_sandbox(script->get_document()), row.has_rights) << row.headers;
+        }
+    }
+    html::change_network_options([](auto& o) { o = {}; });
 }
 
 // The text in an editor may be somebody's, who would have something done in the user's name.
