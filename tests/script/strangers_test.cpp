@@ -542,6 +542,20 @@ TEST(Strangers, HaveNoMemoryForEndlessMessages) {
     p.expect({{"theirs.heard", "there is no room for a websocket message"}, {"own.readyState", "1"}});
 }
 
+TEST(Strangers, SendFormsWhereTheProgramLetsThem) {
+    tests::server other([](const std::string&) { return tests::answer("thanks"); });
+    tests::script_page p("<iframe sandbox srcdoc=\"<form method=post action='" + other.address("/x") +
+                         "'><button type=submit>x</button></form>\"></iframe>");
+    p.settle(20);
+    p.eval("const told = [], frame = document.$('iframe'), press = () => frame.frame.document.$('button').click();"
+           "let keeps = true; frame.on('navigate', e => (told.push(e.data.url), keeps)); press()");
+    p.settle(100);
+    p.expect({{"told.join()", other.address("/x").c_str()}});
+    EXPECT_EQ(other.requests().size(), 0u);
+    p.eval("keeps = false; press()");
+    tests::update_until(*p.view, [&] { return other.requests().size() == 1; });
+}
+
 TEST(Strangers, HearNothingOfServersThatDontTalkToThem) {
     tests::server s([](const std::string&) { return std::string("HTTP/1.0 401 of a router\r\n\r\n"); });
     tests::script_page p("<iframe sandbox=allow-scripts srcdoc='<script>1</script>'></iframe>");

@@ -13,6 +13,7 @@
 #include "foundation/typed_text.h"
 #include "net/multipart_writer.h"
 #include "view/document_events.h"
+#include "view/framed_view.h"
 #include "view/page_rights.h"
 #include "view/request_rights.h"
 #include "view/view.h"
@@ -116,6 +117,13 @@ bool send_form(view& v, element& form, element* submitter, const tool::value& su
                      server.to_printable());
         return false;
     }
+
+    // Whoever frames a stranger's page is asked, as about its links.
+    event_behavior asked(&form, &form, behavior_code::navigate);
+    asked.data.set_item(u"url", tool::value::make_utf8(address));
+    asked.data.set_item(u"target", tool::value(form.get_attribute(attr::target)));
+    const tool::handle<element> answered_in(receiver);
+    if (around_frame::tell(v, asked) || form.get_document() != page) return true;
 
     const bool is_for_browsers = !is_trusted(page);
     tool::value values = is_for_browsers ? as_browsers_send(submitted, submitter) : submitted;

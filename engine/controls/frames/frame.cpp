@@ -158,6 +158,7 @@ bool frame_ctl::navigate(view& v, element& e, event_behavior& what) {
     const element* const from = what.target == &e ? what.source() : what.target.get();
     const bool is_own = !from || from->get_document() == page.get();
     const bool is_strangers = view_in(e), opens_window = target == u"_blank" && !is_strangers;
+    if (from && from->tag == tag::form) return false;  // it sends itself, unless somebody has answered
     if (address.is_empty() || address == "#" || opens_window) return false;
     const bool leads_on = target == u"_top" || (target == u"_parent" && is_own);
     if (leads_on && !is_strangers) return false;
