@@ -542,6 +542,14 @@ TEST(Strangers, HaveNoMemoryForEndlessMessages) {
     p.expect({{"theirs.heard", "there is no room for a websocket message"}, {"own.readyState", "1"}});
 }
 
+TEST(Strangers, GetNoKeysBeforePeopleHaveLooked) {
+    tests::script_page p("<iframe sandbox=allow-scripts srcdoc='<input autofocus>'></iframe><input id=own>");
+    p.settle(20);
+    p.view->on_activate(true);
+    p.settle(20);
+    p.expect({{"Window.this.focus.id", "own"}});
+}
+
 TEST(Strangers, SendFormsWhereTheProgramLetsThem) {
     tests::server other([](const std::string&) { return tests::answer("thanks"); });
     tests::script_page p("<iframe sandbox srcdoc=\"<form method=post action='" + other.address("/x") +

@@ -115,9 +115,12 @@ std::vector<tab_stop> find_tab_stops(view& v, element& scope) {
     return stops;
 }
 
-// For those who want any control, and name none. What can only be scrolled isn't meant.
+// For those who want any control, and name none. What can only be scrolled isn't meant, nor is a frame: a letter in it
+// would hear what people type before they have looked.
 element* find_first(const std::vector<tab_stop>& stops, element& scope) {
-    const auto found = std::ranges::find(stops, false, &tab_stop::only_scrolls);
+    const auto found = std::ranges::find_if(stops, [](const tab_stop& s) {
+        return !s.only_scrolls && s.at->role() != accessibility::control_kind::frame;
+    });
     return found == stops.end() ? &scope : found->at.get();
 }
 
