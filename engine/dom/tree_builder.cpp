@@ -13,7 +13,6 @@
 #include "foundation/text_convert.h"
 #include "foundation/text_lines.h"
 #include "net/request.h"
-#include "view/request_rights.h"
 #include "view/saved_pages.h"
 
 namespace html {
@@ -551,8 +550,8 @@ bool tree_builder::include(const attribute_bag& attributes, bool is_empty) {
     if (is_edited || was_given() || !document_->scripts_enabled) return false;  // it stays in the text
     if (!media.is_empty() && !media_matches(*document_, media, in_.url(), in_.line())) return is_empty;
 
+    if (is_mail() || !is_of_page_) return is_empty;  // anybody may have written it, and would be shown any file
     tool::string url = tool::url::combine(in_.url(), tool::utf8::from_wchars(address));
-    if (is_mail() || !is_of_page_) return is_empty;  // whose text may be anybody's, it would show them any file
     tool::handle<request> load = document_->early().find(url, request::data_type::data);
     if (!load) {
         load = new request(url, request::data_type::data);

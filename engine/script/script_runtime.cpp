@@ -32,15 +32,6 @@ size_t stack_for_scripts() {
     return std::min(tool::stack_left(), most) / 4 * 3;
 }
 
-// Its own count: the engine's record begins with these two.
-size_t memory_of(const JSRuntime* engine) {
-    struct beginning {
-        JSMallocFunctions functions;
-        JSMallocState state;
-    };
-    return reinterpret_cast<const beginning*>(engine)->state.malloc_size;
-}
-
 // Asked each time that some thousand steps are done. Programs have all the time; what a stranger has their scripts do,
 // as listeners of its frame, is its own work.
 int is_endless(JSRuntime* engine, void*) {
@@ -49,7 +40,7 @@ int is_endless(JSRuntime* engine, void*) {
     if (!stranger) return strangers_work::pause(), false;
     const auto is_full = [engine] {
         size_t taken = strangers_work::memory();
-        for (const JSRuntime* other : engines_of_strangers) taken += other == engine ? 0 : memory_of(other);
+        for (const JSRuntime* other : engines_of_strangers) taken += other == engine ? 0 : script_memory_of(other);
         const size_t most = html::most_memory_of_strangers, least = most / 64;  // however much others have
         JS_SetMemoryLimit(engine, std::max(least, most - std::min(taken, most)));
         return script_is_full(engine);

@@ -11,10 +11,10 @@ tool::chars mark_to_save(const document&);
 bool is_saved_mail(tool::bytes markup);
 
 // Pages that are saved say which elements others have written, so that these get no more rights when the page is read
-// again. A text that claims it of itself has less of them. It stands before all that it is about.
+// again. A text that claims it of itself has less of them. It stands before all that it is about. With any other value,
+// it is an attribute like others.
 extern const int writer_attribute;
-inline constexpr std::u16string_view name_of_others =
-    u"anybody";  // its value; any other one is an attribute like others
+inline constexpr std::u16string_view name_of_others = u"anybody";
 // The element, or what its frame shows.
 bool is_others_to_save(const element&);
 // What a frame shows that would not be there again without it.

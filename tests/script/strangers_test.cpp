@@ -386,8 +386,9 @@ TEST(Strangers, StayAsTheyAreOnceTheyWereCutTooOften) {
     const tool::auto_state soon(html::longest_work_of_strangers, 300);
     tests::script_page p("<frame type=pager sandbox=allow-scripts page-size=a4 style='height: 300px'></frame>");
     p.settle(20);
-    p.eval("var pager = document.$('frame').pager; pager.loadHtml(`<p>x<script>const add = () => { "
-           "document.body.append('<p>m</p>') }; document.on('contentchange', add); setTimeout(add, 5)</script>`)");
+    p.eval(
+        "var pager = document.$('frame').pager; pager.loadHtml(`<p>x<script>const add = () => { "
+        "document.body.append('<p>m</p>') }; document.on('contentchange', add); setTimeout(add, 5)</script>`)");
     std::string before;
     int unchanged = 0;
     tests::update_until(*p.view, [&] {
@@ -424,8 +425,7 @@ TEST(Strangers, DontHoldTheProgramUpByTheirBoxes) {
             frame.loadHtml(`<div><b>q</b></div><script>
                 const d = document.$("div"); setInterval(() => d.append(d.cloneNode(true)), 1)<` + `/script>`))");
         std::string said;
-        for (int i = 0; i < 30 && said.find("takes too long") == said.npos; ++i)
-            p.settle(5), said += p.take_messages();
+        for (int i = 0; i < 30 && said.find("takes too long") == said.npos; ++i) p.settle(5), said += p.take_messages();
         EXPECT_NE(said.find("takes too long"), said.npos) << size;
         const std::string before = p.eval("count()");
         p.settle(50);
@@ -504,8 +504,9 @@ TEST(Strangers, HaveMemoryOfTheirOwn) {
 // There may be many of them.
 TEST(Strangers, HaveTheirMemoryTogether) {
     const tool::auto_state little(html::most_memory_of_strangers, html::strangers_work::memory() + (30 << 20));
-    tests::script_page p("<iframe sandbox=allow-scripts srcdoc='<script>1</script>'></iframe>"
-                         "<iframe sandbox=allow-scripts srcdoc='<script>1</script>'></iframe>");
+    tests::script_page p(
+        "<iframe sandbox=allow-scripts srcdoc='<script>1</script>'></iframe>"
+        "<iframe sandbox=allow-scripts srcdoc='<script>1</script>'></iframe>");
     p.settle(10);
     p.eval(R"(const fill = mail => mail.frame.document.globalThis.eval(
         "kept = []; while (kept.length < 2e4) kept.push(new Uint8Array(1e3)); kept.length"))");
@@ -555,13 +556,19 @@ TEST(Strangers, SendFormsWhereTheProgramLetsThem) {
     tests::script_page p("<iframe sandbox srcdoc=\"<form method=post action='" + other.address("/x") +
                          "'><button type=submit>x</button></form>\"></iframe>");
     p.settle(20);
-    p.eval("const told = [], frame = document.$('iframe'), press = () => frame.frame.document.$('button').click();"
-           "let keeps = true; frame.on('navigate', e => (told.push(e.data.url), keeps)); press()");
+    p.eval(
+        "const told = [], frame = document.$('iframe'), press = () => frame.frame.document.$('button').click();"
+        "let keeps = true; frame.on('navigate', e => (told.push(e.data.url), keeps)); press()");
     p.settle(100);
     p.expect({{"told.join()", other.address("/x").c_str()}});
     EXPECT_EQ(other.requests().size(), 0u);
     p.eval("keeps = false; press()");
     tests::update_until(*p.view, [&] { return other.requests().size() == 1; });
+    p.eval(("frame.on('navigate', () => { frame.remove() }); frame.frame.loadHtml(`<form action='" +
+            other.address("/y") + "'><button type=submit>x</button></form>`); press()")
+               .c_str());
+    p.settle(100);
+    EXPECT_EQ(other.requests().size(), 1u);
 }
 
 TEST(Strangers, HearNothingOfServersThatDontTalkToThem) {
@@ -605,8 +612,9 @@ TEST(Strangers, ArePaintedAsFarAsTheyAreQuick) {
         div { height: 5px; background: #f00 } i { display: block; width: 50px; height: 0;
         box-shadow: 0 0 30px 30px lime }</style>"></iframe><p></p>)");
     p.settle(10);
-    p.eval("document.$('iframe').frame.document.body.innerHTML = '<div></div>' + '<i></i>'.repeat(3000) + "
-           "'<div></div>'.repeat(19)");
+    p.eval(
+        "document.$('iframe').frame.document.body.innerHTML = '<div></div>' + '<i></i>'.repeat(3000) + "
+        "'<div></div>'.repeat(19)");
     p.view->update();
     const auto is_painted = [&](int y) {
         const tests::canvas picture({300, 200});

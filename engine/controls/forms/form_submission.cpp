@@ -122,8 +122,9 @@ bool send_form(view& v, element& form, element* submitter, const tool::value& su
     event_behavior asked(&form, &form, behavior_code::navigate);
     asked.data.set_item(u"url", tool::value::make_utf8(address));
     asked.data.set_item(u"target", tool::value(form.get_attribute(attr::target)));
-    const tool::handle<element> answered_in(receiver);
-    if (around_frame::tell(v, asked) || form.get_document() != page) return true;
+    const tool::handle<view> keep_view(&v);
+    const tool::handle<element> keep_receiver(receiver), keep_submitter(submitter);
+    if (around_frame::tell(v, asked) || form.view() != &v || form.get_document() != page) return true;
 
     const bool is_for_browsers = !is_trusted(page);
     tool::value values = is_for_browsers ? as_browsers_send(submitted, submitter) : submitted;

@@ -1,7 +1,7 @@
 #include "graphics/bitmap.h"
 #include "graphics/drawing_interface.h"
-#include "graphics/rounded_box.h"
 #include "graphics/image_filters.h"
+#include "graphics/rounded_box.h"
 #include "layout/paint/borders.h"
 #include "layout/paint/box_shadows.h"
 #include "layout/paint/box_shape.h"

@@ -37,6 +37,8 @@ JSRuntime *script_new_runtime(int number, size_t most_memory) {
     return rt;
 }
 
+size_t script_memory_of(const JSRuntime *rt) { return rt->malloc_state.malloc_size; }
+
 const void *script_runs_at(JSRuntime *rt) {
     const JSStackFrame *f = rt->current_stack_frame;
     if (!f) return NULL;
