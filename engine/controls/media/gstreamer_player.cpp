@@ -6,6 +6,7 @@
 #include <gst/app/gstappsink.h>
 #include <gst/gst.h>
 
+#include <atomic>
 #include <cstring>
 
 namespace html::behavior {
@@ -104,6 +105,7 @@ private:
 
     const tool::handle<video_link> link_;
     GstElement *graph_ = nullptr, *panorama_ = nullptr;
+    std::atomic<bool> leads_away_ = false;
 };
 
 gstreamer_player::~gstreamer_player() {
@@ -142,10 +144,12 @@ bool gstreamer_player::open(const tool::string& address) {
     gst_object_unref.get()(bus);
 
     // A local file shows its first frame soon, or it is none.
-    if (gst_element_set_state.get()(graph_, GST_STATE_PAUSED) == GST_STATE_CHANGE_FAILURE) return false;
     constexpr GstClockTime longest_wait = 2 * GST_SECOND;
-    return !address.to_slice().starts_with("file:") ||
-           gst_element_get_state.get()(graph_, nullptr, nullptr, longest_wait) != GST_STATE_CHANGE_FAILURE;
+    const bool fails =
+        gst_element_set_state.get()(graph_, GST_STATE_PAUSED) == GST_STATE_CHANGE_FAILURE ||
+        (address.to_slice().starts_with("file:") &&
+         gst_element_get_state.get()(graph_, nullptr, nullptr, longest_wait) == GST_STATE_CHANGE_FAILURE);
+    return !fails || leads_away_;  // then no other library is to follow it, either
 }
 
 void gstreamer_player::take(GstSample* sample) {
@@ -171,7 +175,11 @@ GstBusSyncReply gstreamer_player::heard(GstBus*, GstMessage* message, void* play
     auto& self = *static_cast<gstreamer_player*>(player);
     // A film may say that another one is to be shown, wherever that lies: also a file or a device that its page may
     // not name. The library would follow; nothing plays this address.
-    if (gst_message_has_name.get()(message, "redirect")) set(self.graph_, "uri", "nowhere:");
+    if (gst_message_has_name.get()(message, "redirect")) {
+        self.leads_away_ = true;
+        set(self.graph_, "uri", "nowhere:");
+        self.link_->post([](video_ctl& c) { c.failed(u"the film leads to another one"); });
+    }
     if (GST_MESSAGE_TYPE(message) == GST_MESSAGE_EOS) self.link_->post([](video_ctl& c) { c.ended(true); });
     if (GST_MESSAGE_TYPE(message) == GST_MESSAGE_ERROR) {
         GError* error = nullptr;
