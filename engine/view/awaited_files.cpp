@@ -22,9 +22,13 @@ bool is_pending(const request& r) { return r.get_progress() == request::progress
 class quiet_wait {
 public:
     explicit quiet_wait(view& v, int most_ms = longest_wait_ms) : view_(v), end_(tool::async::clock_ms() + most_ms) {}
-    bool go_on(const request* awaited = nullptr) {
+    bool go_on(request* awaited) {
         const int64_t now = tool::async::clock_ms();
         if (now >= end_) return false;
+        // The program would stand still for whatever server a mail names.
+        const bool is_by_stranger = awaited && !awaited->held_by_host && !is_trusted(awaited->page.get());
+        if (is_by_stranger && !stranger_) stranger_.emplace(true);
+        if (is_by_stranger && now >= stranger_->deadline()) return awaited->abort(408), true;
         serve_connections(view_, int(end_ - now));
         if (!is_up_to_host(awaited))
             calls_begin_ = now + patience_of_hosts_ms;
@@ -44,6 +48,7 @@ private:
 
     view& view_;
     const int64_t end_;
+    std::optional<patient_wait> stranger_;
     int64_t calls_begin_ = tool::async::clock_ms() + patience_of_hosts_ms;
     tool::async::thread_calls& calls_ = tool::async::thread_calls::current();
     const tool::auto_state<int> paused_{calls_.pauses, calls_.pauses + 1};
@@ -67,9 +72,6 @@ tool::handle<request> find_missing(const view& v) {
     }
     return nullptr;
 }
-
-// The program would stand still for whatever server a mail names.
-bool is_by_stranger(const request& r) { return !r.held_by_host && !is_trusted(r.page.get()); }
 
 template <class Test>
 void deliver_if(view& v, Test&& is_wanted) {
@@ -116,17 +118,11 @@ bool await(view& v, document& page) {
     const tool::handle<view> keep(&v);
     const tool::handle<document> awaited(&page);
     quiet_wait wait(v);
-    std::optional<patient_wait> stranger;
-    if (!is_trusted(&page)) stranger.emplace(true);
     while (v.is_waiting(page)) {
         deliver_if(v, [&page](const request& r) { return r.page == &page; });
         v.posted().finish_page(&page);
         if (!v.is_waiting(page)) break;
-        const tool::handle<request> missing = stranger ? find_missing(v) : nullptr;
-        if (missing && tool::async::clock_ms() >= stranger->deadline())
-            missing->abort(408);
-        else if (!wait.go_on())
-            return false;
+        if (!wait.go_on(find_missing(v).get())) return false;
     }
     return true;
 }
@@ -141,18 +137,13 @@ tool::string await_all(view& v, int most_ms) {
     const tool::handle<view> keep(&v);
     const tool::auto_state awaited(v.posted().waiting_scripts, v.posted().waiting_scripts + 1);
     quiet_wait wait(v, most_ms);
-    std::optional<patient_wait> stranger;
     constexpr int most_rounds = 100;  // some pages always have more to do
     for (int round = 0; !v.is_closing(); ++round) {
         deliver_if(v, [](const request& r) { return r.type == request::data_type::font; });  // also of others
         if (v.update() && round < most_rounds) continue;
         const tool::handle<request> missing = find_missing(v);
         if (!missing) break;
-        if (is_by_stranger(*missing) && !stranger) stranger.emplace(true);
-        if (is_by_stranger(*missing) && tool::async::clock_ms() >= stranger->deadline())
-            missing->abort(408);
-        else if (!wait.go_on())
-            return missing->url;
+        if (!wait.go_on(missing.get())) return missing->url;
         round = 0;
     }
     return {};
