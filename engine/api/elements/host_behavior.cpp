@@ -160,7 +160,7 @@ fenlow_element* ext_ctl::seen_by(element& hearing, const tool::handle<element>& 
 }
 
 bool ext_ctl::handle_mouse(view&, element& e, html::event_mouse& event) {
-    if (!hears(event, FENLOW_MOUSE)) return false;
+    if (!wants(FENLOW_MOUSE)) return false;
     fenlow_mouse_event record{event.code_word,
                               seen_by(e, event.target),
                               {event.local.x, event.local.y},
@@ -179,7 +179,7 @@ bool ext_ctl::handle_mouse(view&, element& e, html::event_mouse& event) {
 }
 
 bool ext_ctl::handle_key(view&, element& e, html::event_key& event) {
-    if (!hears(event, FENLOW_KEY)) return false;
+    if (!wants(FENLOW_KEY)) return false;
     fenlow_key_event record{event.code_word, seen_by(e, event.target), uint32_t(event.key_code), event.key_modifiers};
     const bool is_handled = tell(e, FENLOW_KEY, &record);
     event.key_code = int(record.key);
@@ -200,10 +200,8 @@ bool ext_ctl::handle_scroll(view&, element& e, html::event_scroll& event) {
     return tell(e, FENLOW_SCROLL, &record);
 }
 
-bool ext_ctl::is_pretended(const html::event& e) { return e.skips_scripts && html::is_strangers_doing(); }
-
 bool ext_ctl::handle_behavior_event(view&, element& e, html::event_behavior& event) {
-    if (is_pretended(event)) return false;
+    if (event.skips_scripts && html::is_strangers_doing()) return false;  // as if people had followed a link
     const tool::ustring name = event.custom_name;
     fenlow_behavior_event record{};
     record.code = event.code_word;
@@ -220,7 +218,7 @@ bool ext_ctl::handle_behavior_event(view&, element& e, html::event_behavior& eve
 }
 
 bool ext_ctl::handle_exchange(view&, element& e, html::event& what) {
-    if (!hears(what, FENLOW_EXCHANGE)) return false;
+    if (!wants(FENLOW_EXCHANGE)) return false;
     auto& event = static_cast<html::event_exchange&>(what);
     fenlow_exchange_event record{event.code_word,
                                  seen_by(e, event.target),
@@ -238,7 +236,7 @@ bool ext_ctl::handle_exchange(view&, element& e, html::event& what) {
 }
 
 bool ext_ctl::handle_gesture(view&, element& e, html::event_gesture& event) {
-    if (!hears(event, FENLOW_GESTURE)) return false;
+    if (!wants(FENLOW_GESTURE)) return false;
     const html::gesture_sample& s = event.sample;
     fenlow_gesture_event record{event.code_word,
                                 seen_by(e, event.target),

@@ -64,10 +64,7 @@ public:
     bool handle_gesture(html::view&, html::element&, html::event_gesture&) override;
 
 private:
-    // Made by the script of a stranger's page, as if people had pressed or typed something there.
-    static bool is_pretended(const html::event&);
     bool wants(uint32_t group) const { return groups_ & group; }
-    bool hears(const html::event& e, uint32_t group) const { return wants(group) && !is_pretended(e); }
     fenlow_element* seen_by(html::element& hearing, const tool::handle<html::element>& named) const;
     bool tell(html::element& e, uint32_t group, void* record) const;
     bool draw(html::view&, html::element&, gool::graphics&, gool::point at, uint32_t layer);
