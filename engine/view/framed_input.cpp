@@ -16,28 +16,18 @@ namespace html {
 
 namespace {
 
-// The first behavior in the page that has the caret answers.
-template <class Ask>
-bool ask_field(element& frame, Ask&& ask) {
-    const tool::handle<view> inner = view_in(frame);
-    const tool::handle<element> focus = inner ? inner->focus_element() : nullptr;
-    return focus && any_behavior(focus->behaviors(), [&](ctl& c) { return ask(c, *inner, *focus); });
-}
-
-template <class Answer>
-Answer text_of_field(element& frame, Answer (ctl::*question)(view&, element&, int), int most) {
-    Answer answer{};
-    ask_field(frame, [&](ctl& c, view& v, element& e) { return !(answer = (c.*question)(v, e, most)).is_empty(); });
-    return answer;
-}
-
-class framed_input final : public ctl {
+// Holds the view of the page, as long as the frame has it.
+class framed_input final : public tool::resource_x<framed_input, ctl> {
 public:
-    framed_input()
-        : ctl(event_group::mouse | event_group::key | event_group::focus | event_group::gesture |
-              event_group::exchange | event_group::command | draw | style_change) {}
+    explicit framed_input(tool::handle<view> of_page)
+        : resource_x(event_group::mouse | event_group::key | event_group::focus | event_group::gesture |
+                     event_group::exchange | event_group::command | draw | style_change),
+          page_view(std::move(of_page)) {}
     tool::string name() const override { return " framed-input"; }
     bool is_focusable(element&) override { return true; }
+    void detached(view*, element&) override {
+        if (page_view) page_view->close();
+    }
 
     bool handle_mouse(view&, element&, event_mouse&) override;
     bool handle_key(view&, element&, event_key&) override;
@@ -51,39 +41,23 @@ public:
     }
     bool a11y_children(view&, element&, tool::array<tool::handle<node>>&) override;
 
-    void finish_typing(view&, element& e) override {
-        if (const tool::handle<view> inner = view_in(e)) inner->focus().finish_typing();
-    }
-    bool accepts_text_input(view&, element& e) override {
-        const view* inner = view_in(e);
-        return inner && inner->focus().takes_text();
-    }
+    void finish_typing(view&, element&) override { tool::handle<view>(page_view)->focus().finish_typing(); }
+    bool accepts_text_input(view&, element&) override { return page_view->focus().takes_text(); }
     bool get_caret_rect(view&, element&, gool::rect&) override;
-    tool::ustring text_before_caret(view&, element& e, int most) override {
-        return text_of_field(e, &ctl::text_before_caret, most);
-    }
-    tool::ustring text_after_caret(view&, element& e, int most) override {
-        return text_of_field(e, &ctl::text_after_caret, most);
-    }
-    tool::ustring selected_text(view&, element& frame) override {
-        tool::ustring text;
-        ask_field(frame, [&](ctl& c, view& v, element& e) { return !(text = c.selected_text(v, e)).is_empty(); });
-        return text;
-    }
-    bool is_caret_before_selection(view&, element& frame) override {
-        return ask_field(frame, [](ctl& c, view& v, element& e) { return c.is_caret_before_selection(v, e); });
-    }
-    bool delete_around_caret(view&, element& frame, int before, int after) override {
-        return ask_field(frame,
-                         [&](ctl& c, view& v, element& e) { return c.delete_around_caret(v, e, before, after); });
-    }
-    bool set_selection_range(view&, element& frame, int start, int end) override {
-        return ask_field(frame, [&](ctl& c, view& v, element& e) { return c.set_selection_range(v, e, start, end); });
+
+    tool::handle<view> page_view;  // null once it was taken out
+
+private:
+    // Handlers may show another page meanwhile.
+    tool::handle<view> view_for(const event& e, const element& frame) const {
+        return e.is_sinking() || e.target != &frame ? nullptr : page_view;
     }
 };
 
-tool::handle<view> view_for(const event& e, element& frame) {
-    return e.is_sinking() || e.target != &frame ? nullptr : tool::handle<view>(view_in(frame));
+framed_input* find_input(const element& frame) {
+    ctl* c = frame.behaviors();
+    while (c && !tool::as<framed_input>(c)) c = c->next.get();
+    return static_cast<framed_input*>(c);
 }
 
 // The inner view finds out itself what is clicked and dragged, and when the mouse rests.
@@ -177,8 +151,7 @@ bool framed_input::handle_command(view&, element& frame, event_command& c) {
 
 // The page may draw beyond its end.
 bool framed_input::draw_content(view& v, element& frame, gool::graphics& g, gool::point at) {
-    const tool::handle<view> inner = view_in(frame);
-    if (!inner) return false;
+    const tool::handle<view> inner(page_view);
     if (!inner->can_render()) return true;
     const tool::auto_state page(inner->current_page, v.current_page);
     gool::state_guard state(g);
@@ -191,8 +164,7 @@ bool framed_input::draw_content(view& v, element& frame, gool::graphics& g, gool
 }
 
 bool framed_input::get_caret_rect(view& v, element& frame, gool::rect& caret) {
-    const view* inner = view_in(frame);
-    const std::optional<gool::rect> found = inner ? inner->keyboard().caret_rect() : std::nullopt;
+    const std::optional<gool::rect> found = page_view->keyboard().caret_rect();
     if (found) caret = found->translated(gool::point() - frame.position_in_view(v));
     return found.has_value();
 }
@@ -204,6 +176,28 @@ bool framed_input::a11y_children(view&, element& frame, tool::array<tool::handle
 
 }  // namespace
 
-tool::handle<ctl> make_framed_input() { return new framed_input; }
+view* view_in(const element& frame) {
+    const framed_input* input = find_input(frame);
+    return input ? input->page_view.get() : nullptr;
+}
+
+void put_view_into(element& frame, tool::handle<view> v) {
+    view& around = *frame.view();
+    frame.used_style(around);
+    frame.attach_behavior(around, new framed_input(v));
+    around.hold_framed(*v);
+    if (around.focus_element() == &frame) v->focus().enter(focus_cause::mouse);
+    follow_frame(frame);
+    around.repaint_element(frame);
+}
+
+tool::handle<view> take_view_out(element& frame) {
+    framed_input* const input = find_input(frame);
+    if (!input) return nullptr;
+    const tool::handle<view> v = std::exchange(input->page_view, nullptr);
+    frame.detach_behavior(frame.view(), *input);
+    if (frame.view()) frame.view()->repaint_element(frame);
+    return v;
+}
 
 }  // namespace html

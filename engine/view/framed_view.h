@@ -30,7 +30,6 @@ public:
     ~framed_view() override { --around_frame::count; }
     std::string_view class_name() const override { return "html.framed_view"; }
     element* shown_for() const override { return frame_.get(); }
-    void detach(void*) override { this->close(); }
     bool is_print_view() const override {
         const view* v = this->view_around();
         return v && v->is_print_view();
@@ -61,14 +60,6 @@ public:
     }
     void text_input_changed(element*, bool) override { around_frame::text_input_changed(*this); }
     void use_input_method(bool on) override { around_frame::use_input_method(*this, on); }
-    bool open_popup_window(popup& p) override {
-        view* v = this->view_around();
-        return v && v->open_popup_window(p);
-    }
-    tool::array<tool::ustring> file_dialog(const file_question& q) override {
-        view* v = this->view_around();
-        return v ? v->file_dialog(q) : tool::array<tool::ustring>();
-    }
     bool handle_behavior_event(view& v, element& e, event_behavior& what) override {
         const bool is_handled = View::handle_behavior_event(v, e, what);
         return (!what.is_sinking() && around_frame::tell(*this, what)) || is_handled;
@@ -109,6 +100,5 @@ view& open_view_in(element& frame);
 void put_view_into(element& frame, tool::handle<view>);
 tool::handle<view> take_view_out(element& frame);  // null when it has none
 void follow_frame(const element&);                 // which has another look
-tool::handle<ctl> make_framed_input();
 
 }  // namespace html

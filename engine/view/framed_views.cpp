@@ -21,16 +21,6 @@ namespace html {
 
 // ---- Who is where
 
-static view* find_held(const element& frame) {
-    if (!frame.extras_if_any()) return nullptr;
-    for (const tool::handle<tool::resource>& r : frame.extras_if_any()->resources) {
-        if (auto* v = tool::as<view>(r.get())) return v;
-    }
-    return nullptr;
-}
-
-view* view_in(const element& frame) { return frame.behaviors() ? find_held(frame) : nullptr; }
-
 document* page_in(const element& frame) {
     node* first = frame.has_children() ? frame.children()[0].get() : nullptr;
     if (first && first->is_document()) return first->get_document();
@@ -108,17 +98,6 @@ view& open_view_in(element& frame) {
     return *v;
 }
 
-void put_view_into(element& frame, tool::handle<view> v) {
-    view& around = *frame.view();
-    frame.used_style(around);
-    frame.extras().resources.push(v);
-    frame.attach_behavior(around, make_framed_input());
-    around.hold_framed(*v);
-    if (around.focus_element() == &frame) v->focus().enter(focus_cause::mouse);
-    follow_frame(frame);
-    around.repaint_element(frame);
-}
-
 void follow_frame(const element& frame) {
     view* const v = view_in(frame);
     if (!v || !frame.has_style()) return;
@@ -127,15 +106,6 @@ void follow_frame(const element& frame) {
     const bool is_same = look->inherits_alike(*v->root_style());
     v->set_root_style(look);
     if (document* page = v->root(); page && !is_same) page->restyle_all();
-}
-
-tool::handle<view> take_view_out(element& frame) {
-    const tool::handle<view> v = find_held(frame);
-    if (!v) return nullptr;
-    frame.extras().resources.remove_if([&](const tool::handle<tool::resource>& r) { return r == v.get(); });
-    if (ctl* input = frame.find_behavior(" framed-input")) frame.detach_behavior(frame.view(), *input);
-    if (frame.view()) frame.view()->repaint_element(frame);
-    return v;
 }
 
 // ---- What it asks

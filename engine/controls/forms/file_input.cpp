@@ -35,7 +35,7 @@ void file_input_ctl::do_click(view& v, element& e, int reason) {
     file_question question;
     question.caption = u"Select file";
     question.filter = make_filter(e);
-    const tool::array<tool::ustring> chosen = v.file_dialog(question);
+    const tool::array<tool::ustring> chosen = v.window().file_dialog(question);
     if (chosen.is_empty() || has_left || e.view() != &v) return;
     choose(v, e, chosen[0]);
     tell(v, e, behavior_code::change, reason);

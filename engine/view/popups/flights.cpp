@@ -76,7 +76,7 @@ bool view_popups::needs_window(const popup& p) const {
 
 bool view_popups::give_window(popup& p) {
     set_popup_state(view_, *p.root, true);
-    if (view_.open_popup_window(p)) return true;
+    if (view_.window().open_popup_window(p)) return true;
     set_popup_state(view_, *p.root, false);
     return false;
 }

@@ -75,7 +75,7 @@ bool view_popups::show(element& e, element* owner, const popup_params& params) {
     view_.request_restyle(e);
     view_.flush_updates();
     if (find(e) != p) return false;  // a handler has closed it
-    if (!view_.open_popup_window(*p)) {
+    if (!view_.window().open_popup_window(*p)) {
         take_back(*p);
         return false;
     }
