@@ -171,7 +171,8 @@ int curl_transfer::error_number(CURLcode result) const {
 
 // Who waits for a synchronous load can't answer questions.
 bool curl_transfer::can_ask() const {
-    return options_.authorities == unknown_authority::ask && options_.accepts_authority && !request_->loop;
+    return options_.authorities == unknown_authority::ask && options_.accepts_authority && request_->asks_user &&
+           !request_->loop;
 }
 
 void curl_transfer::refuse_authority() { request_->failed(unknown_issuer); }

@@ -53,6 +53,7 @@ public:
     bool is_visit = false;           // people see the page that comes in place of the last one
     bool is_of_given_text = false;   // somebody's text has named the address, which may lead on
     bool is_anonymous = false;       // in an editor: only the page's own server hears who the user is
+    bool asks_user = true;           // whether to connect to a server that nobody vouches for
     bool is_offered = false;         // to scripts, who may answer it or lead it elsewhere, and then sent
     tool::string proxy_host;         // empty for the system's own
     int proxy_port = 0;

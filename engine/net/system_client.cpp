@@ -24,6 +24,20 @@ CURLSH* find_cookies() {
     return all;
 }
 
+// Servers whose authority the user has accepted for the program. Pages that come from there load the rest of them, too.
+struct accepted_servers {
+    std::mutex lock;
+    std::set<std::string> all;
+};
+accepted_servers& accepted_for_program() {
+    static auto* const servers = new accepted_servers;  // clients may go on while the process ends
+    return *servers;
+}
+bool is_accepted_for_program(const std::string& server) {
+    const std::lock_guard guard(accepted_for_program().lock);
+    return accepted_for_program().all.contains(server);
+}
+
 }  // namespace
 
 struct system_client::libcurl {
@@ -105,7 +119,8 @@ std::shared_ptr<curl_transfer> system_client::find(const request* r) const {
 void system_client::start(std::shared_ptr<curl_transfer> transfer) {
     request& r = transfer->served();
     if (r.get_progress() != request::progress::pending) return drop(&r);
-    if (permitted_.contains(transfer->question().target.compose_origin().c_str())) transfer->permit_authority();
+    const std::string server = transfer->question().target.compose_origin().c_str();
+    if (permitted_.contains(server) || is_accepted_for_program(server)) transfer->permit_authority();
     if (!find(&r)) transfers_.push_back(transfer);
     if (transfer->set_up(find_cookies()) && curl().curl_multi_add_handle(curl_->multi, transfer->easy()) == CURLM_OK)
         return;
@@ -155,6 +170,10 @@ void system_client::answered(const std::string& server, bool is_permitted) {
     for (const request* r : std::exchange(questions_[server], {})) {
         const std::shared_ptr<curl_transfer> transfer = find(r);
         if (!transfer) continue;
+        if (is_permitted && !(r->asked_by && !r->asked_by->is_trusted)) {
+            const std::lock_guard guard(accepted_for_program().lock);
+            accepted_for_program().all.insert(server);
+        }
         if (is_permitted) {
             start(transfer);
         } else {

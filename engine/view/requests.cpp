@@ -90,6 +90,9 @@ bool view::issue_request(tool::handle<request> r, bool synchronous) {
     const element* named_by = r->cause.get() ? r->cause.get() : asked_by;
     r->is_of_given_text = named_by && is_from_anybody(*named_by);
     r->is_anonymous = named_by && is_in_editor(*named_by);
+    // Somebody's text could name a hundred such servers.
+    const bool is_strangers = (r->asked_by && !r->asked_by->is_trusted) || (named_by && named_by->written_by.is_quoted);
+    r->asks_user = !is_strangers || (r->is_visit && !is_strangers_doing());
     if (page) page->request_issued(*r);
     if (!synchronous && is_page_in_use()) {
         parts_->updates.requests.push(std::move(r));

@@ -3,6 +3,7 @@
 #include "net/multipart_writer.h"
 #include "net/network_options.h"
 #include "tests/net/served_pages.h"
+#include "view/awaited_files.h"
 
 #include <gtest/gtest.h>
 
@@ -307,6 +308,35 @@ TEST(SystemClient, AsksAboutUnknownAuthorities) {
     EXPECT_EQ(load(), 200);
     EXPECT_EQ(load(), 200);
     EXPECT_EQ(questions, 2);
+    change_network_options([](network_options& o) { o = {}; });
+}
+
+// Or a mail could ask people for each of its pictures. What they have accepted for the program holds for its mails,
+// too.
+TEST(SystemClient, AsksNothingForStrangers) {
+    const tests::certificate shown;
+    std::atomic<int> answers = 0;
+    server s([&](const std::string&) { return ++answers, answer("text"); }, &shown);
+    int questions = 0;
+    change_network_options(
+        [&](network_options& o) { o.accepts_authority = [&](request&) { return ++questions, true; }; });
+    tool::handle<view> v = new view;
+    const std::string picture = "<img src=" + s.address() + ">";
+    const auto show = [&] {
+        v->load_markup(bytes_of("<div id=text></div><iframe sandbox srcdoc='" + picture + "'></iframe>"), "x:");
+        v->set_element_html(*v->root()->find_by_id(u"text"), bytes_of(picture), "");
+        await_all(*v);
+    };
+    show();
+    EXPECT_EQ(questions, 0);
+    EXPECT_EQ(answers, 0);
+    const tool::handle<request> own = make(s.address());
+    v->issue_request(own);
+    update_until(*v, [&] { return own->status == 200; });
+    show();
+    EXPECT_EQ(questions, 1);
+    EXPECT_EQ(answers, 3);
+    v->close();
     change_network_options([](network_options& o) { o = {}; });
 }
 
