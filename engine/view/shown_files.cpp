@@ -18,6 +18,9 @@ bool is_file(const request& r) { return r.asked_by && tool::url(r.get_final_url(
 tool::chars type_of(const request& r) {
     const tool::url from(r.get_final_url());
     if (is_file(r)) return tool::type_of_file(local_file_at(from.source));
+    const tool::string* asked = r.response_headers.find("X-Content-Type-Options");
+    const bool is_guessed = !asked || !asked->to_slice().trim().equals_ignore_case("nosniff");
+    if (r.mime_type.is_empty() && !is_guessed) return "text/plain";
     return r.mime_type.is_empty() ? tool::type_of_file(from.get_file_name()) : tool::chars(r.mime_type);
 }
 

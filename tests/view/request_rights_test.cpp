@@ -159,6 +159,7 @@ TEST(RequestRights, AreForPagesThatTheServerMeans) {
         {"Content-Type: text/html\r\nContent-Disposition: save; filename=a.html\r\n", false},
         {"Content-Type: text/html\r\nContent-Security-Policy: sandbox\tallow-scripts\r\n", false},
         {"Content-Type: text/html\r\nContent-Security-Policy:\r\n sandbox\r\n", false},
+        {"Content-Type:\r\nX-Content-Type-Options: nosniff\r\n", false},
     };
     for (const bool uses_own_client : {false, true}) {
         html::change_network_options([&](auto& o) { o.uses_own_client = uses_own_client; });
