@@ -8,8 +8,8 @@
 
 namespace gool {
 
-// Lives while a page is painted, and counts also what it paints into other pictures meanwhile, or while a stranger's
-// script asks for a filter. Elsewhere, those who draw know what they do.
+// Lives while a page is painted, and counts also what it paints into other pictures meanwhile, or while a script
+// without all the time asks for a filter. Elsewhere, those who draw know what they do.
 class filter_work {
 public:
     filter_work();

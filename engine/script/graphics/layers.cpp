@@ -2,6 +2,7 @@
 // filtered as one picture.
 #include "css/css_parser.h"
 #include "css/property_registry.h"
+#include "foundation/patience.h"
 #include "graphics/filter_graph_builder.h"
 #include "graphics/filter_work.h"
 #include "graphics/opacity.h"
@@ -13,7 +14,6 @@
 #include "style/declared_properties.h"
 #include "style/effects/filter_list.h"
 #include "style/evaluation_context.h"
-#include "view/page_rights.h"
 #include "view/view.h"
 
 #include <optional>
@@ -135,7 +135,7 @@ same_object push_layer(call& c, drawing_context& on) {
     gool::image* mask = c.count ? find_native<gool::image>(native_in(c.arguments[0])) : nullptr;
     const gool::path* shape = c.count ? find_native<gool::path>(native_in(c.arguments[0])) : nullptr;
     std::optional<gool::filter_work> is_counted;
-    if (html::is_strangers_doing()) is_counted.emplace();
+    if (tool::patience::is_over_by_now(tool::patience::endless)) is_counted.emplace();
     bool is_open;
     if (c.count >= 4 && c.count <= 6)
         is_open = push_rect_layer(c, on, *g);

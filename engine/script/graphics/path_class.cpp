@@ -1,10 +1,10 @@
 #include "script/graphics/path_class.h"
 
+#include "foundation/patience.h"
 #include "graphics/combining_work.h"
 #include "graphics/path_data.h"
 #include "graphics/path_mapping.h"
 #include "platform/application.h"
-#include "view/page_rights.h"
 
 namespace qjs {
 
@@ -65,8 +65,7 @@ tool::handle<path> combine(path& p, const tool::string& how, path& other) {
     } ways[] = {{"union", unite}, {"intersect", intersect}, {"xor", exclude}, {"exclude", subtract}};
     for (const auto& way : ways) {
         if (how != way.name) continue;
-        // Nobody could end it.
-        if (html::is_strangers_doing() && gool::takes_long_to_combine(p, other))
+        if (gool::takes_long_to_combine(p, other) && tool::patience::is_over_by_now(tool::patience::endless))
             throw om::range_error("the paths have too many lines that cross");
         return p.combine(way.operation, other);
     }

@@ -1,8 +1,8 @@
 #include "script/graphics/text_class.h"
 
+#include "foundation/patience.h"
 #include "layout/text/text_layout.h"
 #include "script/dom/wrapper_cache.h"
-#include "view/page_rights.h"
 #include "view/view.h"
 
 #include <cmath>
@@ -135,7 +135,8 @@ constinit const script_class metrics_class{.name = "TextMetrics",
 
 void need_short_text(tool::wchars text) {
     constexpr size_t longest = 200'000;  // about a second, where each letter needs another font than the one before it
-    if (text.length() > longest && html::is_strangers_doing()) throw om::range_error("the text is too long");
+    if (text.length() > longest && tool::patience::is_over_by_now(tool::patience::endless))
+        throw om::range_error("the text is too long");
 }
 
 void declare_text_classes(JSContext* c) {

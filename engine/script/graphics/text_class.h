@@ -11,7 +11,7 @@ struct text_metrics {
     float width, font_ascent, font_descent;
 };
 
-// Nobody can end the work on a single text: a stranger's longest ones throw om::range_error.
+// Nobody can end the work on a single text: the longest ones throw om::range_error for those without all the time.
 void need_short_text(tool::wchars);
 
 void declare_text_classes(JSContext*);

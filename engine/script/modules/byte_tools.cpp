@@ -5,8 +5,8 @@
 #include "foundation/encodings.h"
 #include "foundation/encryption.h"
 #include "foundation/lzf.h"
+#include "foundation/patience.h"
 #include "script/modules/system_modules.h"
-#include "view/page_rights.h"
 
 #include <unicode/uchar.h>
 
@@ -22,7 +22,8 @@ struct any_bytes : tool::bytes {};
 // Nobody is asked in the middle of a call, and some take seconds for as much.
 void check_length(size_t length) {
     constexpr size_t most = 100 << 20;
-    if (length > most && html::is_strangers_doing()) throw om::range_error("too much at once");
+    if (length > most && tool::patience::is_over_by_now(tool::patience::endless))
+        throw om::range_error("too much at once");
 }
 
 }  // namespace
