@@ -9,12 +9,12 @@
 #include "script/document_context.h"
 #include "script/dom/style_bound_scripts.h"
 #include "script/events/posted_functions.h"
-#include "script/foreign_page.h"
 #include "script/frame_animator.h"
 #include "script/graphics/drawing_memory.h"
 #include "script/language/script_translation.h"
 
 #include "script/page_sounds.h"
+#include "script/pending_promise.h"
 #include "script/script_files.h"
 #include "script/storage/page_storages.h"
 #include "script/timers.h"
@@ -42,7 +42,7 @@ struct context::parts_of_page {
     std::unordered_map<const html::element*, hvalue> loading_images;  // script/graphics/unseen_images.cpp
     std::unordered_map<const fom_method_t*, hvalue> direct_methods;   // script/asset_class.cpp
     values_of_page::list held_values;
-    promises_outside promised;
+    std::map<int, pending_promise> promised;  // to other pages: these hear nothing more (script/foreign_page.cpp)
     std::vector<hvalue> held_objects;  // script/dom/kept_values.cpp
     reactive_state reactive;
     hvalue module_url_resolver;      // of a page that may not set that of the thread

@@ -8,7 +8,6 @@
 #include "script/scalar_conversion.h"
 #include "script/script_runtime.h"
 #include "script/value_conversion.h"
-#include "script/values_of_page.h"
 
 namespace qjs {
 
@@ -38,9 +37,6 @@ private:
 constinit const auto no_rows = members(tag("Other"));
 constinit const script_class function_there_class{
     .name = "OtherFunction", .published_on = nullptr, .holds = holds<function_there>, .members = no_rows};
-// The functions that settle a promise there.
-constinit const script_class promise_there_class{
-    .name = "OtherPromise", .published_on = nullptr, .holds = holds<values_of_page>, .members = no_rows};
 
 // ---- Texts and numbers are copied: what counts its references belongs to one runtime.
 
@@ -122,33 +118,26 @@ JSValue call_there(JSContext* c, JSValueConst, int count, JSValueConst* given, i
     });
 }
 
-// Called there, with what settles a promise of the asking page.
-JSValue settle_outside(JSContext* there, JSValueConst, int count, JSValueConst* given, int is_error, JSValue* link) {
+// Called there, when the promise of that number is settled.
+JSValue settle_outside(JSContext* there, JSValueConst, int count, JSValueConst* given, int is_error, JSValue* number) {
     return guarded(there, [&] {
-        values_of_page& held = unwrap<values_of_page>(*link);
-        if (!held.page()) return JS_UNDEFINED;
-        const xcontext to = held.page()->engine();
-        const hvalue settle = held[is_error];
-        held.let_go();
+        auto settled = context::of(there).parts().promised.extract(JS_VALUE_GET_INT(*number));
+        context* const page = settled ? settled.mapped().page() : nullptr;
+        if (!page) return JS_UNDEFINED;
         const JSValueConst result = count ? given[0] : JS_UNDEFINED;
-        reported(to, [&] {
-            to.call(settle.get(), JS_UNDEFINED,
-                    {is_error ? bring_error(to, there, result) : bring_back(to, there, result)});
-        });
+        const hvalue known = is_error ? bring_error(*page, there, result) : bring_back(*page, there, result);
+        const auto answer = [known](const xcontext&) { return known; };
+        is_error ? settled.mapped().reject(answer) : settled.mapped().resolve(answer);
         return JS_UNDEFINED;
     });
 }
 
 hvalue follow_promise(const xcontext& to, const xcontext& there, JSValueConst promise) {
-    JSValue settle[2];
-    hvalue own(JS_NewPromiseCapability(to, settle));
-    if (JS_IsException(own.get())) throw exec_exception();
-    const tool::handle<values_of_page> settling = new values_of_page(to, {hvalue(settle[0]), hvalue(settle[1])});
-    there.page().parts().promised.add(settling);
-    declare(there, promise_there_class);
-    const hvalue link(wrap(there, settling));
+    context& page = there.page();
+    const int number = int(page.next_id());
+    const hvalue own = page.parts().promised[number].start(to);
     auto settle_by = [&](bool is_error) {
-        JSValueConst data = link.get();
+        JSValueConst data = JS_NewInt32(there, number);
         return hvalue(JS_NewCFunctionData(there, settle_outside, 1, is_error, 1, &data));
     };
     there.call(there.get(promise, "then").get(), promise, {settle_by(false), settle_by(true)});
@@ -249,15 +238,6 @@ hvalue as_known_to(const xcontext& c, const hvalue& v) {
     if (script_may_have(c.runtime().engine(), v.get())) return v;
     const xcontext home = home_of(c, v.get());
     return home.engine() ? bring_back(c, home, v.get()) : hvalue(JS_UNDEFINED);
-}
-
-void promises_outside::add(tool::handle<values_of_page> settling) {
-    std::erase_if(pending_, [](const auto& p) { return !p->page(); });
-    pending_.push_back(std::move(settling));
-}
-
-promises_outside::~promises_outside() {
-    for (const tool::handle<values_of_page>& p : pending_) p->let_go();
 }
 
 hvalue globals_from_outside(const xcontext& asking, html::document& page) {

@@ -5,11 +5,7 @@
 #include "dom/document.h"
 #include "script/script_calls.h"
 
-#include <vector>
-
 namespace qjs {
-
-class values_of_page;
 
 // All pages that are trusted do, and each other one with itself.
 bool share_objects(const context&, const context&);
@@ -23,17 +19,5 @@ hvalue as_known_to(const xcontext&, const hvalue&);
 // What a page finds as the global object of another one. Functions are called there. They get plain data: a function
 // would lend its own rights, and throws.
 hvalue globals_from_outside(const xcontext& asking, html::document&);
-
-// What settles the promises that other pages have for those of this one. They hear nothing more once it closes.
-class promises_outside {
-public:
-    promises_outside() = default;
-    ~promises_outside();
-    promises_outside(const promises_outside&) = delete;
-    void add(tool::handle<values_of_page>);
-
-private:
-    std::vector<tool::handle<values_of_page>> pending_;
-};
 
 }  // namespace qjs

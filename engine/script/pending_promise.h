@@ -12,7 +12,8 @@ class pending_promise {
 public:
     // What the script gets. The object stays alive while the promise waits. Throws when the page is closed.
     hvalue start(const xcontext&, JSValueConst keeps = JS_UNDEFINED);
-    bool is_waiting() const { return waiting_ && waiting_->page(); }
+    bool is_waiting() const { return page(); }
+    context* page() const { return waiting_ ? waiting_->page() : nullptr; }  // null when nobody waits
 
     // Made when the script hears of it. That is with the next work of its page: scripts may run a loop of their own,
     // and nobody who settles a promise expects that.
