@@ -29,14 +29,15 @@ context* context::existing(const html::document& page) {
 context* context::of(html::document& page) {
     if (context* c = existing(page)) return c;
     if (!html::runs_scripts(page) || page.load_state == html::document::progress::unloaded) return nullptr;
-    if (!html::is_trusted(&page) && !runtime::has_room_for_stranger()) {
+    qjs::runtime* const own = html::is_trusted(&page) ? &runtime::current() : runtime::find_free();
+    if (!own) {
         html::debug_printf(html::debug_subsystem::script, html::debug_severity::rejected,
                            "%s runs no scripts, as too many other pages do, or their functions are kept\n",
                            tool::url(page.url()).to_printable());
         html::rights_of(page).runs_scripts = false;
         return nullptr;
     }
-    const tool::handle<context> made = new context(&page);
+    const tool::handle<context> made = new context(&page, *own);
     page.extras().resources.push(made);
     made->populate();
     start_debugger(*made);
@@ -45,13 +46,13 @@ context* context::of(html::document& page) {
 }
 
 tool::handle<context> context::make_bootstrap() {
-    tool::handle<context> made = new context(nullptr);
+    tool::handle<context> made = new context(nullptr, runtime::current());
     made->populate();
     return made;
 }
 
-context::context(html::document* page)
-    : xcontext(JS_NewContext((html::is_trusted(page) ? runtime::current() : runtime::of_stranger()).engine())),
+context::context(html::document* page, qjs::runtime& own)
+    : xcontext(JS_NewContext(own.engine())),
       ScriptContext(),
       document_(page),
       rights_(page ? &html::rights_of(*page) : new html::page_rights({{}, true})),
@@ -123,6 +124,11 @@ void context::post(std::function<void()> work) const {
         v->post(std::move(work));
     else if (tool::async::dispatch* loop = dispatch())
         loop->post(std::move(work));
+}
+
+bool context::may_see_page(const html::document* other) const {
+    const html::document* own = document();
+    return !other || other == own || (own ? html::may_see(*own, *other) : is_trusted());
 }
 
 void context::refuse_orphans() const {

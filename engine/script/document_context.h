@@ -35,6 +35,8 @@ public:
     // Functions may outlive their page, and keep its rights.
     bool is_trusted() const { return rights_->is_trusted(); }
     bool is_sandboxed() const { return rights_->is_in_sandbox; }
+    // Whether its scripts may have the node. Everybody sees what stands nowhere.
+    bool may_see(const html::node& n) const { return !is_alone() || may_see_page(n.get_document()); }
     // Throws om::type_error in the functions of a stranger whose page has gone: what they open would seem to be the
     // program's.
     void refuse_orphans() const;
@@ -69,7 +71,8 @@ public:
     void detach(void* view) override;
 
 private:
-    explicit context(html::document*);
+    context(html::document*, qjs::runtime&);
+    bool may_see_page(const html::document*) const;
     void populate();
     void choose_translation();
     static void ended(ScriptContext*);

@@ -19,8 +19,8 @@ namespace qjs {
 namespace {
 
 thread_local JSRuntime* engine_of_thread;
-thread_local std::vector<JSRuntime*> engines_of_strangers;  // by their numbers, from 1 on
-thread_local std::unique_ptr<runtime> runtime_of_thread;
+thread_local std::vector<runtime*> runtimes;              // by their numbers
+thread_local std::unique_ptr<runtime> runtime_of_thread;  // the first of them
 thread_local int users, running_scripts;
 thread_local bool ends;
 thread_local int scripts_without_nodes;  // of the running ones, from the outermost on: their callers hold only handles
@@ -40,7 +40,9 @@ int is_endless(JSRuntime* engine, void*) {
     if (!stranger) return strangers_work::pause(), false;
     const auto is_full = [engine] {
         size_t taken = strangers_work::memory();
-        for (const JSRuntime* other : engines_of_strangers) taken += other == engine ? 0 : script_memory_of(other);
+        for (const runtime* r : runtimes) {
+            if (r->stranger && r->engine() != engine) taken += script_memory_of(r->engine());
+        }
         const size_t most = html::most_memory_of_strangers, least = most / 64;  // however much others have
         JS_SetMemoryLimit(engine, std::max(least, most - std::min(taken, most)));
         return script_is_full(engine);
@@ -58,7 +60,7 @@ JSRuntime* engine_runtime() { return engine_of_thread; }
 void hvalue::let_go() {
     if (!engine_of_thread || --static_cast<JSRefCountHeader*>(JS_VALUE_GET_PTR(value_))->ref_count > 0) return;
     const int number = script_runtime_of(value_);
-    if (number >= 0) __JS_FreeValueRT(number ? engines_of_strangers[size_t(number) - 1] : engine_of_thread, value_);
+    if (number >= 0) __JS_FreeValueRT(runtimes[size_t(number)]->engine(), value_);
 }
 void hatom::let_go() {
     if (engine_of_thread) JS_FreeAtomRT(runtime_, atom_);
@@ -81,17 +83,15 @@ runtime& runtime::current() {
 runtime* runtime::existing() { return runtime_of_thread.get(); }
 bool runtime::is_ending() { return ends; }
 
-runtime::runtime(runtime* programs)
+runtime::runtime()
     : ScriptRuntime(),
-      programs_(programs ? *programs : *this),
-      number_(programs ? int(programs->strangers_.size()) + 1 : 0),
+      programs_(runtimes.empty() ? *this : *runtimes.front()),
+      number_(int(runtimes.size())),
       engine_(script_new_runtime(number_, html::most_memory_of_strangers)),
-      nodes(programs ? new node_keeper(*programs->nodes, *this) : new node_keeper(*this)) {
+      nodes(new node_keeper(*this)) {
     if (!engine_) throw std::runtime_error("qjs: Cannot create runtime");
-    if (programs)
-        engines_of_strangers.push_back(engine_);
-    else
-        engine_of_thread = engine_;
+    runtimes.push_back(this);
+    engine_of_thread = programs_.engine_;
     JS_SetRuntimeOpaque(engine_, static_cast<ScriptRuntime*>(this));
     JS_SetMaxStackSize(engine_, stack_for_scripts());
     JS_SetHostPromiseRejectionTracker(engine_, rejection_changed, nullptr);
@@ -110,48 +110,31 @@ runtime::runtime(runtime* programs)
     make_names();
 }
 
-runtime& runtime::of_stranger() {
-    std::vector<std::unique_ptr<runtime>>& all = current().strangers_;
-    const auto free = std::ranges::find_if(all, [](const auto& r) { return !r->stranger; });
-    if (free != all.end()) return **free;
-    return *all.emplace_back(new runtime(&current()));
+runtime* runtime::find_free() {
+    current();
+    const auto free = std::find_if(runtimes.begin() + 1, runtimes.end(), [](const runtime* r) { return !r->stranger; });
+    if (free != runtimes.end()) return *free;
+    return runtimes.size() < SCRIPT_MOST_RUNTIMES ? new runtime : nullptr;
 }
 
-bool runtime::has_room_for_stranger() {
-    const std::vector<std::unique_ptr<runtime>>& all = current().strangers_;
-    return all.size() + 1 < SCRIPT_MOST_RUNTIMES ||
-           std::ranges::any_of(all, [](const auto& r) { return !r->stranger; });
-}
-
-std::vector<runtime*> runtime::all() {
-    std::vector<runtime*> found;
-    if (!runtime_of_thread) return found;
-    found.push_back(runtime_of_thread.get());
-    for (const auto& r : runtime_of_thread->strangers_) found.push_back(r.get());
-    return found;
-}
+std::vector<runtime*> runtime::all() { return ends ? std::vector<runtime*>() : runtimes; }
 
 runtime* runtime::calling() {
     runtime* innermost = nullptr;
     const void* lowest = nullptr;
-    auto look_at = [&](runtime& r) {
-        const void* place = script_runs_at(r.engine_);
-        if (place && (!lowest || std::less<>()(place, lowest))) innermost = &r, lowest = place;
-    };
-    if (!runtime_of_thread) return nullptr;
-    look_at(*runtime_of_thread);
-    for (const auto& r : runtime_of_thread->strangers_) look_at(*r);
+    for (runtime* r : runtimes) {
+        const void* place = script_runs_at(r->engine_);
+        if (place && (!lowest || std::less<>()(place, lowest))) innermost = r, lowest = place;
+    }
     return innermost;
 }
 
 bool runtime::is_stranger_waiting() {
-    return runtime_of_thread && std::ranges::any_of(runtime_of_thread->strangers_, [](const auto& r) {
-               return script_runs_at(r->engine_) != nullptr;
-           });
+    return std::ranges::any_of(runtimes, [](const runtime* r) { return r->stranger && script_runs_at(r->engine_); });
 }
 
 runtime::~runtime() {
-    if (is_strangers()) return;
+    if (number_) return;
     ends = true;
     ++running_scripts;  // the last view may go with what is freed here, and doesn't end the runtime a second time
     clean_up();
@@ -159,12 +142,10 @@ runtime::~runtime() {
     // The engines take their names along. What is held beyond the end of the thread can't be freed any more.
     const bool is_left = !is_held();
     engine_of_thread = nullptr;
-    engines_of_strangers.clear();
-    if (is_left) {
-        for (const auto& r : strangers_) JS_FreeRuntime(r->engine_);
-        JS_FreeRuntime(engine_);
-    }
+    const std::vector<runtime*> ended = std::exchange(runtimes, {});
+    if (is_left) std::for_each(ended.rbegin(), ended.rend(), [](const runtime* r) { JS_FreeRuntime(r->engine_); });
     nodes->let_go();
+    std::for_each(ended.begin() + 1, ended.end(), std::default_delete<runtime>());
     --running_scripts;
     ends = false;
 }
@@ -247,10 +228,8 @@ void runtime::drop_shared_values() {
 }
 
 bool runtime::is_held() {
-    auto is_any_held = [this] {
-        bool is_one = script_is_held(engine_);
-        for (const auto& r : strangers_) is_one |= bool(script_is_held(r->engine_));
-        return is_one;
+    auto is_any_held = [] {
+        return std::ranges::count_if(runtimes, [](const runtime* r) { return script_is_held(r->engine_); }) > 0;
     };
     while (is_any_held()) {
         if (!has_leavings() && closed_contexts_.empty()) return true;
@@ -277,7 +256,7 @@ void runtime::free_closed() {
     for (JSContext* closed : std::exchange(closed_contexts_, {})) {
         runtime& its = of(closed);
         JS_FreeContext(closed);
-        if (its.is_strangers()) its.collect_later();
+        if (its.number_) its.collect_later();
     }
     clean_up();
 }

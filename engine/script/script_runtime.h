@@ -26,7 +26,7 @@ JSClassID new_class_id();
 // its own garbage: no value comes from there, or goes there (script/foreign_page.h).
 class runtime final : public ScriptRuntime {
     runtime& programs_;  // perhaps itself; it has what is to be freed for all
-    const int number_;
+    const int number_;   // of the thread's runtimes; that of the programs has 0
     JSRuntime* const engine_;
 
 public:
@@ -35,10 +35,9 @@ public:
     // That of the calling thread's programs, made for its first script.
     static runtime& current();
     static runtime* existing();
-    // One for a page that nobody trusts. It is free again when nothing is left of the page's context.
-    static runtime& of_stranger();
-    static bool has_room_for_stranger();
-    bool is_strangers() const { return number_; }
+    // One for a page that nobody trusts; null where there are too many. It is free again when nothing is left of the
+    // page's context.
+    static runtime* find_free();
     context* stranger = nullptr;  // whose it is
     // Whose script has called the native function that runs now; null when none has.
     static runtime* calling();
@@ -50,7 +49,7 @@ public:
         return *static_cast<runtime*>(static_cast<ScriptRuntime*>(JS_GetRuntimeOpaque(engine)));
     }
     static runtime& of(JSContext* c) { return of(JS_GetRuntime(c)); }
-    runtime() : runtime(nullptr) {}
+    runtime();
     ~runtime();
     runtime(const runtime&) = delete;
 
@@ -64,7 +63,7 @@ public:
     // ---- Jobs: what promises have left to do. Runs up to so many, and answers whether there are more.
     bool run_jobs(int most = 32);
     bool has_jobs() const;
-    static std::vector<runtime*> all();  // of the thread
+    static std::vector<runtime*> all();  // of the thread, by their numbers; none once it ends
     void run_jobs_soon();                // from the thread's own loop, for scripts without a view
 
     // ---- For script contexts. Rejected promises are reported when no job is left that might still take them.
@@ -76,7 +75,7 @@ public:
     // When no script runs: the engine ends contexts in the middle of garbage collections.
     void delete_later(context&);
     void drop_shared_values();  // which hold contexts
-    // A stranger's runtime looks for garbage of itself only while its scripts run.
+    // By itself, a runtime looks for garbage only while its scripts run.
     void collect_later();
     // For finalizers: an object of the host may run scripts when it ends.
     void end_later(tool::value held) { programs_.ended_values_.push_back(std::move(held)); }
@@ -113,7 +112,6 @@ private:
         JSContext* realm;
         hvalue promise, reason;
     };
-    explicit runtime(runtime* programs);
     static JSHostPromiseRejectionTracker rejection_changed;
     void make_names();
     void report_rejections();
@@ -132,7 +130,6 @@ private:
     std::vector<JSRuntime*> to_collect_;
     std::vector<context*> ended_contexts_;
     std::vector<tool::value> ended_values_;
-    std::vector<std::unique_ptr<runtime>> strangers_;  // by their numbers, from 1 on
 };
 
 // Whoever shows pages holds one, on its thread. When nobody does any more, the runtime ends with the outermost script

@@ -84,7 +84,7 @@ std::shared_ptr<element_stay> follow(const xcontext& c, element& e) {
 void mount_soon(const xcontext& c, element& e, JSValueConst object) {
     follow(c, e);
     set_mark(c, object, false);
-    keeper_of(c).page_changed(e);
+    keeper_of(c).note_move(e);
 }
 
 void mount_by_style(const xcontext& c, element& e) {
@@ -110,7 +110,7 @@ std::shared_ptr<listener_list> window_listeners_of(const xcontext& c, element& e
 }
 
 void end_stays_in(html::document& page) {
-    if (runtime* r = runtime::existing()) r->nodes->end_stays_in(page);
+    for (runtime* r : runtime::all()) r->nodes->end_stays_in(page);
 }
 
 // ---- What the tree tells
@@ -130,22 +130,20 @@ element_stay* node_keeper::stay_of(const html::node& n) const {
     return known == links_.end() ? nullptr : known->second.stay.get();
 }
 
-void node_keeper::page_changed(element& e) {
-    for (node_keeper* keeper : strangers_) keeper->page_changed(e);
+void node_keeper::note_move(element& e) {
     element_stay* stay = stay_of(e);
     html::view* v = stay ? e.view() : nullptr;
     // What was given up out of a page may be about to die.
     if (!v || (!e.uid() && !stay->is_in_page) || std::exchange(stay->has_moved, true)) return;
     if (moved_.empty())
         v->post([] {
-            if (runtime* r = runtime::existing()) r->nodes->tell_of_moves();
+            for (runtime* r : runtime::all()) r->nodes->tell_of_moves();
         });
     moved_.push_back({&e, hvalue::hold(JS_MKPTR(JS_TAG_OBJECT, object_of(e)))});
 }
 
 // The object holds what is known of the element.
 void node_keeper::tell_of_moves() {
-    for (size_t i = 0; i < strangers_.size(); ++i) strangers_[i]->tell_of_moves();
     for (const followed_element& f : std::exchange(moved_, {})) {
         element& e = *f.element;
         element_stay& stay = *stay_of(e);
@@ -160,7 +158,6 @@ void node_keeper::tell_of_moves() {
 
 void node_keeper::end_stays_in(html::document& page) {
     tell_of_moves();
-    for (size_t i = 0; i < strangers_.size(); ++i) strangers_[i]->end_stays_in(page);
     std::vector<followed_element> leaving;
     for (const auto& [n, known] : links_) {
         if (known.stay && known.stay->is_in_page && n->get_document() == &page)

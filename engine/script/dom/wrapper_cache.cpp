@@ -38,20 +38,12 @@ void note_stranger(html::element& e) {
     if (!e.view()) give(e), html::find_below(e, give);
 }
 
-// Everybody sees what stands nowhere.
-bool is_seen_by(const xcontext& c, const html::node& n) {
-    const html::document* own = c.document();
-    if (own ? html::may_see_all(*own) : c.page().is_trusted()) return true;
-    const html::document* theirs = n.get_document();
-    return !theirs || theirs == own || (own && html::may_see(*own, *theirs));
-}
-
 // Asked of all that a stranger's scripts hand to native functions: a window may show another page by now.
 int is_hidden(JSContext* stranger, JSValueConst object) {
     const native_link link = native_in(object);
     if (xview* v = find_native<xview>(link)) return !may_reach(stranger, *v);
     html::node* n = find_native<html::node>(link);
-    return n && !is_seen_by(stranger, *n);
+    return n && !context::of(stranger).may_see(*n);
 }
 
 std::optional<const html::document*> find_calling_stranger() {
@@ -72,7 +64,7 @@ void resolve_style(html::node& n) {
 node_keeper& keeper_of(JSContext* c) { return keeper_of(JS_GetRuntime(c)); }
 
 JSValue wrap_node(JSContext* context, html::node* n) {
-    if (!n || !is_seen_by(context, *n)) return JS_NULL;
+    if (!n || !context::of(context).may_see(*n)) return JS_NULL;
     node_keeper& keeper = keeper_of(context);
     if (void* known = keeper.object_of(*n)) return hvalue::hold(lent(known)).release();
     if (const html::element* e = n->as_element(); e && e->is_made_for_layout()) return wrap_node(context, e->owner());
@@ -90,13 +82,12 @@ JSValue wrap_node(JSContext* context, html::node* n) {
 
 // ---- Who keeps whom
 
-node_keeper::node_keeper(runtime& programs) : scripts_(programs), programs_(*this) {
-    current = this;
+node_keeper::node_keeper(runtime& scripts)
+    : scripts_(scripts), first_(current ? static_cast<node_keeper&>(*current) : *this) {
+    current = &first_;
+    first_.all_.push_back(this);
     html::find_calling_stranger = find_calling_stranger;
-}
-node_keeper::node_keeper(node_keeper& programs, runtime& of_stranger) : scripts_(of_stranger), programs_(programs) {
-    programs.strangers_.push_back(this);
-    of_stranger.is_hidden = is_hidden;
+    scripts.is_hidden = is_hidden;
 }
 
 node_keeper::~node_keeper() {
@@ -110,7 +101,7 @@ std::vector<tool::handle<context>> node_keeper::find_outside(html::element& e) c
     const context* const own = page ? context::existing(*page) : nullptr;
     const html::document* const program = page && object_of(e) ? html::find_program_around(*page) : nullptr;
     if (context* c = program && program != page ? context::existing(*program) : nullptr) found.emplace_back(c);
-    for (const node_keeper* keeper : strangers_) {
+    for (const node_keeper* keeper : all_) {
         context* const stranger = keeper->scripts_.stranger;
         if (stranger && stranger != own && keeper->object_of(e)) found.emplace_back(stranger);
     }
@@ -132,12 +123,12 @@ void node_keeper::add(html::node& n, void* object) { update(n, links_[&n] = {.ob
 void node_keeper::update(html::node& n, link& l) {
     if (!n.uid()) {
         l.is_kept = false;
-        if (l.stay) page_changed(*n.as_element());
+        if (l.stay) note_move(*n.as_element());
     }
     if (owns(n, l) == l.is_owned) return;
     if (l.is_owned) {
-        html::view* v = programs_.parting_.empty() && !runtime::runs_scripts() ? n.view() : nullptr;
-        programs_.parting_.emplace_back(&n);
+        html::view* v = first_.parting_.empty() && !runtime::runs_scripts() ? n.view() : nullptr;
+        first_.parting_.emplace_back(&n);
         if (v) v->post([] { script_call_scope(nullptr); });
     } else {
         l.is_owned = true;
@@ -160,19 +151,19 @@ void node_keeper::kept_by_page(html::node& n) {
         tell(*popup);
         html::find_below(*popup, tell);
     }
-    for (node_keeper* keeper : strangers_) keeper->kept_by_page(n);
-    auto known = links_.find(&n);
-    if (known == links_.end()) return;
-    known->second.is_kept = true;
-    update(n, known->second);
+    for (node_keeper* keeper : all_) {
+        auto known = keeper->links_.find(&n);
+        if (known == keeper->links_.end()) continue;
+        known->second.is_kept = true;
+        keeper->update(n, known->second);
+    }
 }
 
 void node_keeper::let_go() {
     // What ends here may take others along.
     while (!parting_.empty()) {
         for (const tool::handle<html::node>& n : std::exchange(parting_, {})) {
-            let_go(*n);
-            for (size_t i = 0; i < strangers_.size(); ++i) strangers_[i]->let_go(*n);
+            for (size_t i = 0; i < all_.size(); ++i) all_[i]->let_go(*n);
         }
     }
 }
@@ -187,12 +178,12 @@ void node_keeper::let_go(const html::node& n) {
 
 void node_keeper::let_go_of_many(JSContext* context) {
     constexpr size_t many = 500;
-    const bool are_many = programs_.parting_.size() >= many;
-    if (are_many && runtime::may_end_nodes() && script_is_called_by_scripts(context)) programs_.let_go();
+    const bool are_many = first_.parting_.size() >= many;
+    if (are_many && runtime::may_end_nodes() && script_is_called_by_scripts(context)) first_.let_go();
 }
 
 void node_keeper::release(html::node& n) {
-    if (n.ref_count() == 1) programs_.parting_.emplace_back(&n);
+    if (n.ref_count() == 1) first_.parting_.emplace_back(&n);
     n.release();
 }
 

@@ -27,12 +27,10 @@ struct content_places;
 // a part of the element that it shows.
 JSValue wrap_node(JSContext*, html::node*);
 
-// What the scripts of a runtime know of nodes. That of the programs hears what the tree tells, and passes it on to
-// those of strangers.
+// What the scripts of a runtime know of nodes. The first one of a thread hears what the tree tells, and passes it on.
 class node_keeper final : public html::script_links {
 public:
-    explicit node_keeper(runtime& programs);
-    node_keeper(node_keeper& programs, runtime& of_stranger);
+    explicit node_keeper(runtime&);
     ~node_keeper();
     // Those that listen to the element, or have its object, though it isn't in their page.
     std::vector<tool::handle<context>> find_outside(html::element&) const;
@@ -52,9 +50,8 @@ public:
     element_stay* stay_of(const html::node&) const;
     std::shared_ptr<element_stay> make_stay(context& page, html::element&);
     void end_stays_in(html::document&);
-    bool has_moved() const {  // an element that scripts follow has: they are told with the next update
-        return !moved_.empty() || std::ranges::any_of(strangers_, [](const auto* s) { return s->has_moved(); });
-    }
+    void note_move(html::element&);
+    bool has_moved() const { return !moved_.empty(); }  // they hear of it with the next update
     // components/content_places.h. Null while nobody has noted any; the node has an object.
     const content_places* places_in(const html::node& n) const {
         auto known = links_.find(&n);
@@ -77,7 +74,7 @@ public:
     void let_go_of_many(JSContext*);
     // Instead of releasing the node here and now.
     void release(html::node&);
-    void release(tool::handle<html::node> n) { programs_.parting_.push_back(std::move(n)); }
+    void release(tool::handle<html::node> n) { first_.parting_.push_back(std::move(n)); }
 
     // Answers in the place of a prototype whose members somebody reads, a debugger for instance. Null for other
     // objects.
@@ -88,13 +85,16 @@ public:
     int attribute_id(JSContext*, JSValueConst name, bool registers);
 
     void place_changed(html::node& n) override {
-        if (auto known = links_.find(&n); known != links_.end()) update(n, known->second);
-        for (node_keeper* keeper : strangers_) keeper->place_changed(n);
+        for (node_keeper* keeper : all_) {
+            if (auto known = keeper->links_.find(&n); known != keeper->links_.end()) keeper->update(n, known->second);
+        }
     }
     void kept_by_page(html::node&) override;
-    void page_changed(html::element&) override;  // element_stay.cpp
+    void page_changed(html::element& e) override {
+        for (node_keeper* keeper : all_) keeper->note_move(e);
+    }
     bool is_known(const html::node& n) const override {
-        return object_of(n) || std::ranges::any_of(strangers_, [&](const auto* s) { return s->is_known(n); });
+        return std::ranges::any_of(all_, [&](const node_keeper* keeper) { return keeper->object_of(n); });
     }
     void picture_arrived(html::element&) override;  // script/graphics/unseen_images.cpp
     // element_hooks.cpp
@@ -122,8 +122,8 @@ private:
     void let_go(const html::node&);
 
     runtime& scripts_;
-    node_keeper& programs_;                // perhaps itself; it has the parting nodes of all
-    std::vector<node_keeper*> strangers_;  // of the programs' keeper; they live as long as it does
+    node_keeper& first_;             // perhaps itself; it has the parting nodes of all
+    std::vector<node_keeper*> all_;  // of the first one, which lives as long as they do
     std::unordered_map<const html::node*, link> links_;
     std::vector<tool::handle<html::node>> parting_;
     std::vector<followed_element> moved_;  // into a page or out of one, which they have yet to hear

@@ -1,7 +1,6 @@
 #include "script/window/script_window.h"
 
 #include "script/document_context.h"
-#include "view/page_rights.h"
 #include "view/window_registry.h"
 
 namespace qjs {
@@ -26,9 +25,7 @@ xview* window_around(const xcontext& page, html::view* v) {
 }
 
 bool may_reach(const xcontext& c, html::view& v) {
-    const html::document* page = c.document();
-    if (!page) return c.page().is_trusted();
-    return v.root() ? html::may_see(*page, *v.root()) : html::is_trusted(page);
+    return v.root() ? c.page().may_see(*v.root()) : c.page().is_trusted();
 }
 
 std::vector<tool::handle<xview>> windows_in_reach(const xcontext& c) {
