@@ -41,10 +41,8 @@ void parse_style_sheet(style_bag&, document&, const sheet_source&, tool::wchars 
 // The same with the data of a request for a sheet, at the place that the request names.
 void parse_arrived_sheet(style_bag&, document&, const request&);
 
-// The body of a rule: "color: red; …". Relative addresses are the base's. Only the page's own text names programs.
-// False where others were left out: then the text isn't what the list says.
-bool parse_style_declarations(style_prop_list&, document*, const tool::string& base_url, tool::wchars text,
-                              bool is_of_page = false);
+// The body of a rule: "color: red; …". Relative addresses are the base's.
+void parse_style_declarations(style_prop_list&, document*, const tool::string& base_url, tool::wchars text);
 // The text of each value, without its "!important"; −1 and the whole declaration for variables and what else has no
 // property.
 void for_each_declaration(tool::wchars text, const std::function<void(int property, bool important, tool::wchars)>&);

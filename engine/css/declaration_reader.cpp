@@ -1,7 +1,6 @@
 #include "css/declaration_reader.h"
 
 #include "css/css_parser.h"
-#include "css/program_declarations.h"
 #include "dom/document.h"
 #include "dom/vocabulary.h"
 #include "foundation/text_convert.h"
@@ -117,15 +116,9 @@ void declaration_reader::apply_mixin(tool::array<declaration>& out) {
         out.push({d.property, arguments.is_empty() ? d.value : d.value.resolve_symbols(arguments)});
 }
 
-bool parse_style_declarations(style_prop_list& list, document* page, const tool::string& base_url, tool::wchars text,
-                              bool is_of_page) {
+void parse_style_declarations(style_prop_list& list, document* page, const tool::string& base_url, tool::wchars text) {
     css_lexer lexer(text, base_url);
     declaration_reader(lexer, base_url, page ? &page->styles() : nullptr).read_block(list);
-    if (is_of_page || !leave_out_foreign_programs(list)) return true;
-    for_each_declaration(text, [&](int property, bool important, tool::wchars value) {
-        if (!is_program_text(property, value)) list.keep_text(property, value, important);
-    });
-    return false;
 }
 
 void for_each_declaration(tool::wchars text, const std::function<void(int, bool, tool::wchars)>& hear_text) {

@@ -60,7 +60,8 @@ bool leave_out(style_prop_list& list, bool keeps_harmless) {
 bool is_program_text(int property, tool::wchars text) {
     if (property >= 0) return is_program(property);
     const auto read = tool::make_handle<style_prop_list>();
-    return parse_style_declarations(*read, nullptr, {}, text, true) && leave_out_frame_settings(*read);
+    parse_style_declarations(*read, nullptr, {}, text);
+    return leave_out_frame_settings(*read);
 }
 
 void leave_out_programs(tool::array<declaration>& all) { leave_out(all, false); }

@@ -148,6 +148,11 @@ bool style_prop_map::add_declaration(int property, value v, bool important) {
 
 // ---- As somebody has written it
 
+void style_prop_map::read(document* page, const tool::string& base_url, tool::ustring text) {
+    parse_style_declarations(*this, page, base_url, text);
+    whole_text_ = std::move(text);
+}
+
 int style_prop_map::find_text(int property, bool important) const {
     for (int i = texts_.size(); i-- > 0;) {
         if (texts_[i].property == property && texts_[i].is_important == important) return i;

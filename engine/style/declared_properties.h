@@ -9,6 +9,7 @@
 
 namespace html {
 
+class document;
 class style_bag;
 
 struct declaration {
@@ -80,8 +81,8 @@ public:
     bool add_declaration(int property, tool::value, bool important = false) override;
     tool::value definition() const override;
 
-    // Of all that was just read.
-    void keep_whole_text(tool::ustring text) { whole_text_ = std::move(text); }
+    // All that it says, for an empty map.
+    void read(document*, const tool::string& base_url, tool::ustring text);
     void keep_text(int property, tool::wchars, bool important = false) override;
     bool set_variable(int name, tool::value, tool::wchars text, bool important = false);
     tool::ustring text_of(const declaration&, bool important = false) const;

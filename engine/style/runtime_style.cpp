@@ -15,35 +15,26 @@ style_prop_map* element::runtime_style() const { return extras_ ? extras_->runti
 
 namespace {
 
-tool::handle<style_prop_map> read_style_attribute(const element& e, const attribute_item& text) {
-    tool::handle<style_prop_map> own = new style_prop_map;
-    document* page = e.get_document();
-    const bool is_whole = parse_style_declarations(*own, page, page ? page->resolution_url().source : tool::string(),
-                                                   text.value, is_of_page(e, text));
-    if (is_whole) own->keep_whole_text(text.value);
+// By the attribute, which elements have until they are shown, or by what it has become.
+tool::handle<style_prop_map> declared_by(const element& e) {
+    const attribute_item* text = e.attributes().find(attr::style);
+    tool::handle<style_prop_map> own = text ? new style_prop_map : e.runtime_style();
+    if (text) own->read(e.get_document(), e.base_url(), text->value);
+    if (own && !(text ? is_of_page(e, *text) : !is_of_other_page(e))) own->leave_out_foreign_programs();
     return own;
 }
 
 }  // namespace
 
 bool element::adopt_style_attribute() {
-    if (runtime_style() && is_of_other_page(*this)) runtime_style()->leave_out_foreign_programs();
-    const attribute_item* text = attributes_.find(attr::style);
-    if (!text) return false;
-    extras().runtime_style = read_style_attribute(*this, *text);
-    attributes_.remove(attr::style);
-    return true;
+    if (!runtime_style() && !attributes_.has(attr::style)) return false;
+    extras().runtime_style = declared_by(*this);
+    return attributes_.remove(attr::style);
 }
 
-// Elements that were never shown still have what somebody has written.
 tool::ustring element::style_text_to_save() const {
-    const attribute_item* text = attributes_.find(attr::style);
-    if (!text && !runtime_style()) return {};
-    if (text && is_of_page(*this, *text)) return text->value;
-    const tool::handle<style_prop_map> own =
-        text ? read_style_attribute(*this, *text) : tool::handle<style_prop_map>(new style_prop_map(*runtime_style()));
-    if (is_of_other_page(*this)) own->leave_out_foreign_programs();
-    return own->to_css_text();
+    const tool::handle<style_prop_map> own = declared_by(*this);
+    return own ? own->to_css_text() : tool::ustring();
 }
 
 bool element::edit_runtime_style(html::view* v, const std::function<bool(style_prop_map&)>& edit,

@@ -35,8 +35,7 @@ protected:
     // All that the style has then, as it reads back.
     std::string applied(const std::string& declarations, style& s) {
         tool::handle<style_prop_list> list = new style_prop_list;
-        parse_style_declarations(*list, page.get(), "http://h/", tool::utf8::to_wide_string(tool::chars(declarations)),
-                                 true);
+        parse_style_declarations(*list, page.get(), "http://h/", tool::utf8::to_wide_string(tool::chars(declarations)));
         element_context context(v.get(), page.get(), *e, &s);
         list->apply_variables(context, s, false);
         list->apply(context, s, merge_parts::all, false);

@@ -250,7 +250,8 @@ void set_css_text(const xcontext& c, element& e, JSValueConst given) {
     if (!text.is_empty()) {
         const text_source from(c, e);
         fresh = new style_prop_map;
-        if (html::parse_style_declarations(*fresh, from.page, from.base, text)) fresh->keep_whole_text(text);
+        fresh->read(from.page, from.base, text);
+        fresh->leave_out_foreign_programs();
     }
     replace_declarations(c, e, std::move(fresh));
 }
@@ -349,8 +350,8 @@ void declare_by_markup(const xcontext& c, element& e, JSValueConst given) {
     } else if (JS_IsString(given)) {
         const text_source from(c, e);
         now = new style_prop_map;
-        const tool::ustring text = to_wstring(c, given);
-        if (html::parse_style_declarations(*now, from.page, from.base, text)) now->keep_whole_text(text);
+        now->read(from.page, from.base, to_wstring(c, given));
+        now->leave_out_foreign_programs();
     }
     if (now ? before && now->says_the_same(*before) : !before) return;
     e.extras().said_by_markup = now;
