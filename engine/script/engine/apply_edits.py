@@ -360,6 +360,10 @@ EDITS = {
 
         # ---- A stranger's script that goes on for too long ends, whatever it would catch
         edit('    BOOL ident_has_escape;\n    JSAtom atom;\n    \n', AFTER, '    if (js_poll_interrupts(s->ctx))\n        return -1;\n'),
+        edit('    line_num = 0; /* avoid warning */\n    for (pos = 0; pos < bc_len; pos = pos_next) {\n', INSTEAD,
+             '    line_num = 0; /* avoid warning */\n    const int cost = script_lookup_cost(s);\n'
+             '    for (pos = 0; pos < bc_len; pos = pos_next) {\n        ctx->interrupt_counter -= cost;\n'
+             '        if (js_poll_interrupts(ctx))\n            goto fail;\n'),
         edit('    err = js_parse_program(s);\n', INSTEAD,
              '    ++ctx->rt->script_compiles;\n    err = js_parse_program(s);\n    --ctx->rt->script_compiles;\n'),
         edit('    /* create the function object and all the enclosed functions */\n    fun_obj = js_create_function(ctx, fd);\n', INSTEAD,

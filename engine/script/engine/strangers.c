@@ -66,6 +66,13 @@ int script_is_full(JSRuntime *rt) {
     return s->malloc_size > s->malloc_limit;
 }
 
+/* The compiler looks for each name among all variables around it: in steps of the interpreter. */
+static int script_lookup_cost(const struct JSFunctionDef *function) {
+    int variables = 0;
+    for (const JSFunctionDef *f = function; f; f = f->parent) variables += f->var_count + f->closure_var_count;
+    return variables / 64;
+}
+
 /* The engine's regular expressions ask at each place to which they may come back, and when they have passed many letters
    in one step. */
 int script_regexp_ends(void *opaque, int passed) {
