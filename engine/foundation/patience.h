@@ -13,7 +13,7 @@ public:
     static bool is_over() { return (was_over_ || ++asked_ % seldom == 0) && is_over_by_now(); }
     // For a step that takes long itself, or may take so many milliseconds more.
     static bool is_over_by_now(int more_ms = 0) {
-        return was_over_ = (ask && ask(more_ms)) || is_over_for_page(more_ms);
+        return was_over_ = ask_page ? ask_page(more_ms) : ask && ask(more_ms);
     }
     // For calls by the thousand, each of which may take long: asks when the clock has gone on since the last one.
     static void note_call() {
@@ -23,11 +23,13 @@ public:
     }
     // For what stays with the page, whichever script has asked for it.
     static bool is_over_for_page(int more_ms = 0) { return ask_page && ask_page(more_ms); }
-    static constexpr int endless = 1 << 30;  // milliseconds: what may take that is only for those with all the time
+    // What may take minutes, and asks nobody on the way, is only for those with all the time.
+    static bool has_end() { return is_over_by_now(1 << 30); }
 
     // Of the thread's scripts; null where none run.
     inline static constinit thread_local bool (*ask)(int more_ms) = nullptr;
-    // Of the page that is read, laid out or painted, if it has an end.
+    // Of the page that is read, laid out or painted, whichever script has led there; null outside of that, and while a
+    // script runs that is called on the way.
     inline static constinit thread_local bool (*ask_page)(int more_ms) = nullptr;
 
 private:

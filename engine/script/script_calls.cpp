@@ -2,6 +2,7 @@
 
 #include "dom/document.h"
 #include "foundation/patience.h"
+#include "foundation/scope.h"
 #include "script/document_context.h"
 #include "script/engine/script_engine.h"
 #include "script/scalar_conversion.h"
@@ -39,14 +40,13 @@ bool xcontext::has_feature(unsigned mask) const {
 
 namespace {
 
-// Around a call of a page's function or text. That of a program has all the time, whoever has led there. That of a
-// stranger doesn't even begin once its page has taken too long. Nobody reports null: the console knows.
+// Around a call of a page's function or text. Its time is its own, whatever page is painted or read meanwhile. That of
+// a stranger doesn't even begin once its page has taken too long. Nobody reports null: the console knows.
 class counted_call {
 public:
     explicit counted_call(JSContext* c) {
         const context& page = context::of(c);
         is_strangers_ = !page.is_trusted();
-        if (!is_strangers_ && tool::patience::ask_page) programs_.emplace(page.document());
         if (!is_strangers_) return;
         if (page.document() && html::is_at_its_end(*page.document())) {
             JS_Throw(c, JS_NULL);
@@ -63,7 +63,7 @@ public:
     counted_call(const counted_call&) = delete;
 
 private:
-    std::optional<html::work_on_page> programs_;
+    const tool::auto_state<bool (*)(int)> own_time_{tool::patience::ask_page, nullptr};
     bool is_strangers_ = false;
 };
 

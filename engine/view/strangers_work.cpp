@@ -99,14 +99,11 @@ static document* find_stranger(document* page) {
 }
 
 work_on_page::work_on_page(document* page) : stranger_(find_stranger(page)) {
+    bool (*const ask)(int) = stranger_ ? &strangers_work::is_over : +[](int) { return false; };
     const bool is_picture = page && page->view() && page->view()->is_picture;  // it is for whoever shows it
-    if (!page || is_picture || (stranger_ && tool::patience::ask_page)) return;
-    before_ = {tool::patience::ask, tool::patience::ask_page, theirs.least};
-    tool::patience::ask_page = stranger_ ? +[](int more_ms) { return strangers_work::is_over(more_ms); } : nullptr;
-    if (!stranger_) {
-        tool::patience::ask = nullptr;  // a stranger's script may have led there
-        return;
-    }
+    if (!page || is_picture || tool::patience::ask_page == ask) return;
+    before_ = {std::exchange(tool::patience::ask_page, ask), theirs.least};
+    if (!stranger_) return;
     strangers_work::pause();
     theirs.look();
     constexpr int least_at_end = 50;
@@ -115,7 +112,6 @@ work_on_page::work_on_page(document* page) : stranger_(find_stranger(page)) {
 
 work_on_page::~work_on_page() {
     if (!before_) return;
-    tool::patience::ask = before_->ask;
     tool::patience::ask_page = before_->ask_page;
     if (!stranger_) return;
     theirs.look();

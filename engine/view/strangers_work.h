@@ -38,7 +38,6 @@ public:
 
 private:
     struct state {
-        bool (*ask)(int);
         bool (*ask_page)(int);
         int least;
     };

@@ -416,6 +416,17 @@ TEST(Strangers, DontHoldTheProgramUpWhileItSavesThem) {
     EXPECT_FALSE(has_answered);
 }
 
+// Their time is theirs also where the program calls them while its own page moves.
+TEST(Strangers, DontHoldUpWhatMovesInTheProgram) {
+    const tool::auto_state soon(html::longest_work_of_strangers, 200);
+    tests::script_page p("<iframe sandbox=allow-scripts srcdoc='<script>1</script>'></iframe>");
+    p.settle(10);
+    p.eval(R"(theirs = document.$("iframe").frame.document.globalThis; requestAnimationFrame(() => {
+        theirs.eval(`var apart = document.createElement('div'); apart.innerHTML = '<b></b>'.repeat(1e6)`) }))");
+    p.settle(50);
+    p.expect({{"theirs.apart.childNodes.length < 1e6", "true"}});
+}
+
 // Each of their steps is short, and leaves more to lay out. What comes into the frame next begins anew.
 TEST(Strangers, DontHoldTheProgramUpByTheirBoxes) {
     const tool::auto_state at_once(html::longest_work_of_strangers, 1);

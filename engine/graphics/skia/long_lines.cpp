@@ -151,8 +151,7 @@ float lines_in_row(const SkPath& path, float stroke_width) {
 
 bool takes_too_long(const SkPath& path) {
     constexpr size_t most = 3000;  // some tenths of a second
-    return path.points().size() > most && tool::patience::is_over_by_now(tool::patience::endless) &&
-           lines_in_row(path, 0) > float(most);
+    return path.points().size() > most && tool::patience::has_end() && lines_in_row(path, 0) > float(most);
 }
 
 void draw_path(SkCanvas& canvas, const SkPath& path, const SkPaint& paint) {

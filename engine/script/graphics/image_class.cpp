@@ -200,10 +200,8 @@ tool::array<tool::byte> to_bytes(const xcontext& c, image* i, std::optional<tool
                           : name == "webp"                  ? format::webp
                                                             : format::none;
     if (wanted == format::none) throw om::type_error("unknown packaging");
-    // Nobody is asked in the middle of it.
     constexpr int64_t most = 1 << 24;
-    if (int64_t(i->get_size().width) * i->get_size().height > most &&
-        tool::patience::is_over_by_now(tool::patience::endless))
+    if (int64_t(i->get_size().width) * i->get_size().height > most && tool::patience::has_end())
         throw om::range_error("dimensions are too large");
     const int number = to_int_or_undefined(c, quality);
     return gool::encode_image(*i, wanted, number == no_int ? 75 : number);

@@ -135,7 +135,7 @@ same_object push_layer(call& c, drawing_context& on) {
     gool::image* mask = c.count ? find_native<gool::image>(native_in(c.arguments[0])) : nullptr;
     const gool::path* shape = c.count ? find_native<gool::path>(native_in(c.arguments[0])) : nullptr;
     std::optional<gool::filter_work> is_counted;
-    if (tool::patience::is_over_by_now(tool::patience::endless)) is_counted.emplace();
+    if (tool::patience::has_end()) is_counted.emplace();
     bool is_open;
     if (c.count >= 4 && c.count <= 6)
         is_open = push_rect_layer(c, on, *g);

@@ -65,7 +65,7 @@ tool::handle<path> combine(path& p, const tool::string& how, path& other) {
     } ways[] = {{"union", unite}, {"intersect", intersect}, {"xor", exclude}, {"exclude", subtract}};
     for (const auto& way : ways) {
         if (how != way.name) continue;
-        if (gool::takes_long_to_combine(p, other) && tool::patience::is_over_by_now(tool::patience::endless))
+        if (tool::patience::has_end() && gool::takes_long_to_combine(p, other))
             throw om::range_error("the paths have too many lines that cross");
         return p.combine(way.operation, other);
     }

@@ -135,8 +135,7 @@ constinit const script_class metrics_class{.name = "TextMetrics",
 
 void need_short_text(tool::wchars text) {
     constexpr size_t longest = 200'000;  // about a second, where each letter needs another font than the one before it
-    if (text.length() > longest && tool::patience::is_over_by_now(tool::patience::endless))
-        throw om::range_error("the text is too long");
+    if (text.length() > longest && tool::patience::has_end()) throw om::range_error("the text is too long");
 }
 
 void declare_text_classes(JSContext* c) {

@@ -22,8 +22,7 @@ struct any_bytes : tool::bytes {};
 // Nobody is asked in the middle of a call, and some take seconds for as much.
 void check_length(size_t length) {
     constexpr size_t most = 100 << 20;
-    if (length > most && tool::patience::is_over_by_now(tool::patience::endless))
-        throw om::range_error("too much at once");
+    if (length > most && tool::patience::has_end()) throw om::range_error("too much at once");
 }
 
 }  // namespace
