@@ -165,38 +165,21 @@ void around_frame::use_input_method(view& inner, bool on) {
 
 namespace {
 
-bool is_of_people(const event_behavior& e) {
-    const int code = e.code();
-    return code == behavior_code::navigate || code == behavior_code::change || code == behavior_code::submit;
-}
+enum class subject { none, people, page, other };
 
-bool goes_to_frame(const event_behavior& e) {
+subject subject_of(const event_behavior& e) {
     switch (e.code()) {
         case behavior_code::navigate:
         case behavior_code::change:
-        case behavior_code::submit:
-        case behavior_code::named:
+        case behavior_code::submit: return subject::people;
         case behavior_code::document_complete:
         case behavior_code::document_created:
         case behavior_code::document_close:
         case behavior_code::document_ready:
         case behavior_code::document_parsed:
-        case behavior_code::document_before_unload: return e.target && e.target->is_connected();
-        default: return false;
+        case behavior_code::document_before_unload: return subject::page;
+        default: return e.code() == behavior_code::named ? subject::other : subject::none;
     }
-}
-
-// Where a page lies may say who the user is: only programs hear of that. Nobody hears of a link that a script follows,
-// or of a field that it fills, or when it only says that people have done so.
-tool::value data_for(const document& around, const event_behavior& e) {
-    const bool may_know = is_trusted(&around) || e.code() == behavior_code::named || is_of_people(e);
-    return may_know ? tool::plain_copy(e.data) : tool::value();
-}
-
-bool is_kept_from_scripts(const document& around, const event_behavior& e) {
-    const bool is_named = e.code() == behavior_code::named;
-    if ((is_of_people(e) || (e.is_made && !is_named)) && is_strangers_doing()) return true;
-    return !is_trusted(&around) && (is_of_people(e) || (is_named && !may_see(around, *e.target->get_document())));
 }
 
 }  // namespace
@@ -204,12 +187,16 @@ bool is_kept_from_scripts(const document& around, const event_behavior& e) {
 bool around_frame::tell(view& inner, event_behavior& e) {
     const tool::handle<view> around = inner.view_around();
     const tool::handle<element> frame = inner.frame();
-    if (!around || !goes_to_frame(e)) return false;
-    const document& page = *frame->get_document();
+    const subject about = subject_of(e);
+    if (!around || about == subject::none || !e.target || !e.target->is_connected()) return false;
     event_behavior told(e);
     told.target = frame;
-    told.data = data_for(page, e);
-    told.skips_scripts |= is_kept_from_scripts(page, e);
+    // How its page gets on, everybody hears who frames it, but not where it lies: that may say who the user is.
+    const bool may_know = may_direct(frame->get_document(), *e.target->get_document());
+    told.skips_scripts |= !may_know && about != subject::page;
+    told.data = may_know || about != subject::page ? tool::plain_copy(e.data) : tool::value();
+    // Nobody hears of a link that a script follows, or of a field that it fills, or when it only says so.
+    told.skips_scripts |= is_strangers_doing() && (about == subject::people || (about == subject::page && e.is_made));
     const tool::value given = told.data;
     event_way alone(*around, frame.get(), true, frame.get());
     alone.sink(told);
