@@ -62,10 +62,8 @@ void all_work::look() {
 
 }  // namespace
 
-static bool is_script_waiting() { return strangers_work::is_script_waiting && strangers_work::is_script_waiting(); }
-
 void strangers_work::pause() {
-    if (theirs.goes_on && !theirs.least) theirs.goes_on = html::is_script_waiting();
+    if (theirs.goes_on && !theirs.least) theirs.goes_on = is_script_waiting();
 }
 
 bool strangers_work::is_over(int more_ms) {
@@ -117,7 +115,7 @@ work_on_page::~work_on_page() {
     theirs.look();
     theirs.least = before_->least;
     strangers_work::pause();
-    if ((!theirs.counted() && theirs.has_room()) || is_script_waiting()) return;
+    if ((!theirs.counted() && theirs.has_room()) || strangers_work::is_script_waiting()) return;
     element_extras& page = stranger_->extras();
     page.long_work += int(theirs.ms);
     // Others may have taken most of it.

@@ -19,7 +19,8 @@ class strangers_work {
 public:
     // What follows is for the program, unless a page or a script of strangers waits for it.
     static void pause();
-    inline static constinit thread_local bool (*is_script_waiting)() = nullptr;  // null where none run
+    // Whether one of their scripts does, whoever it has called.
+    inline static constinit thread_local bool (*is_script_waiting)() = [] { return false; };
     // All since the last pause or question was for strangers. Whether they have no time left, had they this much more
     // to do, or no memory. It is asked often.
     static bool is_over(int more_ms = 0);

@@ -112,7 +112,7 @@ void window_host::use_input_method(bool on) {
 }
 
 void window_host::lock_pointer(html::element& e, bool raw_motion) {
-    if (!window_ || !html::may_use_window(view_) || !html::was_just_asked()) return;
+    if (!window_ || !html::was_just_asked()) return;
     view_.set_capture(&e, true);
     is_pointer_locked_ = true;
     window_->set_raw_mouse_motion(raw_motion);
@@ -120,7 +120,7 @@ void window_host::lock_pointer(html::element& e, bool raw_motion) {
 }
 
 bool window_host::unlock_pointer() {
-    if (!html::may_use_window(view_) || !std::exchange(is_pointer_locked_, false)) return false;
+    if (!std::exchange(is_pointer_locked_, false)) return false;
     view_.set_capture(nullptr);
     if (!window_) return true;
     window_->set_raw_mouse_motion(false);

@@ -102,8 +102,7 @@ bool put_text(tool::wchars text) {
 
 // For scripts of strangers it is empty, whoever reads it for them: programs listen in their pages, too.
 tool::handle<data> get() {
-    const bool is_closed = strangers_work::is_script_waiting && strangers_work::is_script_waiting();
-    wing::platform_table* const platform = is_closed ? nullptr : desktop();
+    wing::platform_table* const platform = strangers_work::is_script_waiting() ? nullptr : desktop();
     return platform ? from_exchange_data(platform->get_clipboard()) : nullptr;
 }
 
