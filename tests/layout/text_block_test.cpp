@@ -181,6 +181,14 @@ TEST(TextBlock, FindAGlyphForEveryScript) {
     EXPECT_EQ(glyphs.paragraph().unresolvedGlyphs(), 0);
 }
 
+// This font has no space, which would stand for the mark between its letters.
+TEST(TextBlock, MayHaveMarksWithoutAGlyph) {
+    tests::laid_out_page page("<p style='font-family:Noto Sans Tamil Supplement'>&#x11FC0;&#x200F;&#x11FC0;");
+    const tests::canvas canvas({100, 50});
+    page.view->render(*canvas.graphics, {});
+    EXPECT_GT(page.find(u"p")->get_border_box(*page.view).height(), 10);
+}
+
 TEST(TextLayout, LooksLikeTextInItsParent) {
     tests::laid_out_page page("<style>text.big { font-size: 40px }</style><p style='font: 20px/30px monospace'>");
     gool::text_layout text(u"ab cd", page.find(u"p"));
