@@ -136,9 +136,10 @@ void around_frame::come_to_frame(view& inner, int cause) {
     around->set_focus(inner.frame(), cause == focus_cause::code ? int(focus_cause::mouse) : cause);
 }
 
+// Scripts hold it only within: the frame has it anyway, from each press in there until the button is released.
 void around_frame::hold_mouse(view& inner) {
     view* around = inner.view_around();
-    if (!around) return;
+    if (!around || is_strangers_doing()) return;
     if (inner.capture_element())
         around->set_capture(inner.frame());
     else if (!around->mouse().is_pressed())

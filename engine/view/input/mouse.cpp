@@ -13,7 +13,6 @@
 #include "view/input/gestures.h"
 #include "view/input/mouse_buttons.h"
 #include "view/input/timers.h"
-#include "view/page_rights.h"
 #include "view/popups/popups.h"
 #include "view/scrolling/scroll_animator.h"
 #include "view/scrolling/scroll_context.h"
@@ -269,8 +268,6 @@ bool mouse_input::is_on_frame(const event_mouse& e) {
 }
 
 void mouse_input::set_capture(element* e, bool strict) {
-    const bool is_held = pressed() || !is_strangers_doing();  // who isn't trusted has the mouse until it is released
-    if (!may_take_input(view_) || (e && !is_held)) return;
     e = in_page(view_, e);
     capture_ = e;
     is_strict_ = e && strict;
