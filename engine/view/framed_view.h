@@ -39,9 +39,6 @@ public:
     }
 
     void invalidate(gool::rect area = {}) override { around_frame::repaint(*this, area); }
-    void update_now() override {
-        if (view* v = this->view_around()) v->update_now();
-    }
     void set_focus(element* e, int cause = 0, bool forced = false) override {
         if (e && !forced) around_frame::come_to_frame(*this, cause);
         View::set_focus(e, cause, forced);

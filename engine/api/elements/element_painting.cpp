@@ -21,7 +21,7 @@ fenlow_result FenlowUpdateElementImp(fenlow_element* e, fenlow_bool paint_now) {
         e.restyle_now(v);
         v.flush_updates();
         v.refresh_element(e);
-        if (paint_now) v.update_now();
+        if (paint_now) v.window().update_now();
         return FENLOW_OK;
     };
     const fenlow_result result = call_element(update, e, bool(paint_now));

@@ -6,7 +6,6 @@
 #include "platform/desktop/window_host.h"
 #include "platform/wing/wing.h"
 #include "view/input/window_events.h"
-#include "view/page_rights.h"
 
 namespace xwing {
 
@@ -31,10 +30,11 @@ bool windowed_element::attached(html::view& v, html::element& e) {
     return true;
 }
 
-// It lies above all that the program shows in that place, as a question: strangers have none.
+// It lies above all that the window shows in that place, as a question: a text that is edited has none, nor do frames
+// with a view of their own.
 void windowed_element::open(html::view& v, html::element& e) {
     window_host* host = window_host::of(v);
-    if (!host || !host->window() || !html::is_trusted(e.get_document()) || html::is_in_editor(e)) return;
+    if (!host || !host->window() || html::is_in_editor(e)) return;
     wing::window_hints hints{.kind = wing::window_kind::popup, .state = wing::window_state::hidden, .size = {1, 1}};
     hints.attributes = {.decorated = false, .focus_on_show = false, .no_activate = true};
     view_ = &v;
