@@ -314,6 +314,9 @@ TEST(RichTextEditor, EditsTablesWithLooseContent) {
     };
     for (const char* table : {"<tr><b>q</b><td>z</td></tr>", "<tr><td>z</td><b>q</b>r</tr><tr><td>y</td></tr>",
                               "<tr><td>z</td></tr><tr>q<td>y</td></tr>",
+                              "<tbody><tr><td>z</td></tr></tbody><thead><b>q</b></thead>",
+                              "<tbody><textarea></textarea><tr><td>z</td></tr><b>q</b><b>r</b></tbody>",
+                              "<tbody><tr><td>z</td></tr><br>q</tbody><tr><td>y</td></tr>",
                               "<style>tr::before { content: 'x' }</style><tr><td>z</td><td>y</td></tr>"}) {
         for (const char16_t* command : commands) {
             area_page page("<htmlarea></htmlarea>");

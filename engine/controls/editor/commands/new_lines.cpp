@@ -1,6 +1,6 @@
 #include "controls/editor/commands/new_lines.h"
 
-#include "controls/editor/commands/table_rows.h"
+#include "controls/editor/commands/table_editing.h"
 #include "controls/editor/commands/text_runs.h"
 #include "controls/editor/core/caret_place.h"
 #include "controls/editor/core/paragraphs.h"

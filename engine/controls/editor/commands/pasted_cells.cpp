@@ -1,6 +1,6 @@
 #include "controls/editor/commands/pasted_cells.h"
 
-#include "controls/editor/commands/table_rows.h"
+#include "controls/editor/commands/table_editing.h"
 #include "controls/editor/core/positions.h"
 #include "controls/editor/core/tree_actions.h"
 #include "controls/selection/cell_selection.h"

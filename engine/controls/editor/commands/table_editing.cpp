@@ -1,11 +1,11 @@
 #include "controls/editor/commands/table_editing.h"
 
-#include "controls/editor/commands/table_rows.h"
 #include "controls/editor/core/positions.h"
 #include "controls/editor/core/tree_actions.h"
 #include "foundation/text_format.h"
 #include "layout/flows/table_structure.h"
 #include "layout/layout_record.h"
+#include "layout/table_queries.h"
 
 #include <algorithm>
 
@@ -26,6 +26,15 @@ cell_selection find_edited_cells(view& v, selection_model& selection, const elem
 
 namespace {
 
+// Empty, and looks like the other one.
+tool::handle<element> create_cell_like(const element& cell, int tag) {
+    const tool::handle<element> fresh = cell.clone_element(false, true);
+    for (int own : {attr::id, attr::rowspan, attr::colspan}) fresh->remove_attribute(own);
+    if (tag != cell.tag) fresh->morph(tag);
+    fresh->append_child(new text);
+    return fresh;
+}
+
 using cell_ref = table_cell_ref;
 
 // A row group whose cells are known while a command changes it: nothing is laid out meanwhile. Places without a cell
@@ -36,10 +45,11 @@ public:
         const table_grid* grid = table_grid::of(group);
         if (!grid) return;
         for (const table_row& row : grid->rows) {
-            rows_.push_back(make_real(*row.element));
+            rows_.push_back(row.element);
             const auto own = grid->cells_of(row);
             cells.insert(cells.end(), own.begin(), own.end());
         }
+        for (auto& row : rows_) row = make_real(*row);  // the grid goes with the first one that wasn't
         for (cell_ref& c : cells) c.cell = make_real(*c.cell);
         std::erase_if(cells, [](const cell_ref& c) { return !c.cell->parent(); });  // as what "::before" shows
         for (cell_ref& c : cells) set_span(c, c.rows(), c.columns());               // none reaches beyond the table
@@ -196,9 +206,30 @@ bool delete_columns(view& v, range_action& entry, const cell_selection& which) {
 
 // ---- More of them
 
+element* insert_table_row(view& v, range_action& entry, element& group, int row, int like) {
+    edited_rows rows(v, entry, group);
+    element* const beside = rows.row_count() ? &rows.row(std::min(row, rows.row_count() - 1)) : nullptr;
+    if (!beside || !beside->parent()) return nullptr;
+    std::vector<cell_ref> models;
+    std::ranges::copy_if(rows.cells, std::back_inserter(models),
+                         [&](const cell_ref& c) { return c.first_row <= like && like <= c.last_row; });
+    std::ranges::sort(models, {}, &cell_ref::first_column);
+    const tool::handle<element> fresh = new element(tag::tr);
+    for (cell_ref& c : models) {
+        if (c.first_row < row && row <= c.last_row) {
+            rows.set_span(c, c.rows() + 1, c.columns());
+            continue;
+        }
+        const tool::handle<element> one = create_cell_like(*c.cell, c.cell->tag);
+        if (c.columns() > 1) one->set_attribute(attr::colspan, tool::wformat("%d", c.columns()));
+        fresh->append_child(one);
+    }
+    insert_node(v, entry, *beside->parent(), beside->index() + (row >= rows.row_count()), fresh);
+    return fresh.get();
+}
+
 bool insert_row(view& v, range_action& entry, const cell_selection& where, bool after) {
     const tool::handle<element> group = where.row_group.lock();
-    edited_rows(v, entry, *group);
     const int like = after ? where.last_row : where.first_row;
     const element* row = insert_table_row(v, entry, *group, like + after, like);
     if (!row) return false;
@@ -207,6 +238,15 @@ bool insert_row(view& v, range_action& entry, const cell_selection& where, bool 
         entry.caret = first_place(*row->children().back());
     }
     return true;
+}
+
+bookmark insert_row_at(view& v, range_action& entry, const bookmark& at) {
+    const tool::handle<element> row = at.node->as_element(), group = row->layout_parent();
+    int number = 0;
+    while (group && layout::row_at(*group, number) && layout::row_at(*group, number) != row) ++number;
+    const bool is_below = at.normalized().linear() >= row->child_count();
+    const element* fresh = group ? insert_table_row(v, entry, *group, number + is_below, number) : nullptr;
+    return fresh && fresh->has_children() ? first_place(*fresh) : bookmark();
 }
 
 bool insert_column(view& v, range_action& entry, const cell_selection& where, bool after) {
