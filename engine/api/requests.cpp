@@ -168,7 +168,7 @@ fenlow_value_result RequestGetNthRspHeaderValue(fenlow_request* r, uint32_t inde
 }
 fenlow_value_result RequestSetRqHeader(fenlow_request* r, const char16_t* name, const char16_t* value) {
     return change(r, name && value ? r : nullptr, [&](request& r, host_answer&) {
-        if (r.is_anonymous || (r.asked_by && !r.asked_by->is_trusted)) return;  // hosts name the user by them
+        if (r.is_strangers()) return;  // hosts name the user by them
         r.request_headers.set(tool::utf8::from_wchars(name), tool::utf8::from_wchars(value));
     });
 }

@@ -72,7 +72,7 @@ bool request::decode_content() {
     tool::array<tool::byte> plain;
     const auto header = is_gzip ? tool::zlib_header::gzip : tool::zlib_header::zlib;
     // Strangers get as much as a page may be worth to anybody.
-    const size_t most = asked_by && !asked_by->is_trusted ? size_t(128) << 20 : tool::max_expanded_size;
+    const size_t most = is_strangers() ? size_t(128) << 20 : tool::max_expanded_size;
     if (!data.is_empty() && !zlib_stream_transform(tool::zlib_mode::inflate, data, header, plain, most)) {
         if (size_t(plain.size()) > most) return data.release(), false;
         if (plain.is_empty()) return true;  // not encoded at all
@@ -93,9 +93,11 @@ void request::abort(int code) {
 }
 
 void request::withhold() {
-    constexpr int forbidden = 403;
     data = {};
-    status = forbidden;
+    response_headers = {};
+    content_url = mime_type = encoding = {};
+    redirect_count = 0;
+    status = withheld;
     ok_ = false;
 }
 
@@ -119,7 +121,7 @@ void request::report_progress(int64_t loaded, int64_t expected) {
 }
 
 void request::notify_progress(int64_t loaded, int64_t expected) {
-    if (delivered_) return;
+    if (delivered_ || !may_read(*this)) return;  // also of what it will have read
     for (int i = progress_callbacks_.size(); i-- > 0;) {
         const progress_callback call = progress_callbacks_[i];
         call(*this, loaded, expected);

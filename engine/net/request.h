@@ -37,10 +37,11 @@ public:
     tool::string method = "GET";
     tool::array<parameter> parameters;  // of a form; names may repeat
     header_list request_headers;
-    tool::weak_handle<element> initiator;    // who gets the answer; a document for the page's own
-    tool::weak_handle<element> cause;        // whom hosts see in its place, if somebody else made it ask
-    tool::weak_handle<document> page;        // whose load it delays; the view knows it
-    std::optional<page_origin> asked_by;     // of the page that wants it; none for the host. The view knows it, too
+    tool::weak_handle<element> initiator;  // who gets the answer; a document for the page's own
+    tool::weak_handle<element> cause;      // whom hosts see in its place, if somebody else made it ask
+    tool::weak_handle<document> page;      // whose load it delays; the view knows it
+    std::optional<page_origin> asked_by;   // of the page that wants it; none for the host. The view knows it, too
+    bool is_strangers() const { return asked_by && !asked_by->is_trusted; }
     tool::string origin_key;                 // of a style sheet: its place among the others
     tool::ustring media;                     // of a style sheet: its restriction
     tool::array<tool::string> import_chain;  // sheets that are being read around this one
@@ -52,7 +53,6 @@ public:
     bool has_consent = false;        // and this one has
     bool is_visit = false;           // people see the page that comes in place of the last one
     bool is_of_given_text = false;   // somebody's text has named the address, which may lead on
-    bool is_anonymous = false;       // in an editor: only the page's own server hears who the user is
     bool asks_user = true;           // whether to connect to a server that nobody vouches for
     bool is_offered = false;         // to scripts, who may answer it or lead it elsewhere, and then sent
     tool::string proxy_host;         // empty for the system's own
@@ -84,7 +84,9 @@ public:
     void answered(server_answer&&);
     void abort(int status = 0);
     void append_data(tool::bytes);
-    void withhold();                                         // from who asked: it has failed, and nothing has come
+    // From who asked: it has failed, and nothing has come.
+    static constexpr int withheld = 603;  // is its status then; servers know none above 599
+    void withhold();
     void report_progress(int64_t loaded, int64_t expected);  // a negative one isn't known
 
     // Called once, the newest first, until one answers that it has consumed the response.

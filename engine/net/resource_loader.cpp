@@ -42,7 +42,7 @@ tool::handle<network_client> network(const request& r) {
     if (chosen_client()) return chosen_client();
     static const tool::handle<network_client> own = new http_client;
     if (get_network_options().uses_own_client || !curl().are_there()) return own;
-    if (r.asked_by && !r.asked_by->is_trusted) {
+    if (r.is_strangers()) {
         static const tool::handle<system_client> of_strangers = start_system_client();
         return of_strangers;
     }

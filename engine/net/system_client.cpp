@@ -170,7 +170,7 @@ void system_client::answered(const std::string& server, bool is_permitted) {
     for (const request* r : std::exchange(questions_[server], {})) {
         const std::shared_ptr<curl_transfer> transfer = find(r);
         if (!transfer) continue;
-        if (is_permitted && !(r->asked_by && !r->asked_by->is_trusted)) {
+        if (is_permitted && !r->is_strangers()) {
             const std::lock_guard guard(accepted_for_program().lock);
             accepted_for_program().all.insert(server);
         }

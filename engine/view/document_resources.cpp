@@ -16,7 +16,6 @@
 #include "style/effects/gradient_image.h"
 #include "style/style_bag.h"
 #include "view/page_rights.h"
-#include "view/request_rights.h"
 #include "view/view.h"
 
 namespace html {
@@ -253,7 +252,6 @@ void tell_once(const std::vector<tool::weak_handle<element>>& waiting, view& v, 
 }  // namespace
 
 void document::image_arrived(html::view& v, request& r) {
-    if (!may_read(r)) keep_pixels_from(*this);
     tool::handle<gool::image> whole;
     if (r.get_progress() == request::progress::succeeded) {
         tool::array<tool::byte> file = r.take_data();

@@ -2,6 +2,7 @@
 
 #include "foundation/url.h"
 #include "net/request.h"
+#include "view/view.h"
 
 #include <algorithm>
 #include <vector>
@@ -45,13 +46,35 @@ bool allows(const request& answer, tool::chars header, tool::chars wanted) {
 
 bool is_own_server(const request& r) { return tool::url(r.url).compose_origin() == r.asked_by->server; }
 
-bool is_strangers(const request& r) { return r.asked_by && !r.asked_by->is_trusted && tool::url(r.url).is_remote(); }
+tool::handle<request> make_question(const request& wanted) {
+    const tool::handle<request> question = new request(wanted.url, request::data_type::data);
+    question->method = "OPTIONS";
+    question->initiator = wanted.initiator;
+    question->quiet = true;
+    question->has_consent = true;  // to be asked
+    question->request_headers.set("Access-Control-Request-Method", wanted.method);
+    tool::string unusual;
+    for (const tool::string& name : unusual_headers(wanted)) unusual += unusual.is_empty() ? name : "," + name;
+    if (!unusual.is_empty()) question->request_headers.set("Access-Control-Request-Headers", unusual);
+    return question;
+}
+
+// An answer that the page may not read has failed.
+bool consents(const request& answer, const request& wanted) {
+    const auto is_allowed = [&](const tool::string& name) {
+        return allows(answer, "Access-Control-Allow-Headers", name);
+    };
+    return answer.get_progress() == request::progress::succeeded &&
+           (std::ranges::count(plain_methods, wanted.method.view()) ||
+            allows(answer, "Access-Control-Allow-Methods", wanted.method)) &&
+           std::ranges::all_of(unusual_headers(wanted), is_allowed);
+}
 
 }  // namespace
 
 void note_asker(request& r) {
     r.asked_by = find_asker(r);
-    if (!is_strangers(r)) return;
+    if (!r.is_strangers() || !tool::url(r.url).is_remote()) return;
     const bool is_shown = r.type != request::data_type::data && (r.method == "GET" || r.method == "HEAD");
     if (!is_shown) r.request_headers.set("Origin", origin_name(*r.asked_by));  // that server may lead on to others
     for (const char* name : own_headers) {
@@ -61,32 +84,20 @@ void note_asker(request& r) {
 }
 
 bool needs_consent(const request& r) {
-    return is_strangers(r) && r.is_for_one_server && !r.has_consent && !is_own_server(r);
+    return r.is_strangers() && r.is_for_one_server && !r.has_consent && !is_own_server(r);
 }
 
-tool::handle<request> question_of_consent(request& r) {
-    note_asker(r);
-    if (!needs_consent(r)) return nullptr;
-    const tool::handle<request> question = new request(r.url, request::data_type::data);
-    question->method = "OPTIONS";
-    question->quiet = true;
-    question->has_consent = true;  // to be asked
-    question->request_headers.set("Access-Control-Request-Method", r.method);
-    tool::string unusual;
-    for (const tool::string& name : unusual_headers(r)) unusual += unusual.is_empty() ? name : "," + name;
-    if (!unusual.is_empty()) question->request_headers.set("Access-Control-Request-Headers", unusual);
-    return question;
-}
-
-bool consents(const request& answer, request& wanted) {
-    const auto is_allowed = [&](const tool::string& name) {
-        return allows(answer, "Access-Control-Allow-Headers", name);
-    };
-    wanted.has_consent = answer.get_progress() == request::progress::succeeded && may_read(answer) &&
-                         (std::ranges::count(plain_methods, wanted.method.view()) ||
-                          allows(answer, "Access-Control-Allow-Methods", wanted.method)) &&
-                         std::ranges::all_of(unusual_headers(wanted), is_allowed);
-    return wanted.has_consent;
+void issue_with_consent(view& v, const tool::handle<request>& wanted) {
+    note_asker(*wanted);
+    if (!needs_consent(*wanted)) return void(v.issue_request(wanted));
+    const tool::handle<request> question = make_question(*wanted);
+    question->add_callback([wanted](request& answer) {
+        wanted->has_consent = consents(answer, *wanted);
+        const tool::handle<element> asker = wanted->initiator.lock();
+        if (asker && asker->view()) asker->view()->issue_request(wanted);
+        return true;
+    });
+    v.issue_request(question);
 }
 
 }  // namespace html

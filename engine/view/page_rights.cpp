@@ -76,12 +76,7 @@ const document* find_program_around(const document& page) {
     return at;
 }
 
-// A frame that was taken out of its page has nobody around it.
-element* frame_of_stranger(const document& page) {
-    element* frame = frame_of(page);
-    const document* around = frame ? frame->get_document() : nullptr;
-    return around && !may_see(page, *around) ? frame : nullptr;
-}
+element* frame_of_stranger(const document& page) { return page.parent() ? nullptr : frame_of(page); }
 
 bool may_move(const node& n, const element& where) {
     if (!may_act_on(n.get_document())) return false;

@@ -2,6 +2,7 @@
 
 #include "css/css_parser.h"
 #include "dom/document.h"
+#include "dom/edited_text.h"
 #include "dom/writers.h"
 #include "foundation/file_names.h"
 #include "foundation/system_environment.h"
@@ -87,7 +88,7 @@ std::optional<page_origin> find_asker(const request& r) {
         if (!page || is_known) continue;
         const bool is_anybodys = is_anybodys_link(*e, r), is_from_server = !origin_of(*page).server.is_empty();
         found = {is_anybodys && is_from_server ? tool::string(nobodys_server) : server_that_asks(*page),
-                 is_trusted(page) && !is_anybodys};
+                 is_trusted(page) && !is_anybodys && !is_in_editor(*e)};
     }
     // It is nobody's, as it seems, and yet no host's.
     if (const auto stranger = acting_stranger(); stranger && !found)
@@ -181,7 +182,8 @@ bool may_load(const request& r) {
     if (r.asked_by->is_trusted) return true;
     const element *cause = r.cause.get(), *receiver = r.initiator.get();
     const element* asker = cause ? cause : receiver;
-    if (asker && is_trusted(asker->get_document()) && is_anybodys_link(*asker, r)) return true;  // it shows that page
+    // A program's page shows what the texts in it name.
+    if (asker && is_trusted(asker->get_document())) return r.type != request::data_type::data;
     // The outermost page of the sandbox: its address is from outside.
     const document* page = nullptr;
     for (const document* at = asker ? asker->get_document() : nullptr; at; at = page_behind(*at)) {
@@ -203,6 +205,8 @@ bool may_load(const request& r) {
 
 // A frame gets what a link or a form in its page asks for.
 bool may_hear_of(const document& page, const request& r) {
+    const bool is_answered = r.get_progress() != request::progress::pending;
+    if (is_answered && !is_trusted(&page) && !may_read(r)) return false;
     const tool::weak_handle<element>& asker = r.cause.is_assigned() ? r.cause : r.initiator;
     const document* asking = asker.get() ? asker.get()->get_document() : nullptr;
     return asking ? may_direct(&page, *asking) : is_trusted(&page);
@@ -214,7 +218,7 @@ tool::string origin_name(const page_origin& asker) {
 tool::string origin_name(const document& page) { return origin_name(page_origin{server_that_asks(page), false}); }
 
 bool may_read(const request& r) {
-    if (!r.asked_by || r.asked_by->is_trusted) return true;
+    if (!r.is_strangers()) return true;
     const tool::url from(r.get_final_url());
     const bool is_for_showing = r.type != request::data_type::data;  // else nothing of this machine would have come
     if (!from.is_remote()) return !is_for_showing || from.scheme == "data" || from.scheme == "fenlow";
@@ -248,7 +252,7 @@ void withhold_from_strangers(request& r) {
 }
 
 // Whoever is asked may lead on to another server, which would do in the user's name what it is told. People who follow
-// a link see where they have come.
+// a link see where they have come. A text in an editor may be anybody's, and asks as a stranger.
 bool may_carry_cookies(const request& r, const tool::string& address, tool::chars method) {
     const tool::url asked(r.url), now(address);
     const auto is_part_of = [](const tool::string& host, const tool::string& whole) {
@@ -258,7 +262,7 @@ bool may_carry_cookies(const request& r, const tool::string& address, tool::char
         !is_same_server(asked, now) && !is_part_of(asked.host, now.host) && !is_part_of(now.host, asked.host);
     if (is_led_away && !(r.is_visit && method == "GET")) return false;
     const bool is_own = r.asked_by && r.asked_by->server == now.compose_origin();
-    return is_own || (!r.is_anonymous && (!r.asked_by || r.asked_by->is_trusted));
+    return is_own || !r.is_strangers();
 }
 
 }  // namespace html

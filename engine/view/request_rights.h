@@ -11,6 +11,7 @@ namespace html {
 class document;
 class element;
 class request;
+class view;
 
 // Of the page that wants it; none when the host does.
 std::optional<page_origin> find_asker(const request&);
@@ -21,7 +22,7 @@ void note_asker(request&);
 page_origin origin_of_page(const request&);
 // Whether this machine gives the request what it asks for.
 bool may_load(const request&);
-// Whether the scripts of that page hear of it, who may answer it or lead it elsewhere.
+// Whether the scripts of that page hear of it, who may answer it or lead it elsewhere; and of its answer.
 bool may_hear_of(const document&, const request&);
 // As servers are told it: where the page comes from, or "null".
 tool::string origin_name(const page_origin& of_asker);
@@ -38,10 +39,8 @@ bool may_carry_cookies(const request&, const tool::string& address, tool::chars 
 // ---- The consent of other servers (foreign_servers.cpp), for whatever no link or form of a stranger's page could send
 
 bool needs_consent(const request&);
-// What to ask the server before the request is issued; null where it needs no consent.
-tool::handle<request> question_of_consent(request&);
-// Notes it in the request.
-bool consents(const request& answer, request& wanted);
+// Asks the server first where that is necessary. Any other way, such a request isn't sent.
+void issue_with_consent(view&, const tool::handle<request>&);
 
 // ---- Where things lie. Only what comes from a page's own place, its server or this machine, is as much its own as its
 // markup.

@@ -1,7 +1,6 @@
 // The way of a request: asked for by somebody in the page, answered by whoever can, delivered once.
 #include "net/request.h"
 
-#include "dom/edited_text.h"
 #include "dom/writers.h"
 #include "net/resource_loader.h"
 #include "view/direct_loading.h"
@@ -43,7 +42,7 @@ void offer(view& v, element* asked_by, request& r) {
 
 // On the request's own loop: nothing else of the view goes on meanwhile.
 void wait_for(request& r) {
-    const patient_wait patience(r.asked_by && !r.asked_by->is_trusted);
+    const patient_wait patience(r.is_strangers());
     const int64_t deadline = patience.deadline();
     while (r.get_progress() == request::progress::pending) {
         const int64_t left = deadline - tool::async::clock_ms();
@@ -70,8 +69,7 @@ bool may_load_directly(view& v, element& e, const tool::string& address, request
     const bool is_own = !asked->asked_by || (asked->asked_by->is_trusted && asked->asked_by->server.is_empty());
     if (!(is_own || is_usual) || !may_load(*asked) || ask_hosts(v, *asked)) return false;
     // Nobody hears whom the server lets read it, nor where it leads the player: the film may be another one's.
-    const bool is_readable =
-        may_read(*asked) && (!wanted.is_remote() || !asked->asked_by || asked->asked_by->is_trusted);
+    const bool is_readable = may_read(*asked) && !(wanted.is_remote() && asked->is_strangers());
     if (type == request::data_type::media && !is_readable) keep_pixels_from(*e.get_document());
     return true;
 }
@@ -89,10 +87,9 @@ bool view::issue_request(tool::handle<request> r, bool synchronous) {
     r->is_visit = r->type == request::data_type::html && (!asked_by || asked_by == root());
     const element* named_by = r->cause.get() ? r->cause.get() : asked_by;
     r->is_of_given_text = named_by && is_from_anybody(*named_by);
-    r->is_anonymous = named_by && is_in_editor(*named_by);
     // Somebody's text could name a hundred such servers.
-    const bool is_strangers = (r->asked_by && !r->asked_by->is_trusted) || (named_by && named_by->written_by.is_quoted);
-    r->asks_user = !is_strangers || (r->is_visit && !is_strangers_doing());
+    const bool is_anybodys = r->is_strangers() || (named_by && named_by->written_by.is_quoted);
+    r->asks_user = !is_anybodys || (r->is_visit && !is_strangers_doing());
     if (page) page->request_issued(*r);
     if (!synchronous && is_page_in_use()) {
         parts_->updates.requests.push(std::move(r));
@@ -116,7 +113,7 @@ bool view::start_request(tool::handle<request> r) {
     if (r->get_progress() == request::progress::pending) {
         const bool is_inline = r->url.to_slice().starts_with("data:");
         if ((is_picture && !is_inline) || !may_load(*r))
-            r->failed(403);
+            r->failed(request::withheld);
         else if (!ask_hosts(*this, *r))
             load_resource(*r);
     }
@@ -153,6 +150,8 @@ void view::request_completed(request& r) {
     tool::handle<element> asked_by = r.initiator.get();
     tool::handle<document> page = r.page.get();
     const work_on_page work(page.get());
+    const bool is_shown = r.type == request::data_type::image || r.type == request::data_type::media;
+    if (page && is_shown && !may_read(r)) keep_pixels_from(*page);
     bool ok = r.get_progress() == request::progress::succeeded;
     if (ok) mount_archive_response(r);
     if (const tool::handle<host_callback> told = host_of(window())) told->data_loaded(window(), r);

@@ -119,7 +119,6 @@ void lottie_ctl::arrived(request& file) {
 void lottie_ctl::read(view& v, element& e, request& file) {
     document& page = *e.get_document();
     early_files& others = page.early();
-    if (!may_read(file)) keep_pixels_from(page);
     bool is_complete = true;
     // Pictures lie beside the animation; one from the network sees nothing of the local disk.
     const auto find_image = [&](const tool::string& address) -> tool::handle<gool::image> {
@@ -133,7 +132,6 @@ void lottie_ctl::read(view& v, element& e, request& file) {
             load->set_consumed();
             v.issue_request(load, true);
         }
-        if (!may_read(*load)) keep_pixels_from(page);
         return load->get_progress() == request::progress::succeeded ? gool::decode_image(load->data_bytes(), whole)
                                                                     : nullptr;
     };

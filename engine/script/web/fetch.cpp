@@ -27,16 +27,12 @@ hvalue failure(const xcontext& c, const tool::handle<request>& r) {
     const auto set = [&](const char* key, JSValue value) {
         JS_DefinePropertyValueStr(c, error.get(), key, value, JS_PROP_C_W_E);
     };
-    set("message", make_string_utf8(c, tool::format("Fetch failure, status %d", r->status)));
+    set("message", r->status == request::withheld
+                       ? make_string(c, u"the server doesn't let this page read what it has")
+                       : make_string_utf8(c, tool::format("Fetch failure, status %d", r->status)));
     set("status", JS_NewInt32(c, r->status));
     set("request", wrap(c, r));
     set("response", wrap(c, response{r}));
-    return error;
-}
-
-hvalue refusal(const xcontext& c) {
-    hvalue error(JS_NewError(c));
-    JS_DefinePropertyValueStr(c, error.get(), "message", make_string_utf8(c, not_for_page), JS_PROP_C_W_E);
     return error;
 }
 
@@ -48,10 +44,8 @@ JSValue fetch(call& c, JSValueConst input, JSValueConst options) {
     if (!v) throw om::type_error("the page is closed");
     r->initiator = context.document();
     r->quiet = true;
-    const tool::handle<request> question = question_of_consent(*r);
     const hvalue sync(JS_IsObject(options) ? JS_GetPropertyStr(context, options, "sync") : JS_UNDEFINED);
     if (to_bool(context, sync.get())) {
-        if (question) throw om::type_error("other servers have to be asked first, which takes its time");
         constexpr int timed_out = 408;
         r->set_consumed();
         v->issue_request(r, true);
@@ -64,26 +58,13 @@ JSValue fetch(call& c, JSValueConst input, JSValueConst options) {
     hvalue promise = answered.start(context);
     r->add_callback([answered](request& done) mutable {
         const tool::handle<request> r(&done);
-        if (!html::may_read(done))
-            answered.reject(refusal);
-        else if (was_answered(done))
+        if (was_answered(done))
             answered.resolve([r](const xcontext& c) { return hvalue(wrap(c, response{r})); });
         else
             answered.reject([r](const xcontext& c) { return failure(c, r); });
         return true;
     });
-    if (!question) return v->issue_request(r), promise.release();
-    question->initiator = context.document();
-    question->add_callback(
-        [r, answered, page = tool::weak_handle<html::document>(context.document())](request& answer) mutable {
-            const tool::handle<html::document> asker = page.lock();
-            if (!consents(answer, *r))
-                answered.reject(refusal);
-            else if (asker && asker->view())
-                asker->view()->issue_request(r);
-            return true;
-        });
-    v->issue_request(question);
+    issue_with_consent(*v, r);
     return promise.release();
 }
 

@@ -7,7 +7,6 @@
 #include "script/object_properties.h"
 #include "script/web/waiting_function.h"
 #include "view/page_rights.h"
-#include "view/request_rights.h"
 
 namespace qjs {
 
@@ -106,37 +105,26 @@ tool::handle<request> construct_request(call& c, JSValueConst input, JSValueCons
 
 tool::string served_url(const request& r) { return r.content_url.is_empty() ? r.url : r.content_url; }
 
-// The page that has asked may only be meant to show it.
-const request& readable(const xcontext& c, const response& r) {
-    if (!c.page().is_trusted() && !html::may_read(*r.of)) throw om::type_error(not_for_page);
-    return *r.of;
-}
-
-// Where a server has led the request may say who the user is.
-tool::string response_url(const xcontext& c, const response& r) {
-    return c.page().is_trusted() || html::may_read(*r.of) ? r.of->get_final_url() : r.of->url;
-}
-tool::string response_tag(const xcontext& c, const response& r) { return "Response(" + response_url(c, r) + ")"; }
+tool::string response_url(const response& r) { return r.of->get_final_url(); }
+tool::string response_tag(const response& r) { return "Response(" + response_url(r) + ")"; }
 tool::handle<request> request_of(const response& r) { return r.of; }
-hvalue response_headers(const xcontext& c, const response& r) {
-    return header_object(c, readable(c, r).response_headers);
-}
+hvalue response_headers(const xcontext& c, const response& r) { return header_object(c, r.of->response_headers); }
 bool is_ok(const response& r) { return r.of->get_progress() == request::progress::succeeded; }
 bool is_aborted(const response& r) { return !is_ok(r) && !r.of->status; }
 bool is_redirected(const response& r) { return r.of->redirect_count; }
 int status(const response& r) { return r.of->status; }
 tool::string mime_type(const response& r) { return r.of->mime_type; }
 
-tool::bytes array_buffer(const xcontext& c, const response& r) { return readable(c, r).data_bytes(); }
+tool::bytes array_buffer(const response& r) { return r.of->data_bytes(); }
 std::optional<int> nothing(const response&) { return {}; }
 
-tool::string response_text(const xcontext& c, const response& r) {
-    const tool::bytes data = readable(c, r).data_bytes();
+tool::string response_text(const response& r) {
+    const tool::bytes data = r.of->data_bytes();
     if (r.of->encoding.is_empty()) return {reinterpret_cast<const char*>(data.data()), data.size()};
     return tool::utf8::from_wchars(tool::decode_text(data, r.of->encoding));
 }
 hvalue response_json(const xcontext& c, const response& r) {
-    const tool::string text = response_text(c, r);
+    const tool::string text = response_text(r);
     hvalue parsed(JS_ParseJSON(c, text.c_str(), size_t(text.length()), served_url(*r.of).c_str()));
     if (JS_IsException(parsed.get())) throw exec_exception();
     return parsed;

@@ -6,8 +6,6 @@
 
 namespace qjs {
 
-inline constexpr const char* not_for_page = "the server doesn't let this page read what it has";
-
 // An answer is the request that got it.
 struct response {
     tool::handle<html::request> of;
