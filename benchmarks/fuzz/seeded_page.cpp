@@ -11,7 +11,8 @@
 namespace {
 
 struct printer final : html::debug_output {
-    void message(html::debug_subsystem, html::debug_severity, const tool::ustring& text) override {
+    void message(html::debug_subsystem from, html::debug_severity, const tool::ustring& text) override {
+        if (from != html::debug_subsystem::script) return;  // what random markup looks like is no news
         std::printf("%s", tool::utf8::from_wchars(text).c_str());
         has_said = true;
     }
