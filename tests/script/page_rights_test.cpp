@@ -574,6 +574,10 @@ TEST(PageRights, GetWhatIsDropped) {
               "willacceptdrop nullnull,drag nullnull,drop notehttp://a.example/b");
     EXPECT_EQ(drop({new text_item(u"/home/ann/a.jpg"), new file_item({u"/home/ann/a.jpg"})}),
               "willacceptdrop nullnull,drag nullnull,drop nulla.jpg");
+    p.eval("frame.loadHtml(`<input style='display: block; width: 200px; height: 100px'>`)");
+    p.settle(10);
+    drop({new text_item(u"/home/ann/a.jpg"), new file_item({u"/home/ann/a.jpg"})});
+    EXPECT_EQ(p.eval("frame.document.$('input').value"), "") << "its fields get no more than its scripts";
 }
 
 // They may call them as the application calls its own.

@@ -14,9 +14,12 @@ namespace {
 
 class item_proxy final : public item {
 public:
-    using item::item;
-    tool::value value() const override { return {}; }
+    item_proxy(clipboard_format format, tool::value shown_as) : item(format), shown_as_(std::move(shown_as)) {}
+    tool::value value() const override { return shown_as_; }
     bool is_placeholder() const override { return true; }
+
+private:
+    const tool::value shown_as_;
 };
 
 void append_utf8(tool::array<tool::byte>& out, tool::wchars text) {
@@ -126,7 +129,9 @@ void data::add_item(tool::handle<item> added) {
     items_.push(std::move(added));
 }
 
-void data::add_placeholder(clipboard_format format) { add_item(new item_proxy(format)); }
+void data::add_placeholder(clipboard_format format, tool::value shown_as) {
+    add_item(new item_proxy(format, std::move(shown_as)));
+}
 
 tool::handle<item> data::resolve_item(int index) {
     const tool::handle<item> known = items_[index];

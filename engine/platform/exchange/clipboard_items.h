@@ -85,7 +85,7 @@ tool::handle<item> item_from_bytes(clipboard_format, tool::bytes);
 class data : public tool::resource {
 public:
     void add_item(tool::handle<item>);  // in the place of one of the same format
-    void add_placeholder(clipboard_format);
+    void add_placeholder(clipboard_format, tool::value shown_as = {});
 
     int size() const { return items_.size(); }
     clipboard_format format_at(int index) const { return items_[index]->format; }

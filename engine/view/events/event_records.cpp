@@ -4,7 +4,6 @@
 #include "foundation/text_format.h"
 #include "platform/exchange/clipboard_items.h"
 #include "view/events/event_table.h"
-#include "view/page_rights.h"
 
 #include <bit>
 
@@ -92,21 +91,11 @@ event_exchange::event_exchange(tool::handle<element> target, int code, tool::han
 event_exchange::event_exchange(const event_exchange&) = default;
 event_exchange::~event_exchange() = default;
 
-// What people only drag across a stranger's page stays theirs. When they drop a file there, its text and link would say
-// where that lies.
 tool::value event_exchange::get_data() const {
     if (!exchanged) return {};
-    using clipboard::clipboard_format;
-    const bool is_strangers = is_strangers_doing();
-    const tool::handle<clipboard::item> files =
-        is_strangers ? exchanged->resolve_item(clipboard_format::file) : nullptr;
-    const bool has_files = files && static_cast<const clipboard::file_item&>(*files).has_files();
     tool::value all = tool::value::make_map();
-    for (const tool::handle<clipboard::item>& item : exchanged->resolve_items()) {
-        const bool is_given =
-            !is_strangers || (code() == drop && (!has_files || item->format == clipboard_format::file));
-        all.set_item(clipboard::format_name(item->format), is_given ? item->value() : tool::value::make_null());
-    }
+    for (const tool::handle<clipboard::item>& item : exchanged->resolve_items())
+        all.set_item(clipboard::format_name(item->format), item->value());
     return all;
 }
 
