@@ -31,7 +31,7 @@ bool navigate(document& page, view& view, const event_behavior& e) {
     if (!page.parent() && &page != view.root()) return false;
     // A stranger leads nobody but its own frame, whose listeners are asked about all of its links.
     const bool leads_out = leads_to_desktop(target);
-    if ((leads_out || target == u"window") && frame_of_stranger(page)) return false;
+    if ((leads_out || target == u"window") && view.frame()) return false;
     if (leads_out) return open_outside(page, e.source(), address);
 
     const bool is_name = !target.is_empty() && target[0] != '_' && target != u"window";

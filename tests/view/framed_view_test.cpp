@@ -1,4 +1,5 @@
 // Pages with a view of their own do in their frame what they would do in a window.
+#include "platform/system_services.h"
 #include "tests/controls/control_page.h"
 #include "tests/dom/framed_pages.h"
 #include "view/input/keyboard.h"
@@ -86,6 +87,19 @@ TEST(FramedViews, TellWhereALinkLeads) {
     p.click_at(at);
     p.view->update();
     EXPECT_EQ(p.heard(), "navigate#");
+}
+
+// Nobody would ask the program about it.
+TEST(FramedViews, OpenNothingOnTheDesktopFromTheirOwnFrames) {
+    platform::fixed_services desktop;
+    platform::set_system(&desktop);
+    tests::control_page p(
+        "<iframe sandbox srcdoc=\"<iframe srcdoc='<a target=@system href=https://example.org>x</a>'></iframe>\">");
+    element* const link = tests::find_in_frames(*p.view->root(), u"a");
+    p.click_at(link->position_in_view(*link->view()) + gool::point{3, 3});
+    p.view->update();
+    EXPECT_EQ(desktop.opened, "");
+    platform::set_system(nullptr);
 }
 
 }  // namespace

@@ -162,7 +162,7 @@ bool frame_ctl::navigate(view& v, element& e, event_behavior& what) {
     if (address.is_empty() || address == "#" || opens_window) return false;
     const bool leads_on = target == u"_top" || (target == u"_parent" && is_own);
     if (leads_on && !is_strangers) return false;
-    if (leads_to_desktop(target)) return open_outside(*page, what.source(), address);
+    if (leads_to_desktop(target) && !v.frame()) return open_outside(*page, what.source(), address);
 
     const tool::url url(address);
     if (is_own && !url.anchor.is_empty() &&
