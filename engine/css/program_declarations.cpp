@@ -26,9 +26,9 @@ bool leads_on(const tool::string& behavior) {
     return false;
 }
 
-// "none" and "initial" give nothing.
+// "none" and "initial" give nothing, nor does an empty text.
 bool is_harmless(int property, const tool::value& name) {
-    if (name.is(tool::value::kind::null)) return true;
+    if (name.is(tool::value::kind::null) || name.is_undefined()) return true;
     const tool::string behavior = name.is_string() ? name.to_string_utf8() : tool::string();
     return property == int(id::behavior) && !leads_on(behavior) && is_behavior_known(behavior);
 }

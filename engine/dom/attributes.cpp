@@ -56,16 +56,16 @@ bool attribute_bag::get(int id, tool::ustring& out) const {
     return item;
 }
 
-bool attribute_bag::set(int id, tool::ustring value, uint8_t form) {
+bool attribute_bag::set(int id, tool::ustring value, writer who) {
     auto* item = const_cast<attribute_item*>(find(id));
     // A script that gives back what it has read there has written nothing.
-    if (item && item->value == value && (item->form == form || item->form == attribute_item::of_anybody)) return false;
+    if (item && item->value == value && (item->written_by == who || who == writer::program)) return false;
     if (item) {
         item->value = std::move(value);
-        item->form = form;
+        item->written_by = who;
     } else {
         items_.reserve(1);  // most elements have no more
-        items_.push({std::move(value), id, form});
+        items_.push({std::move(value), id, who});
     }
     if (id == attr::class_) split_classes();
     return true;
@@ -91,7 +91,7 @@ int attribute_bag::get_int(int id, int otherwise) const {
 }
 
 void attribute_bag::merge(const attribute_bag& other) {
-    for (const attribute_item& item : other.items_) set(item.id, item.value, item.form);
+    for (const attribute_item& item : other.items_) set(item.id, item.value, item.written_by);
 }
 
 bool set_attributes_from_value(const tool::value& v, attribute_bag& bag) {
@@ -152,9 +152,9 @@ void element::attribute_changed(int id, tool::wchars before, html::view* v) {
     notify_attribute_change(v, id);
 }
 
-bool element::set_attribute(int id, tool::ustring value, html::view* v, uint8_t form) {
+bool element::set_attribute(int id, tool::ustring value, html::view* v, writer who) {
     tool::ustring before = get_attribute(id);
-    if (!attributes_.set(id, value, form)) return false;
+    if (!attributes_.set(id, value, who)) return false;
     standstill::element_changed();
     if (id == attr::style && extras_) extras_->runtime_style = nullptr;
     if (!is_attached() && !is_document()) return true;

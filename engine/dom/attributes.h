@@ -1,6 +1,7 @@
 // The attributes of one element, and its class list split into words.
 #pragma once
 
+#include "dom/authorship.h"
 #include "dom/vocabulary.h"
 #include "foundation/array.h"
 #include "foundation/value.h"
@@ -10,11 +11,7 @@ namespace html {
 struct attribute_item {
     tool::ustring value;
     int id = 0;
-    uint8_t form = plain;  // how the value was given: a form code of tool::value::parse_as, or plain
-
-    // Of the page's own markup, where that may name programs or be one; and of a text that may be anybody's, where that
-    // leads to others.
-    static constexpr uint8_t plain = 5, of_page = 6, of_anybody = 7;
+    writer written_by = writer::program;
     friend bool operator==(const attribute_item&, const attribute_item&) = default;
 };
 
@@ -30,7 +27,7 @@ public:
     const tool::ustring& get(int id) const;  // empty when absent
     bool get(int id, tool::ustring& out) const;
     // Answers whether the bag changed.
-    bool set(int id, tool::ustring value, uint8_t form = attribute_item::plain);
+    bool set(int id, tool::ustring value, writer = writer::program);
     bool remove(int id);
 
     // All but "false", "no" and "off" is true.

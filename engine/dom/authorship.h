@@ -6,6 +6,10 @@
 
 namespace html {
 
+// Of an attribute. Only the page's own markup names programs, or is one. What programs set leads where it says, and is
+// a text like any other.
+enum class writer : uint8_t { page, program, anybody };
+
 struct authorship {
     // Pages may be apart from all others. What comes into one of them belongs there, and what others have of it, as
     // copies, does so in part.

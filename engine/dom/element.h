@@ -165,7 +165,7 @@ public:
     bool has_attribute(int id) const { return attributes_.has(id); }
     const tool::ustring& get_attribute(int id) const { return attributes_.get(id); }
     // Answers whether something changed.
-    bool set_attribute(int id, tool::ustring value, html::view* = nullptr, uint8_t form = attribute_item::plain);
+    bool set_attribute(int id, tool::ustring value, html::view* = nullptr, writer = writer::program);
     bool remove_attribute(int id, html::view* = nullptr);
     void init_attributes(attribute_bag);  // while the tree is being built: nobody is told
     bool has_class(tool::wchars name) const { return attributes_.has_class(name); }

@@ -75,8 +75,7 @@ tree_builder::tree_builder(element& target, tool::bytes data, const markup_sourc
       selection_(selection),
       in_(data, source),
       tokens_(in_, document_),
-      made_in_(maker_of_markup(target, data)),
-      is_of_page_(source.is_of_page && !is_mail()),
+      is_of_page_(source.is_of_page && (target.is_document() || !is_saved_mail(data))),
       in_prolog_(target.is_document()),
       outer_depth_(target.nesting()) {
     open_.push({&target});
@@ -113,7 +112,7 @@ bool tree_builder::read_start_tag() {
     int tag = std::max(0, tag::id_of_name(tokens_.tag_name()));
     attribute_bag attributes;
     bool is_empty;
-    if (!read_attributes(tag, &attributes, is_empty)) return false;
+    if (!read_attributes(&attributes, is_empty)) return false;
     if (tag == tag::include && include(attributes, is_empty)) return true;
 
     start_element(tag, std::move(attributes));
@@ -130,12 +129,6 @@ bool tree_builder::read_start_tag() {
     return true;
 }
 
-uint8_t tree_builder::form_of(int tag, int attribute) const {
-    const bool is_script = attribute == attr::style || is_written_as_script(tag);
-    if (!is_given_) return is_script ? attribute_item::of_page : attribute_item::plain;
-    return leads_on(attribute) ? attribute_item::of_anybody : attribute_item::plain;
-}
-
 // Classes and the like come again and again: their elements share one text.
 tool::ustring tree_builder::attribute_value(tool::wchars text) {
     constexpr size_t longest = 40;
@@ -145,7 +138,7 @@ tool::ustring tree_builder::attribute_value(tool::wchars text) {
     return known;
 }
 
-bool tree_builder::read_attributes(int tag, attribute_bag* attributes, bool& is_empty) {
+bool tree_builder::read_attributes(attribute_bag* attributes, bool& is_empty) {
     is_given_ = !is_of_page_;
     for (int count = 0;;) {
         markup_token token = tokens_.next();
@@ -165,7 +158,7 @@ bool tree_builder::read_attributes(int tag, attribute_bag* attributes, bool& is_
         if (id == attr::class_ && !attributes->get(id).is_empty()) value = attributes->get(id) + u" " + value;
         if (tokens_.attribute_name().starts_with("on") && value.to_slice().index_of(u'(') >= 0)
             report_handler(tokens_.attribute_name());
-        attributes->set(id, std::move(value), form_of(tag, id));
+        attributes->set(id, std::move(value), is_given_ ? writer::anybody : writer::page);
     }
 }
 
@@ -339,18 +332,19 @@ element& tree_builder::open(int tag, attribute_bag attributes, bool is_given, bo
     tool::handle<element> fresh = new element(tag);
     element& opened = *fresh;
     opened.init_attributes(std::move(attributes));
-    opened.written_by.made_in = made_in_;
+    const bool is_strangers = target_.written_by.made_in == authorship::page::apart;
+    if (is_strangers) opened.written_by.made_in = authorship::page::apart;
     opened.written_by.is_quoted = is_given;
     opened.written_by.is_named_by_anybody = is_given && may_lead_on(opened);
     add(fresh);
-    open_.push({std::move(fresh), is_implied, is_given});
+    open_.push({std::move(fresh), is_implied});
     return opened;
 }
 
 void tree_builder::close() {
-    const open_element last = open_.pop();
-    last.node->written_by.has_text_of_page = is_of_page_ && !last.is_given;
-    finish(*last.node);
+    const tool::handle<element> last = open_.pop().node;
+    last->written_by.has_text_of_page = is_of_page_ && !last->written_by.is_quoted;
+    finish(*last);
 }
 
 // What a script puts into a head stays there.
@@ -396,10 +390,9 @@ void tree_builder::take_neighbours(element& closed, tool::array<tool::handle<nod
 void tree_builder::finish(element& closed) {
     if (closed.tag == tag::template_) set_template_content(closed);
     if (!view_ || !document_) return;
-    const bool is_given = !is_of_page_ || is_from_anybody(closed);
-    if (closed.tag == tag::script && !is_given) document_->request_script(closed);
+    if (closed.tag == tag::script && !is_from_anybody(closed)) document_->request_script(closed);
     if (closed.tag == tag::style || closed.tag == tag::link) document_->style_element_changed(closed);
-    if (closed.has_attribute(attr::styleset) && !is_given)
+    if (closed.has_attribute(attr::styleset) && !is_from_anybody(closed, attr::styleset))
         document_->early().ask(closed, closed.get_url_attribute(attr::styleset).to_slice().chop('#'),
                                request::data_type::style);
 }
@@ -550,7 +543,7 @@ bool tree_builder::include(const attribute_bag& attributes, bool is_empty) {
     if (is_edited || was_given() || !document_->scripts_enabled) return false;  // it stays in the text
     if (!media.is_empty() && !media_matches(*document_, media, in_.url(), in_.line())) return is_empty;
 
-    if (is_mail() || !is_of_page_) return is_empty;  // anybody may have written it, and would be shown any file
+    if (!is_of_page_) return is_empty;  // anybody may have written it, and would be shown any file
     tool::string url = tool::url::combine(in_.url(), tool::utf8::from_wchars(address));
     tool::handle<request> load = document_->early().find(url, request::data_type::data);
     if (!load) {
@@ -586,7 +579,7 @@ void tree_builder::skip_include() {
             continue;
         }
         bool is_empty;
-        if (!read_attributes(tag, nullptr, is_empty) || is_empty) continue;
+        if (!read_attributes(nullptr, is_empty) || is_empty) continue;
         depth += tag == tag::include;
         if (tag::get_content(tag) == tag::content::raw) tokens_.read_raw_text(tokens_.tag_name());
     }

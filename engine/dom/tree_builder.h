@@ -22,19 +22,16 @@ private:
     struct open_element {
         tool::handle<element> node;
         bool is_implied = false;
-        bool is_given = false;
     };
 
     element& current() const { return *open_.back().node; }
     bool read_start_tag();
     // Of a page that was saved: it had this from somebody else.
     bool was_given() const { return is_of_page_ && is_given_; }
-    bool is_mail() const { return made_in_ == authorship::page::partly_apart; }
     bool may_describe_page() const;
     void add_attributes(element& of_page, attribute_bag);
-    uint8_t form_of(int tag, int attribute) const;
     tool::ustring attribute_value(tool::wchars);
-    bool read_attributes(int tag, attribute_bag*, bool& is_empty);
+    bool read_attributes(attribute_bag*, bool& is_empty);
     void read_raw_text();
 
     void start_element(int tag, attribute_bag);
@@ -76,9 +73,8 @@ private:
     marked_selection* selection_;
     istream in_;
     markup_tokenizer tokens_;
-    const authorship::page made_in_;  // in part elsewhere, where it is a mail that somebody has saved
-    const bool is_of_page_;           // else it brings no scripts
-    bool is_given_ = false;           // the tag that was read last, by others than the page
+    const bool is_of_page_;  // else it brings no scripts
+    bool is_given_ = false;  // the tag that was read last, by others than the page
     int index_ = -1;
     bool in_prolog_;
     const int outer_depth_;                              // of what the target stands in

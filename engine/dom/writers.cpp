@@ -20,7 +20,7 @@ bool leads_on(int attribute) {
 
 bool is_given_sheet(const element& e) {
     const bool is_sheet = e.tag == tag::style || (e.extras_if_any() && e.extras_if_any()->is_sheet);
-    return is_sheet && (has_text_of_others(e) || (e.has_children() && is_from_anybody(e)));
+    return is_sheet && has_text_of_others(e);
 }
 
 // Links are many, and need no more than what is known of their address.
@@ -33,7 +33,7 @@ bool may_lead_on(const element& e) {
 
 // Once saved, such a text would be taken for a script.
 static bool holds_texts_for_scripts(const element& e) {
-    const auto is_text = [](const attribute_item& a) { return is_in_braces(a.value) && !is_script_of_page(a); };
+    const auto is_text = [&](const attribute_item& a) { return is_in_braces(a.value) && !is_of_page(e, a); };
     return is_written_as_script(e.tag) &&
            (has_text_of_others(e) || std::ranges::any_of(e.attributes().items(), is_text));
 }

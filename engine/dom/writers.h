@@ -15,29 +15,24 @@ inline bool is_of_other_page(const element& e) {
     return (around ? around->written_by.made_in : e.written_by.made_in) != page::apart;
 }
 
-inline bool is_in_page_apart(const element& e) {
-    const document* page = e.get_document();
-    return page && page->written_by.made_in == authorship::page::apart;
-}
-
-// Anybody may have named what the element loads, shows or runs. Known of all that could bring scripts, and of copies.
-inline bool is_from_anybody(const element& e) {
-    const attribute_item* link = e.attributes().find(attr::href);
-    return e.written_by.is_named_by_anybody || (link && link->form == attribute_item::of_anybody) ||
-           is_of_other_page(e);
-}
 // The attribute alone, also where a script has said since what the element shows.
 inline bool is_from_anybody(const element& e, int attribute) {
     const attribute_item* item = e.attributes().find(attribute);
-    return (item && item->form == attribute_item::of_anybody) || is_of_other_page(e);
+    return (item && item->written_by == writer::anybody) || is_of_other_page(e);
+}
+// Anybody may have named what the element loads, shows or runs. Known of all that could bring scripts, and of copies.
+inline bool is_from_anybody(const element& e) {
+    return e.written_by.is_named_by_anybody || is_from_anybody(e, attr::href);
 }
 // As the page's own markup has it, and nobody else.
 inline bool is_of_page(const element& e, const attribute_item& a) {
-    return a.form == attribute_item::of_page && !is_of_other_page(e);
+    return a.written_by == writer::page && !is_of_other_page(e);
 }
 
 // The element's content isn't what the page's own markup says there: somebody has written it.
-inline bool has_text_of_others(const element& e) { return e.has_children() && !e.written_by.has_text_of_page; }
+inline bool has_text_of_others(const element& e) {
+    return e.has_children() && (!e.written_by.has_text_of_page || is_of_other_page(e));
+}
 
 // A sheet that stands in an element, of whatever tag, is the page's own as long as nobody has written there.
 bool is_given_sheet(const element&);
@@ -46,9 +41,6 @@ bool is_given_sheet(const element&);
 // and may be anybody's.
 inline bool is_written_as_script(int tag) { return tag == tag::reactor || tag == tag::component; }
 inline bool is_in_braces(tool::wchars text) { return text.starts_with(u"{") && text.ends_with(u"}"); }
-inline bool is_script_of_page(const attribute_item& a) {
-    return a.form == attribute_item::of_page && is_in_braces(a.value);
-}
 
 // Attributes that lead to a page, a sheet or a script, or are one: it is known of each who has written it.
 bool leads_on(int attribute);

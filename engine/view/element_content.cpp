@@ -35,7 +35,6 @@ bool read_float(tool::wchars text, tool::value& out) {
 }  // namespace
 
 tool::value typed_value(const attribute_item& item, const tool::ustring& as) {
-    if (item.form != attribute_item::plain) return tool::value::parse_as(item.value, item.form);
     tool::value v = item.value;
     if (as.is_empty() || as == u"string") return v;
     if (as == u"integer" || as == u"numeric") {

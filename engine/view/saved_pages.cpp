@@ -1,7 +1,9 @@
 #include "view/saved_pages.h"
 
 #include "dom/edited_text.h"
+#include "dom/markup.h"
 #include "dom/page_changes.h"
+#include "foundation/text_convert.h"
 #include "net/request.h"
 #include "view/page_rights.h"
 #include "view/view.h"
@@ -11,7 +13,9 @@ namespace html {
 // At the very beginning, where nothing of the page itself can stand before it.
 static constexpr std::string_view mark = "<!-- saved from url=(0014)about:internet -->\n";
 
-tool::chars mark_to_save(const document& page) { return is_trusted(&page) ? tool::chars() : tool::chars(mark); }
+tool::ustring beginning_to_save(const document& page) {
+    return is_trusted(&page) ? doctype_of(page) : tool::widen_ascii(mark) + doctype_of(page);
+}
 
 bool is_saved_mail(tool::bytes file) {
     constexpr std::string_view utf8_mark = "\xEF\xBB\xBF";
@@ -29,19 +33,6 @@ const document* page_to_save_with(const element& frame) {
     const document* page = is_editor(frame) ? nullptr : readable_page_in(frame);
     if (!page || frame.has_attribute(attr::src) || frame.has_attribute(srcdoc)) return nullptr;
     return page->is_remote() && frame_of_stranger(*page) ? nullptr : page;
-}
-
-bool is_others_to_save(const element& e) {
-    const document* shown = page_to_save_with(e);
-    const bool is_in_sandbox = e.has_attribute(attr::sandbox) && e.get_attribute(attr::sandbox).is_empty();
-    return is_written_by_others(e) || (shown && !is_in_sandbox && frame_of_stranger(*shown));
-}
-
-// A page may move what stands in mails that it includes.
-authorship::page maker_of_markup(const element& target, tool::bytes markup) {
-    if (!target.is_document() && is_saved_mail(markup)) return authorship::page::partly_apart;
-    const bool is_strangers = target.written_by.made_in == authorship::page::apart;
-    return is_strangers ? authorship::page::apart : authorship::page::any;
 }
 
 }  // namespace html

@@ -5,8 +5,8 @@
 
 namespace html {
 
-// What the markup of the page is saved behind: a remark that browsers know, too. Empty for pages that are trusted.
-tool::chars mark_to_save(const document&);
+// What the markup of the page is saved behind: its DOCTYPE and, of a stranger's, a remark that browsers know, too.
+tool::ustring beginning_to_save(const document&);
 // Its markup begins so. Pages that browsers have saved don't: they may have become a program's own.
 bool is_saved_mail(tool::bytes markup);
 
@@ -15,12 +15,7 @@ bool is_saved_mail(tool::bytes markup);
 // it is an attribute like others.
 extern const int writer_attribute;
 inline constexpr std::u16string_view name_of_others = u"anybody";
-// The element, or what its frame shows.
-bool is_others_to_save(const element&);
 // What a frame shows that would not be there again without it.
 const document* page_to_save_with(const element& frame);
-
-// Where the elements belong that are read from it now.
-authorship::page maker_of_markup(const element& target, tool::bytes markup);
 
 }  // namespace html

@@ -88,8 +88,7 @@ TEST_F(Properties, AreSavedAsTheyWereWritten) {
     const int other = css_property::id_of_name("x-other");
     for (const row& each : read_rows()) {
         const std::string written = each.declaration + "; --v: 0 1px, a/b";
-        e->set_attribute(attr::style, tool::utf8::to_wide_string(tool::chars(written)), nullptr,
-                         attribute_item::of_page);
+        e->set_attribute(attr::style, tool::utf8::to_wide_string(tool::chars(written)), nullptr, writer::page);
         e->adopt_style_attribute();
         const auto saved = [&] {
             return std::string(tool::utf8::from_wchars(e->runtime_style()->to_css_text()).view());

@@ -30,8 +30,7 @@ tool::ustring doctype_in(const element& e) {
 
 tool::string whole_markup(const element& e) {
     const document* page = page_of(e);
-    const tool::string mark = page ? mark_to_save(*page) : tool::chars();
-    return mark + tool::utf8::from_wchars(doctype_in(e) + inner_markup(e));
+    return tool::utf8::from_wchars((page ? beginning_to_save(*page) : tool::ustring()) + inner_markup(e));
 }
 
 }  // namespace

@@ -30,10 +30,8 @@ std::optional<tool::string> markup_in(const tool::value& value) {
 // With the mark that says that it is UTF-8.
 tool::string saved_markup(const element& frame) {
     tool::string markup = "\xEF\xBB\xBF";
-    if (const document* page = readable_page_in(frame)) {
-        markup += mark_to_save(*page);
-        markup += tool::utf8::from_wchars(doctype_of(*page) + markup_to_save(*page));
-    }
+    if (const document* page = readable_page_in(frame))
+        markup += tool::utf8::from_wchars(beginning_to_save(*page) + markup_to_save(*page));
     return markup;
 }
 

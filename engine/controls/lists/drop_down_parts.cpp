@@ -50,7 +50,7 @@ void copy_attributes(view& v, element& to, const element& from) {
     }
     for (const attribute_item& item : wanted) {
         if (item.id != attr::id && item.id != attr::name && item.id != attr::disabled)
-            to.set_attribute(item.id, item.value, &v, item.form);
+            to.set_attribute(item.id, item.value, &v, item.written_by);
     }
 }
 

@@ -112,7 +112,7 @@ bool pager_ctl::load(view& v, element& e, const tool::value& markup, const tool:
     frame->used_style(paper);  // brings its behavior
     static const int sheet = attr::id_of_name("content-style");
     frame->set_attribute(sheet, tool::utf8::to_wide_string(e.get_url_attribute(sheet)), &paper,
-                         is_from_anybody(e, sheet) ? attribute_item::of_anybody : attribute_item::plain);
+                         is_from_anybody(e, sheet) ? writer::anybody : writer::program);
     frame->written_by.is_named_by_anybody = is_from_anybody(e);
     if (!markup.is_defined()) return load_into(paper, *frame, address, &e), true;
     method_call call{by_name, u"loadDocument", {markup, tool::value::make_utf8(address)}, {}};

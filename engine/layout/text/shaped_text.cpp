@@ -1,6 +1,5 @@
 #include "layout/text/shaped_text.h"
 
-#include "dom/writers.h"
 #include "foundation/patience.h"
 #include "layout/text/line_breaks.h"
 #include "layout/text/plain_text.h"
@@ -9,6 +8,7 @@
 #include "layout/text/text_styles.h"
 #include "style/length_resolution.h"
 #include "style/rare_style.h"
+#include "view/page_rights.h"
 
 #include "include/core/SkCanvas.h"
 
@@ -423,7 +423,7 @@ int shaped_text::line_at(int position) const {
 // meanwhile. Only programs wait for them: in other pages, lines that only glyphs could measure have no width.
 bool shaped_text::is_endless(int start, int end) const {
     constexpr int most = 1'000'000;
-    return end - start > most && is_in_page_apart(block_);
+    return end - start > most && !is_trusted(block_.get_document());
 }
 
 glyph_lines* shaped_text::glyphs_of(view& v, int number, int& index) {

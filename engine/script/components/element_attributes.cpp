@@ -115,7 +115,7 @@ private:
 
     void add(const tool::ustring& name, tool::ustring text) {
         const int id = html::attr::id_of_name(name);
-        wanted_.set(id, std::move(text), form_of_attribute(node_.attributes.get(), id));
+        wanted_.set(id, std::move(text), writer_of_attribute(node_.attributes.get(), id));
     }
 
     void use_function(const tool::ustring& name, const hvalue& function) {
@@ -150,7 +150,7 @@ private:
         }
         for (const html::attribute_item& fresh : wanted_.items()) {
             if (before.has(fresh.id) && before.get(fresh.id) == fresh.value) continue;
-            element_.set_attribute(fresh.id, fresh.value, v, fresh.form);
+            element_.set_attribute(fresh.id, fresh.value, v, fresh.written_by);
             if (fresh.id == html::attr::value && begins_alone() && !element_.behaviors())
                 show_value(element_, fresh.value);
         }

@@ -115,6 +115,12 @@ static element* patched(const xcontext& c, element& e, Body&& body) {
     }
 }
 
+// What somebody's text has said of it isn't meant for what it becomes.
+static void take_over(element& e) {
+    if (std::exchange(e.written_by.is_quoted, false) || is_of_other_page(e))
+        e.set_attribute(html::attr::style, {}, e.view());
+}
+
 element* patch(const xcontext& c, element& e, JSValueConst content, bool children_only) {
     return patched(c, e, [&] {
         // Who renders alone has the data that were there the last time.
@@ -124,9 +130,7 @@ element* patch(const xcontext& c, element& e, JSValueConst content, bool childre
             return;
         }
         virtual_node node(c, content);
-        // What somebody's text has said of it isn't meant for what it becomes.
-        if (!children_only && (std::exchange(e.written_by.is_quoted, false) || is_of_other_page(e)))
-            e.set_attribute(html::attr::style, {}, e.view());
+        if (!children_only) take_over(e);
         // A component's element keeps what its caller has given it.
         const virtual_node called = component_of(c, e);
         if (called && !node.is_component()) node = with_attributes_of_call(c, node, called.attributes.get());

@@ -42,9 +42,9 @@ tool::ustring source_of(const element& e, const tool::ustring& tag_name) {
         const tool::ustring name = tool::utf8::to_wide_string(attr::name_of_id(a.id));
         if (a.id == attr::type || !is_name(name)) continue;
         head += u" " + name;
-        if (!a.value.is_empty())
-            head +=
-                u"=" + (is_script_of_page(a) ? a.value : tool::xjson::to_string(a.value, tool::xjson::dialect::strict));
+        if (a.value.is_empty()) continue;
+        const bool is_script = is_of_page(e, a) && is_in_braces(a.value);
+        head += u"=" + (is_script ? a.value : tool::xjson::to_string(a.value, tool::xjson::dialect::strict));
     }
     const tool::ustring content = has_text_of_others(e) ? tool::ustring() : inner_markup(e);
     return content.is_empty() ? head + u"/>" : head + u">" + content + u"</" + tag_name + u">";

@@ -67,9 +67,9 @@ tool::handle<html::element> new_element(int tag) {
     return made;
 }
 
-uint8_t form_of_attribute(JSValueConst all, int attribute) {
+html::writer writer_of_attribute(JSValueConst all, int attribute) {
     const bool is_anybodys = attribute == html::attr::styleset && !script_is_written(all);
-    return is_anybodys ? html::attribute_item::of_anybody : html::attribute_item::plain;
+    return is_anybodys ? html::writer::anybody : html::writer::program;
 }
 
 }  // namespace qjs

@@ -12,6 +12,6 @@ tool::handle<html::element> new_element(int tag);
 
 // Of an attribute that a script gives by an object. That may be a record from anywhere, which has all of its names: it
 // doesn't say which sheet brings programs (dom/writers.h).
-uint8_t form_of_attribute(JSValueConst all, int attribute);
+html::writer writer_of_attribute(JSValueConst all, int attribute);
 
 }  // namespace qjs

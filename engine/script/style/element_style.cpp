@@ -47,8 +47,7 @@ void declare(const xcontext& c, element& e, int property, tool::wchars text, boo
     const text_source from(c, e);
     auto said = tool::make_handle<html::said_values>();
     html::set_style_property_text(*said, property, from.page, from.base, text);
-    const bool is_removal = text.is_empty();
-    if (who == named_by::anybody && !is_removal && c.page().is_trusted()) html::leave_out_foreign_programs(*said);
+    if (who == named_by::anybody) html::leave_out_foreign_programs(*said);
     html::declare(c.view(), e, *said, is_important);
 }
 
@@ -130,7 +129,7 @@ void read_properties(const xcontext& c, element& e, JSValueConst properties, sty
             html::set_style_property_text(out, property, from.page, from.base, declared_text(c, given.get()));
     });
     // Where a text was expected, strangers and servers may have given an object: it names no more programs than that.
-    if (c.page().is_trusted() && !script_is_written(properties)) html::leave_out_foreign_programs(out);
+    if (!script_is_written(properties)) html::leave_out_foreign_programs(out);
 }
 
 bool set(const xcontext& c, element& e, JSValueConst properties) {

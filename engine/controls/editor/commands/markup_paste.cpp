@@ -280,7 +280,7 @@ void take_over(element& page, const tool::string& from, const tool::string& to) 
             const attribute_item* address = from == to ? nullptr : e->attributes().find(id);
             if (!address) continue;
             const tool::string whole = tool::url::combine(from, tool::utf8::from_wchars(address->value));
-            e->set_attribute(id, tool::utf8::to_wide_string(whole), nullptr, address->form);
+            e->set_attribute(id, tool::utf8::to_wide_string(whole), nullptr, address->written_by);
         }
     }
     for (const tool::handle<element>& script : scripts) script->remove();

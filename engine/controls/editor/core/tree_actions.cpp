@@ -64,7 +64,7 @@ public:
     void apply(view& v) override {
         const attribute_bag now = element_->attributes();
         if (const attribute_item* wanted = other_.find(attribute_))
-            element_->set_attribute(attribute_, wanted->value, &v, wanted->form);
+            element_->set_attribute(attribute_, wanted->value, &v, wanted->written_by);
         else
             element_->remove_attribute(attribute_, &v);
         // Also in its old place among the others.
