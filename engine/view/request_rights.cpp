@@ -182,11 +182,12 @@ bool may_load(const request& r) {
     if (r.asked_by->is_trusted) return true;
     const element *cause = r.cause.get(), *receiver = r.initiator.get();
     const element* asker = cause ? cause : receiver;
+    const document* asking = asker ? asker->get_document() : nullptr;  // null also for what stands nowhere
     // A program's page shows what the texts in it name.
-    if (asker && is_trusted(asker->get_document())) return r.type != request::data_type::data;
+    if (asking && is_trusted(asking)) return r.type != request::data_type::data;
     // The outermost page of the sandbox: its address is from outside.
     const document* page = nullptr;
-    for (const document* at = asker ? asker->get_document() : nullptr; at; at = page_behind(*at)) {
+    for (const document* at = asking; at; at = page_behind(*at)) {
         if (is_in_sandbox(at)) page = at;
     }
     const bool is_read = r.type == request::data_type::data ||
@@ -196,7 +197,7 @@ bool may_load(const request& r) {
     if (!page || is_read || r.type == request::data_type::script) return false;
     const bool is_sheet = r.type == request::data_type::style;
     if (is_sheet && !(has_folder_of_its_own(*page) && is_called_sheet(wanted))) return false;
-    const std::vector<tool::url>& sheets = asker->get_document()->sheets_of_frame;  // these bring their pictures
+    const std::vector<tool::url>& sheets = asking->sheets_of_frame;  // these bring their pictures
     const bool is_of_sheet = r.type == request::data_type::image && std::ranges::any_of(sheets, [&](const auto& sheet) {
                                  return is_in_folder_of(wanted, sheet);
                              });

@@ -1,4 +1,5 @@
 // What pages ask servers for, and what comes of it. Each server here notes who has asked, and with which cookies.
+#include "view/request_rights.h"
 #include "dom/page_changes.h"
 #include "net/network_options.h"
 #include "tests/dom/framed_pages.h"
@@ -273,6 +274,20 @@ TEST(RequestRights, AreThoseOfTheSheetForALetter) {
     p.settle(50);
     p.expect({{"['b', 'i'].map(name => frame.document.$(name).state.box('width')).join()", "7,16"}});
     std::filesystem::remove_all(place);
+}
+
+// What a stranger's script has made, and put nowhere, is no program's.
+TEST(RequestRights, OfElementsWithoutAPageAreTheirMakers) {
+    tests::script_page p("<iframe sandbox=allow-scripts srcdoc='<script>1</script>'></iframe>");
+    p.settle(10);
+    const html::put_off_by letter(html::page_in(*p.view->root()->select_first(u"iframe")));
+    const tool::handle<html::element> nowhere = new html::element(html::tag::img);
+    for (const auto type : {html::request::data_type::image, html::request::data_type::html}) {
+        const tool::handle<html::request> r = new html::request("file://" SOURCE_FOLDER "/README.md", type);
+        r->initiator = nowhere.get();
+        note_asker(*r);
+        EXPECT_FALSE(may_load(*r));
+    }
 }
 
 // What a server's page frames has any address that the page gives it.
