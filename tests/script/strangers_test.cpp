@@ -972,4 +972,20 @@ TEST(Strangers, LearnNothingOfEachOther) {
                "Dear Ann,"}});
 }
 
+// What a program changes in their pages is laid out in the frame's own view before anybody asks for a place there.
+TEST(Strangers, AreChangedAndMeasuredInTheirFrame) {
+    tests::script_page p("<iframe sandbox selectable srcdoc='<input>'></iframe>");
+    p.settle(10);
+    p.eval(R"(const his = document.$("iframe").frame.document, body = his.body;
+        const select = () => {
+            body.innerHTML = "<p style='display: inline-block; position: relative'>z</p><b>o</b>ccc";
+            body.offsetWidth;
+            const b = his.$("b");
+            b.style.display = "none";
+            b.style.position = "fixed";
+            body.selection.setBaseAndExtent(b, 0, b, 1);
+            return body.selection.anchorNode == b })");
+    p.expect({{"his.$('input').focus()", "true"}, {"select() && select() && select()", "true"}});
+}
+
 }  // namespace

@@ -11,6 +11,7 @@
 #include "script/graphics/canvas_element.h"
 #include "script/graphics/element_snapshot.h"
 #include "script/graphics/unseen_images.h"
+#include "script/presentation/measured_view.h"
 #include "style/declared_properties.h"
 #include "view/events/script_answers.h"
 #include "view/view.h"
@@ -67,11 +68,13 @@ bool has_attributes(element& e) { return !e.attributes().is_empty() || declared_
 // Whether something has changed.
 bool set_attribute(const xcontext& c, element& e, new_name name, tool::ustring value) {
     if (name.id == html::attr::src) expect_image(e);
-    const bool has_changed = e.set_attribute(name.id, std::move(value), c.view());
+    const bool has_changed = e.set_attribute(name.id, std::move(value), view_around(c, e));
     if (has_changed && name.id == html::attr::src) load_unseen_image(c, e);
     return has_changed;
 }
-bool remove_attribute(const xcontext& c, element& e, known_name name) { return e.remove_attribute(name.id, c.view()); }
+bool remove_attribute(const xcontext& c, element& e, known_name name) {
+    return e.remove_attribute(name.id, view_around(c, e));
+}
 
 hvalue class_list(const xcontext& c, element& e) { return class_list_of(c, e); }
 hvalue attributes(const xcontext& c, element& e) { return hvalue(new_companion(c, attribute_list_class, &e)); }
@@ -80,12 +83,13 @@ hvalue attributes(const xcontext& c, element& e) { return hvalue(new_companion(c
 
 tool::ustring named_attribute(call& c, element& e) { return e.get_attribute(c.number); }
 void set_named_attribute(call& c, element& e, tool::ustring value) {
-    e.set_attribute(c.number, std::move(value), c.context.view());
+    e.set_attribute(c.number, std::move(value), view_around(c.context, e));
 }
 
 bool is_hidden(element& e) { return e.has_attribute(html::attr::hidden); }
 void set_hidden(const xcontext& c, element& e, bool on) {
-    on ? e.set_attribute(html::attr::hidden, {}, c.view()) : e.remove_attribute(html::attr::hidden, c.view());
+    on ? e.set_attribute(html::attr::hidden, {}, view_around(c, e))
+       : e.remove_attribute(html::attr::hidden, view_around(c, e));
 }
 
 // ---- Addresses
@@ -104,7 +108,7 @@ tool::string source(const xcontext& c, element& e) {
 void set_source(const xcontext& c, element& e, tool::ustring address) {
     e.remove_attribute(html::attr::src);
     expect_image(e);
-    e.set_attribute(html::attr::src, std::move(address), c.view());
+    e.set_attribute(html::attr::src, std::move(address), view_around(c, e));
     load_unseen_image(c, e);
 }
 
@@ -119,11 +123,12 @@ bool has_state(call& c, element& e) {
 void set_state(call& c, element& e, bool on) {
     // Whether a sheet counts is told by its attribute.
     if (states[c.number] == element_state::disabled && (e.tag == html::tag::style || e.tag == html::tag::link)) {
-        on ? e.set_attribute(html::attr::disabled, {}, c.context.view())
-           : e.remove_attribute(html::attr::disabled, c.context.view());
+        on ? e.set_attribute(html::attr::disabled, {}, view_around(c.context, e))
+           : e.remove_attribute(html::attr::disabled, view_around(c.context, e));
         return;
     }
-    on ? e.set_state(c.context.view(), states[c.number]) : e.clear_state(c.context.view(), states[c.number]);
+    on ? e.set_state(view_around(c.context, e), states[c.number])
+       : e.clear_state(view_around(c.context, e), states[c.number]);
 }
 
 // Options are selected. For any other element, the name is as free as those that nobody knows.
@@ -134,9 +139,9 @@ void set_selected(call& c, element& e, JSValueConst on) {
     if (!html::is_option(e))
         JS_DefinePropertyValueStr(c.context, c.self, "selected", hvalue::hold(on).release(), JS_PROP_C_W_E);
     else if (to_bool(c.context, on))
-        e.set_state(c.context.view(), element_state::checked);
+        e.set_state(view_around(c.context, e), element_state::checked);
     else
-        e.clear_state(c.context.view(), element_state::checked);
+        e.clear_state(view_around(c.context, e), element_state::checked);
 }
 
 // ---- Its size, which only the behaviors of drawing elements let scripts change
@@ -144,7 +149,7 @@ void set_selected(call& c, element& e, JSValueConst on) {
 enum side : int16_t { width, height };
 
 gool::sizef size_of(const xcontext& c, element& e) {
-    html::view* v = c.view();
+    html::view* v = view_around(c, e);
     if (!v) return {};
     gool::sizef size;
     if (html::script_answers* first = drawing_answers(c, e); first && first->get_drawing_size(*v, e, size)) return size;
@@ -158,7 +163,7 @@ float length(call& c, element& e) {
     return c.number == width ? size.width : size.height;
 }
 void set_length(call& c, element& e, float value) {
-    html::view* v = c.context.view();
+    html::view* v = view_around(c.context, e);
     html::script_answers* first = drawing_answers(c.context, e);
     if (!v || !first) return;
     gool::sizef size = size_of(c.context, e);

@@ -64,10 +64,4 @@ html::view* view_of_change(const html::element& where, const html::node* coming)
     return v || !coming ? v : coming->view();
 }
 
-html::view& view_of(const xcontext& c) {
-    html::view* v = c.view();
-    if (!v) refuse();
-    return *v;
-}
-
 }  // namespace qjs

@@ -29,7 +29,4 @@ void check_crossing(const html::node&, const html::element& where);
 // works on what nobody sees yet.
 html::view* view_of_change(const html::element& where, const html::node* coming = nullptr);
 
-// That of the calling script; throws where there is none.
-html::view& view_of(const xcontext&);
-
 }  // namespace qjs

@@ -5,6 +5,7 @@
 #include "script/dom/element_members.h"
 #include "script/dom/markup_insertion.h"
 #include "script/dom/wrapper_cache.h"
+#include "script/presentation/measured_view.h"
 #include "view/view.h"
 
 namespace qjs {
@@ -61,7 +62,7 @@ bool set_content(const xcontext& c, element& e, JSValueConst value) {
         content.clear(content.view());
         return insert(content, 0, *fresh);
     }
-    return content.set_text(to_wstring(c, value), c.view());
+    return content.set_text(to_wstring(c, value), view_around(c, content));
 }
 
 }  // namespace

@@ -7,6 +7,7 @@
 #include "script/dom/element_members.h"
 #include "script/dom/markup_insertion.h"
 #include "script/dom/wrapper_cache.h"
+#include "script/presentation/measured_view.h"
 #include "script/value_conversion.h"
 #include "view/view.h"
 
@@ -48,20 +49,20 @@ void set_outer_html(const xcontext& c, element& e, tool::string markup) {
 tool::ustring inner_text(element& e) { return e.get_text_content(); }
 void set_inner_text(const xcontext& c, element& e, JSValueConst text) {
     const bool is_nothing = JS_IsNull(text) || JS_IsUndefined(text);
-    changeable_content_of(e).set_text(is_nothing ? tool::ustring() : to_wstring(c, text), c.view());
+    changeable_content_of(e).set_text(is_nothing ? tool::ustring() : to_wstring(c, text), view_around(c, e));
 }
 
 // Undefined where nothing has a value. The classes of scripts find it as super.value.
 hvalue value(const xcontext& c, element& e) {
     const native_value_scope native(e);
     tool::value found;
-    e.get_value(c.view(), found);
+    e.get_value(view_around(c, e), found);
     return hvalue(value_to_js(c, found));
 }
 void set_value(const xcontext& c, element& e, JSValueConst given) {
     if (signal* shown = find_native<signal>(native_in(given))) return void(bind_value(c, e, shown));
     const native_value_scope native(e);
-    e.set_value(c.view(), js_to_value(c, given));
+    e.set_value(view_around(c, e), js_to_value(c, given));
 }
 
 constinit const auto rows =
@@ -84,7 +85,7 @@ bool insert_markup(const xcontext& c, html::element& e, html::markup_place place
     const tool::string base =
         !e.get_document() && c.document() ? c.document()->resolution_url().source : tool::string();
     const tool::bytes text(reinterpret_cast<const tool::byte*>(markup.begin()), size_t(markup.length()));
-    return view_of(c).set_element_html(e, text, base, place);
+    return view_of(c, e).set_element_html(e, text, base, place);
 }
 
 }  // namespace qjs

@@ -4,6 +4,7 @@
 #include "dom/selector_match.h"
 #include "script/dom/element_members.h"
 #include "script/dom/wrapper_cache.h"
+#include "script/presentation/measured_view.h"
 #include "view/view.h"
 
 namespace qjs {
@@ -54,7 +55,7 @@ elements find_by_name(element& e, tool::wchars name) {
 }
 
 element* element_at_point(const xcontext& c, element& e, float x, float y, bool skips_disabled) {
-    html::view* v = c.view();
+    html::view* v = view_around(c, e);
     if (!v || !e.is_visible(*v)) return nullptr;
     v->flush_updates();
     return html::seen_from(e, e.element_at_point(*v, v->dips_to_pixels(x, y), skips_disabled));

@@ -8,6 +8,7 @@
 #include "script/events/event_class.h"
 #include "script/events/event_delivery.h"
 #include "script/graphics/canvas_element.h"
+#include "script/presentation/measured_view.h"
 #include "script/script_view.h"
 #include "script/window/window_members.h"
 #include "view/document_events.h"
@@ -20,7 +21,7 @@ namespace {
 using html::element, html::event_behavior, html::behavior_code;
 
 bool request_paint(const xcontext& c, element& e) {
-    if (c.view()) c.view()->refresh_element(e);
+    if (view_around(c, e)) view_around(c, e)->refresh_element(e);
     return true;
 }
 
@@ -36,7 +37,7 @@ bool flush_paint(const xcontext& c, element& e) {
 
 // Controls press themselves; others only say that they have been clicked.
 bool click(const xcontext& c, element& e) {
-    html::view* v = c.view();
+    html::view* v = view_around(c, e);
     if (!v || e.is_disabled()) return false;
     event_behavior activation(&e, &e, behavior_code::access_key), click(&e, &e, behavior_code::click);
     if (!e.is_connected()) return deliver_outside(c.page(), e, click);
@@ -44,7 +45,7 @@ bool click(const xcontext& c, element& e) {
 }
 
 bool focus(const xcontext& c, element& e) {
-    html::view* v = c.view();
+    html::view* v = view_around(c, e);
     if (!v) return false;
     v->flush_updates();
     v->set_focus(&e, html::focus_cause::code);
@@ -54,7 +55,7 @@ bool focus(const xcontext& c, element& e) {
 tool::value call_behavior(const xcontext& c, element& e, tool::ustring name, rest<tool::value> arguments) {
     html::method_call method{.id = html::behavior::by_name, .name = name};
     for (const tool::value& a : arguments) method.arguments.push(a);
-    if (!c.view() || !e.call_behavior_method(*c.view(), method))
+    if (!view_around(c, e) || !e.call_behavior_method(*view_around(c, e), method))
         throw om::type_error("unknown name '" + tool::utf8::from_wchars(name) + "'");
     return method.result;
 }
@@ -66,14 +67,14 @@ bool post(call& c, element& e, JSValueConst what, bool once) {
     auto* notice = tool::as<event_behavior>(&from_script<html::event_proxy&>(c, what).current());
     if (!notice) return false;
     notice->target = notice->from = &e;
-    if (c.context.view()) c.context.view()->post_event(*notice);
+    if (view_around(c.context, e)) view_around(c.context, e)->post_event(*notice);
     return true;
 }
 
 tool::value drawing_context(const xcontext& c, element& e, tool::ustring type) {
     tool::value context;
     html::script_answers* answers = drawing_answers(c, e);
-    if (!answers || !c.view() || !answers->get_drawing_context(*c.view(), e, type, context))
+    if (!answers || !view_around(c, e) || !answers->get_drawing_context(*view_around(c, e), e, type, context))
         return tool::value::make_null();
     return context;
 }
@@ -81,7 +82,7 @@ tool::value drawing_context(const xcontext& c, element& e, tool::ustring type) {
 bool update_canvas(const xcontext& c, element& e, JSValueConst painter) {
     if (!JS_IsFunction(c, painter)) throw om::type_error("function expected");
     html::script_answers* answers = drawing_answers(c, e);
-    html::view* v = c.view();
+    html::view* v = view_around(c, e);
     if (!answers || !v) return false;
     const hvalue self(wrap_node(c, &e));
     return answers->update_canvas(*v, e, [&](const tool::value& canvas) {
@@ -94,8 +95,8 @@ bool update_canvas(const xcontext& c, element& e, JSValueConst painter) {
 // ---- Commands
 
 tool::value query(const xcontext& c, element& e, tool::ustring command, tool::value parameter) {
-    if (!c.view()) return {};
-    return html::query_command(*c.view(), e, e, command, parameter).state;
+    if (!view_around(c, e)) return {};
+    return html::query_command(*view_around(c, e), e, e, command, parameter).state;
 }
 
 std::optional<bool> execute(element& e, tool::ustring command, tool::value parameter) {

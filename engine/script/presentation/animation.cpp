@@ -73,7 +73,7 @@ JSValue run_steps(call& c, element& e, JSValueConst step, JSValueConst options, 
     steps->duration_ms = duration;
     steps->pace = html::easing::from_name(option(c, options, "ease", tool::string(usual_pace)));
     if (const int rate = option(c, options, "FPS", 0); rate > 0) steps->interval_ms = std::max(1, 1000 / rate);
-    const bool goes_on = view_of(c.context).start_animation(e, steps);
+    const bool goes_on = view_of(c.context, e).start_animation(e, steps);
     return promise_end(c, goes_on ? steps.get() : nullptr, true, on_end);
 }
 
@@ -94,7 +94,7 @@ JSValue change_by_effect(call& c, element& e, JSValueConst change, JSValueConst 
     const bool is_backward = option(c, options, "direction", tool::string()).to_slice().ends_with("backward");
     const held_function function(c.context, change);
     const tool::handle<animation> moving = e.start_effect_transition(
-        view_of(c.context), [function](html::view&, element& of) { return function.change(of); }, effect.get(),
+        view_of(c.context, e), [function](html::view&, element& of) { return function.change(of); }, effect.get(),
         is_backward);
     return promise_end(c, moving.get(), false, on_end);
 }

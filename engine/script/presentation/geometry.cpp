@@ -36,8 +36,8 @@ rectf bounding_rect(const xcontext& c, element& e) {
 
 // ---- The border box, from the offset parent
 
-pointf offset_start(const xcontext& c, element& e) { return html::layout::get_offset_position(view_of(c), e); }
-sizef offset_size(const xcontext& c, element& e) { return html::layout::get_offset_size(view_of(c), e); }
+pointf offset_start(const xcontext& c, element& e) { return html::layout::get_offset_position(view_of(c, e), e); }
+sizef offset_size(const xcontext& c, element& e) { return html::layout::get_offset_size(view_of(c, e), e); }
 element* offset_parent(const xcontext& c, element& e) {
     html::view& v = measured_view(c, e);
     return is_displayed(v, e) ? e.offset_parent(v) : nullptr;
@@ -52,7 +52,7 @@ gool::size within_borders(const element& e, gool::size content) {
             content.height + padding.vertical() - borders.vertical()};
 }
 
-pointf client_start(const xcontext& c, element& e) { return html::layout::get_border_origin(view_of(c), e); }
+pointf client_start(const xcontext& c, element& e) { return html::layout::get_border_origin(view_of(c, e), e); }
 sizef client_size(const xcontext& c, element& e) {
     html::view& v = measured_view(c, e);
     const gool::size size = within_borders(e, html::layout::get_client_box(v, e).size());

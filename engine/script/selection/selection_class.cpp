@@ -27,6 +27,12 @@ private:
     const tool::handle<html::ctl> control_;
 };
 
+html::view& view_of(const xcontext& c, const selection& s) {
+    const element* at = s.model().root_element();
+    if (html::view* v = at ? view_around(c, *at) : c.view()) return *v;
+    throw om::type_error("Element was deleted");
+}
+
 // That of the nearest control around the element that shows one.
 tool::handle<selection> selection_of(element& e) {
     for (element* at = &e; at; at = at->parent()) {
@@ -54,24 +60,24 @@ int offset_at(selection& s) {
 }
 const char* type(const xcontext& c, selection& s) {
     static constexpr const char* names[] = {"", "Caret", "Range", "Element", "TableCells"};
-    return names[int(s.model().kind(view_of(c)))];
+    return names[int(s.model().kind(view_of(c, s)))];
 }
-int range_count(const xcontext& c, selection& s) { return s.model().range_count(view_of(c)); }
+int range_count(const xcontext& c, selection& s) { return s.model().range_count(view_of(c, s)); }
 tool::handle<range> range_at(const xcontext& c, selection& s, int index) {
-    const html::bookmark_range at = s.model().range_at(view_of(c), index);
+    const html::bookmark_range at = s.model().range_at(view_of(c, s), index);
     return new range(at.start, at.end);
 }
-tool::ustring text(const xcontext& c, selection& s) { return s.model().selected_text(view_of(c)); }
+tool::ustring text(const xcontext& c, selection& s) { return s.model().selected_text(view_of(c, s)); }
 element* current_cell(selection& s) { return s.model().current_cell(); }
 std::optional<std::vector<int>> cell_range(const xcontext& c, selection& s) {
-    if (s.model().kind(view_of(c)) != html::selection_kind::cells) return {};
+    if (s.model().kind(view_of(c, s)) != html::selection_kind::cells) return {};
     const html::cell_selection& cells = s.model().cells();
     return std::vector{cells.first_column, cells.first_row, cells.last_column, cells.last_row};
 }
 
 template <bool OnlyFirst>
 auto select_around(const xcontext& c, selection& s, tool::wchars selectors) {
-    const tool::array<tool::handle<element>> found = s.model().select_around(view_of(c), selectors, OnlyFirst);
+    const tool::array<tool::handle<element>> found = s.model().select_around(view_of(c, s), selectors, OnlyFirst);
     if constexpr (OnlyFirst)
         return found.at(0);
     else
@@ -80,7 +86,7 @@ auto select_around(const xcontext& c, selection& s, tool::wchars selectors) {
 
 bool contains(const xcontext& c, selection& s, given_node n, bool partly) {
     if (!n.value_or(nullptr)) return false;
-    auto has = [&](const bookmark& at) { return s.model().is_position_selected(view_of(c), at); };
+    auto has = [&](const bookmark& at) { return s.model().is_position_selected(view_of(c, s), at); };
     const bool has_start = has((*n)->start_position()), has_end = has((*n)->end_position());
     return partly ? has_start || has_end : has_start && has_end;
 }
@@ -89,7 +95,7 @@ bool contains(const xcontext& c, selection& s, given_node n, bool partly) {
 
 bool select(const xcontext& c, selection& s, const bookmark& caret, const bookmark& anchor) {
     const html::ctl::call_scope called(s.control());  // a new style may take it from its element
-    if (s.model().root_element()) s.model().select(view_of(c), caret, anchor);
+    if (s.model().root_element()) s.model().select(view_of(c, s), caret, anchor);
     return true;
 }
 bool collapse(const xcontext& c, selection& s, given_node n, std::optional<int> offset) {
@@ -112,7 +118,7 @@ template <bool ToEnd>
 bool collapse_to(const xcontext& c, selection& s) {
     if (!s.model().caret.is_valid()) return false;
     const html::bookmark_range ends = s.model().ordered_range();
-    s.model().set_selection(view_of(c), ToEnd ? ends.end : ends.start);
+    s.model().set_selection(view_of(c, s), ToEnd ? ends.end : ends.start);
     return true;
 }
 
