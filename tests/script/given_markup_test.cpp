@@ -88,13 +88,16 @@ TEST(GivenMarkup, IsStillStyled) {
          {"'check' in div.$('p').state || div.$('p').value !== undefined", "true"}});
     // Texts that are put into a style are no better.
     for (const char* way : {"own.setAttribute('style', text)", "own.style.cssText = text", "own.style = text"}) {
-        p.eval((std::string("ran.length = 0; { const text = 'color: blue; aspect: note; behavior: frame', own = "
-                            "document.$('#own'); ") +
-                way + " }")
-                   .c_str());
+        p.eval(
+            (std::string("ran.length = 0; { const text = 'color: blue; aspect: note; behavior: frame htmlarea', own = "
+                         "document.$('#own'); ") +
+             way + " }")
+                .c_str());
         p.settle();
         p.expect(
-            {{"ran.join() + getComputedStyle(document.$('#own')).color + document.$('#own').frame", "blueundefined"}});
+            {{"ran.join() + getComputedStyle(document.$('#own')).color + document.$('#own').frame + "
+              "document.$('#own').htmlarea",
+              "blueundefinedundefined"}});
         // What the reader of the saved page would leave out isn't left out now.
         p.eval((std::string("{ const text = 'as\\u0086pect: note', own = document.$('#own'); ") + way + " }").c_str());
         tests::script_page saved(tool::utf8::from_wchars(markup_to_save(*p.view->root())).view());
@@ -392,7 +395,7 @@ TEST(GivenMarkup, ReadsNoFilesBesideThePage) {
         "document.$('div').innerHTML = `<include src=page.html></include><htmlarea src=page.html></htmlarea>"
         "<b style='behavior: htmlarea' src=page.html></b>`; const all = document.$$('div > :not(include)')");
     p.settle(100);
-    p.expect({{"document.$('div').textContent + all.map(e => e.htmlarea.document).join()", ","},
+    p.expect({{"document.$('div').textContent + all.map(e => e.htmlarea?.document).join()", ","},
               {"all[0].setAttribute('src', 'page.html#x'); 1", "1"}});
     tests::update_until(*p.view, [&] { return p.eval("!!all[0].htmlarea.document") == "true"; });
     for (const std::string editor : {"htmlarea", "widget type=htmlarea", "b style='behavior: htmlarea'"}) {
