@@ -229,7 +229,7 @@ constinit const script_class outside_globals_class{.name = "OtherGlobals",
 
 xcontext home_of(const xcontext& asking, JSValueConst v) {
     if (!JS_IsObject(v) || script_may_have(asking.runtime().engine(), v)) return asking;
-    JSContext* const there = script_any_context(runtime::all()[size_t(script_runtime_of(v))]->engine());
+    JSContext* const there = script_any_context(runtime::of(v).engine());
     JSContext* const maker = there && JS_IsFunction(there, v) ? script_realm_of(there, v) : nullptr;
     return maker ? maker : there;
 }
@@ -237,7 +237,9 @@ xcontext home_of(const xcontext& asking, JSValueConst v) {
 hvalue as_known_to(const xcontext& c, const hvalue& v) {
     if (script_may_have(c.runtime().engine(), v.get())) return v;
     const xcontext home = home_of(c, v.get());
-    return home.engine() ? bring_back(c, home, v.get()) : hvalue(JS_UNDEFINED);
+    if (!home.engine()) return hvalue(JS_UNDEFINED);
+    return c.page().is_trusted() ? bring_back(c, home, v.get())
+                                 : bring_copy(c, tool::plain_copy(js_to_value(home, v.get())));
 }
 
 hvalue globals_from_outside(const xcontext& asking, html::document& page) {

@@ -13,7 +13,7 @@ bool share_objects(const context&, const context&);
 // Where the value belongs: the asking context itself, unless that is of another runtime. Windows and frames have
 // listeners of several pages. Null when an object is all that is left of its page.
 xcontext home_of(const xcontext& asking, JSValueConst);
-// What a trusted page makes of a value that may be a stranger's.
+// What a page makes of a value that may be another one's. Those that nobody trusts get plain data.
 hvalue as_known_to(const xcontext&, const hvalue&);
 
 // What a page finds as the global object of another one. Functions are called there. They get plain data: a function

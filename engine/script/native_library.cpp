@@ -35,7 +35,7 @@ void* native_library::find_entry(const char* name) const { return library_ ? dls
 const api_table* native_library::interface() { return FenlowAPI(); }
 
 JSValue load_native_library(const xcontext& c, tool::string name) {
-    if (!c.page().is_trusted() || !may_use_native_libraries(c.document()))
+    if (c.page().is_alone() || !c.has_feature(platform::engine_options::native_libraries))
         throw om::type_error("native libraries are disabled");
     native_library library(name);
     if (!library) return JS_UNDEFINED;

@@ -117,6 +117,7 @@ runtime* runtime::find_free() {
     return runtimes.size() < SCRIPT_MOST_RUNTIMES ? new runtime : nullptr;
 }
 
+runtime& runtime::of(JSValueConst object) { return *runtimes[size_t(script_runtime_of(object))]; }
 std::vector<runtime*> runtime::all() { return ends ? std::vector<runtime*>() : runtimes; }
 
 runtime* runtime::calling() {

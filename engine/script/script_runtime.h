@@ -49,6 +49,7 @@ public:
         return *static_cast<runtime*>(static_cast<ScriptRuntime*>(JS_GetRuntimeOpaque(engine)));
     }
     static runtime& of(JSContext* c) { return of(JS_GetRuntime(c)); }
+    static runtime& of(JSValueConst object);
     runtime();
     ~runtime();
     runtime(const runtime&) = delete;

@@ -142,14 +142,16 @@ TEST(PageRights, LeaveTheirFrameOnlyAsTexts) {
 // A program may do so between two mails. Then the first one neither reads it nor takes it back.
 TEST(PageRights, EndAtWhatOthersHaveByNow) {
     tests::script_page p(
-        "<iframe sandbox=allow-scripts srcdoc='<b>x</b><script>const b = document.$(`b`)</script>'></iframe>"
+        "<iframe sandbox=allow-scripts srcdoc='<b>x</b><script>const b = document.$(`b`), look = b.style, all = "
+        "b.attributes</script>'></iframe>"
         "<iframe sandbox srcdoc='<p>next'></iframe>");
     p.settle(10);
     p.eval("const [first, next] = document.$$('iframe').map(f => f.frame.document); next.body.append(first.$('b'))");
     for (const char* way : {"b.textContent", "document.body.append(b)", "document.body.append([b])",
-                            "document.body.content([[b]])", "document.body.patch([b])"})
+                            "document.body.content([[b]])", "document.body.patch([b])", "look.color = `red`",
+                            "all.title = `x`"})
         p.eval(("try { first.globalThis.eval('" + std::string(way) + "') } catch {}").c_str());
-    p.expect({{"first.$$('b').length + next.$('b').textContent", "0x"},
+    p.expect({{"first.$$('b').length + next.$('b').outerHTML", "0<b>x</b>"},
               {"first.globalThis.eval('b.textContent')", "TypeError: the object belongs to another page"}});
 }
 

@@ -23,8 +23,7 @@ int operate(JSContext* context, JSValue* out, ScriptOperator which, JSValueConst
 }
 
 void finalize(JSRuntime*, JSValue object) {
-    native_link link = native_in(object);
-    if (link.stored) link.type->release(link.stored);
+    if (void* held = script_native_of(object)) class_of(object)->holds->release(held);
 }
 
 JSClassID id_in_process(const script_class& c) {
@@ -113,7 +112,8 @@ const script_class* class_of(JSValueConst value) {
     return id < most_script_classes ? classes[id].load(std::memory_order_relaxed) : nullptr;
 }
 
-void refuse_native(native_link, const native_type& wanted, const char* message) {
+void refuse_native(native_link found, const native_type& wanted, const char* message) {
+    if (found.type == &out_of_reach) throw om::type_error("the object belongs to another page");
     if (message) throw om::type_error(message);
     const script_class* own = wanted.own_class;
     throw om::type_error(tool::string(own ? own->name : "Object") + " expected");

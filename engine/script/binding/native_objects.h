@@ -51,10 +51,17 @@ struct native_link {
 inline constexpr JSClassID most_script_classes = 1024;
 extern std::atomic<const native_type*> held_types[most_script_classes];  // by class id
 
+// Whether the page that has the object may see what that stands for: a window shows another page by now, or somebody has
+// moved the element into one.
+bool is_in_reach(JSValueConst object, native_link);  // script/dom/wrapper_cache.cpp
+inline constinit const native_type out_of_reach{};   // all that is known then
+
 inline native_link native_in(JSValueConst value) {
     JSClassID id = script_class_of(value);
     const native_type* type = id < most_script_classes ? held_types[id].load(std::memory_order_relaxed) : nullptr;
-    return type ? native_link{type, script_native_of(value)} : native_link{};
+    if (!type) return {};
+    const native_link link{type, script_native_of(value)};
+    return script_is_apart(value) && !is_in_reach(value, link) ? native_link{&out_of_reach} : link;
 }
 
 // How a T is found in script objects. Specialise it for a type that objects of several classes lead to.

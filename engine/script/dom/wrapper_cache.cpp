@@ -38,14 +38,6 @@ void note_stranger(html::element& e) {
     if (!e.view()) give(e), html::find_below(e, give);
 }
 
-// Asked of all that a stranger's scripts hand to native functions: a window may show another page by now.
-int is_hidden(JSContext* stranger, JSValueConst object) {
-    const native_link link = native_in(object);
-    if (xview* v = find_native<xview>(link)) return !may_reach(stranger, *v);
-    html::node* n = find_native<html::node>(link);
-    return n && !context::of(stranger).may_see(*n);
-}
-
 std::optional<const html::document*> find_calling_stranger() {
     const runtime* caller = runtime::calling();
     if (!caller) return html::put_off_by::now;
@@ -62,6 +54,13 @@ void resolve_style(html::node& n) {
 }  // namespace
 
 node_keeper& keeper_of(JSContext* c) { return keeper_of(JS_GetRuntime(c)); }
+
+bool is_in_reach(JSValueConst object, native_link link) {
+    xview* const v = find_native<xview>(link);
+    const html::node* const n = find_native<html::node>(link);
+    const context* const page = v || n ? runtime::of(object).stranger : nullptr;
+    return !page || (v ? may_reach(*page, *v) : page->may_see(*n));
+}
 
 JSValue wrap_node(JSContext* context, html::node* n) {
     if (!n || !context::of(context).may_see(*n)) return JS_NULL;
@@ -87,7 +86,6 @@ node_keeper::node_keeper(runtime& scripts)
     current = &first_;
     first_.all_.push_back(this);
     html::find_calling_stranger = find_calling_stranger;
-    scripts.is_hidden = is_hidden;
 }
 
 node_keeper::~node_keeper() {

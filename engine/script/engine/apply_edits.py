@@ -325,16 +325,14 @@ EDITS = {
         edit('    prev_sf = rt->current_stack_frame;\n    sf->prev_frame = prev_sf;\n    rt->current_stack_frame = sf;\n'
              '    ctx = p->u.cfunc.realm; /* change the current realm */\n', BEFORE,
              '    sf->script_caller = ctx;\n'),
-        edit('                        ret = em->get_own_property(ctx, &desc, obj1, prop);\n', INSTEAD,
-             '                        ret = script_ask_hook(ctx, em, &desc, obj1, prop);\n'),
-        edit('                return em->get_own_property(ctx, desc,\n'
-             '                                            JS_MKPTR(JS_TAG_OBJECT, p), prop);\n', INSTEAD,
-             '                return script_ask_hook(ctx, em, desc, JS_MKPTR(JS_TAG_OBJECT, p), prop);\n'),
 
-        # An object that a script spells out is told from one that has come to it (script_is_written)
+        # Objects know whether a script spells them out or they have come to it (script_is_written), and whether they are
+        # of another runtime than that of the programs (script_is_apart)
         edit('    uint8_t mark : 4; /* used by the GC */\n', INSTEAD,
-             '    uint8_t mark : 3; /* used by the GC */\n    uint8_t script_is_written : 1; /* of objects */\n'),
-        edit('    p->is_HTMLDDA = 0;\n', AFTER, '    p->header.script_is_written = 0;\n'),
+             '    uint8_t mark : 2; /* used by the GC */\n'
+             '    uint8_t script_is_written : 1, script_is_apart : 1; /* of objects */\n'),
+        edit('    p->is_HTMLDDA = 0;\n', AFTER,
+             '    p->header.script_is_written = 0;\n    p->header.script_is_apart = ctx->rt->script_number != 0;\n'),
         edit('        CASE(OP_object):\n            *sp++ = JS_NewObject(ctx);\n'
              '            if (unlikely(JS_IsException(sp[-1])))\n                goto exception;\n', AFTER,
              '            JS_VALUE_GET_OBJ(sp[-1])->header.script_is_written = 1;\n'),

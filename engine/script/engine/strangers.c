@@ -8,35 +8,15 @@ int script_is_over(JSContext *stranger) {
     return 1;
 }
 
-static int script_is_hidden(JSContext *ctx, JSValueConst value) {
-    const ScriptRuntime *r = script_runtime(ctx);
-    return JS_VALUE_GET_TAG(value) == JS_TAG_OBJECT && r->is_hidden && r->is_hidden(ctx, value);
-}
-
-/* Few native calls may take long. Whoever ends scripts is asked at the next step when the clock has gone on. */
-static void script_look_at_clock(JSContext *ctx) {
+/* Every native function of theirs is called by it. Few of them may take long: whoever ends scripts is asked at the next step
+   when the clock has gone on. */
+static JSValue script_call_for_stranger(JSContext *ctx, JSValueConst function, JSValueConst self, int count,
+                                        JSValueConst *arguments, int flags) {
     struct timespec now;
     clock_gettime(CLOCK_MONOTONIC_COARSE, &now);
     if (now.tv_nsec != ctx->script_tick) ctx->interrupt_counter = 0;
     ctx->script_tick = now.tv_nsec;
-}
-
-/* Every native function of theirs is called by it. An element that they have got to know may stand in another page by
-   now. */
-static JSValue script_call_for_stranger(JSContext *ctx, JSValueConst function, JSValueConst self, int count,
-                                        JSValueConst *arguments, int flags) {
-    script_look_at_clock(ctx);
-    int hidden = script_is_hidden(ctx, self);
-    for (int i = 0; i < count && !hidden; i++) hidden = script_is_hidden(ctx, arguments[i]);
-    if (hidden) return JS_ThrowTypeError(ctx, "the object belongs to another page");
     return js_call_c_function(ctx, function, self, count, arguments, flags);
-}
-
-/* The classes' own hooks know what no function is called for: the behaviors of an element, and its attributes. */
-static int script_ask_hook(JSContext *ctx, const JSClassExoticMethods *hooks, JSPropertyDescriptor *out,
-                           JSValueConst object, JSAtom name) {
-    if (unlikely(ctx->rt->script_number) && script_is_hidden(ctx, object)) return 0;
-    return hooks->get_own_property(ctx, out, object, name);
 }
 
 /* ---- Memory. Beyond their limit, they get no large blocks, and end at the next step. The engine doesn't get along without

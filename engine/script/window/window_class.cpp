@@ -36,7 +36,7 @@ xview* parent_window(const xcontext& c, xview& v) {
 
 // ---- One of them
 
-bool is_alive(xview* v) { return v; }
+bool is_alive(window_link& w) { return native<xview>::find({holds<window_link>, &w}); }
 
 // It closes when the script has ended, unless its page refuses.
 bool close(xview* v, JSValueConst value) {
@@ -60,19 +60,12 @@ bool update(const xcontext& c, xview& v) {
     return true;
 }
 
-// A stranger gets a copy, if the window was opened for its page.
+// Those of a program are also for its later pages.
 hvalue parameters(const xcontext& c, xview& v) {
-    if (!v.parameters.is_defined()) return hvalue(JS_NULL);
-    if (c.page().is_trusted()) return as_known_to(c, v.parameters);
     const html::document* page = c.document();
-    const bool is_for_it = page && page->document_request && page->document_request->url == v.address_opened;
-    if (!is_for_it) return hvalue(JS_NULL);
-    const xcontext home = home_of(c, v.parameters.get());
-    if (!home.engine()) return hvalue(JS_NULL);
-    const hvalue text(JS_JSONStringify(home, v.parameters.get(), JS_UNDEFINED, JS_UNDEFINED));
-    if (!JS_IsString(text.get())) return hvalue(JS_NULL);
-    const tool::string json = to_string(home, text.get());
-    return hvalue(JS_ParseJSON(c, json.c_str(), size_t(json.length()), "<parameters>"));
+    const html::request* load = page ? page->document_request.get() : nullptr;
+    const bool is_for_it = c.page().is_trusted() || (load && load->url == v.address_opened);
+    return is_for_it && v.parameters.is_defined() ? as_known_to(c, v.parameters) : hvalue(JS_NULL);
 }
 html::document* document_of(xview& v) { return v.root(); }
 
