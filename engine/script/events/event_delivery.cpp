@@ -43,16 +43,14 @@ private:
 // One event on its way past one object.
 class delivery {
 public:
-    delivery(const xcontext& c, html::event& e) : c_(c), event_(e), menu_(e), offer_(e) {}
+    explicit delivery(html::event& e) : event_(e), menu_(e), offer_(e) {}
 
     bool is_handled() const { return event_.is_handled(); }
     bool has_answered() const { return has_answered_; }
 
     // Handlers get the event, and perhaps the element that is meant. What they throw is reported; they stay.
-    void call(JSValueConst handler, JSValueConst self, const html::element* which, bool passes_element,
-              const tool::ustring& other_name = {}) {
-        const xcontext c = home_of(c_, handler);
-        if (!c.engine()) return;
+    void call(const xcontext& c, JSValueConst handler, JSValueConst self, const html::element* which,
+              bool passes_element, const tool::ustring& other_name = {}) {
         auto run = [&] {
             const tool::handle<html::event_proxy> shown = offer_.proxy();
             shown->other_name = other_name;
@@ -71,7 +69,6 @@ public:
     }
 
 private:
-    const xcontext c_;
     html::event& event_;
     const menu_of_style menu_;
     html::event_proxy::offer offer_;
@@ -103,7 +100,7 @@ void call_named_handlers(context& page, html::element* e, html::event& what, JSV
             hvalue method;
             if (!reported(page, [&] { method = page.get(first.get(), page.runtime().atom_of(page, h.method)); }))
                 continue;
-            way.call(method.get(), self, which.get(), e != nullptr);
+            way.call(page, method.get(), self, which.get(), e != nullptr);
             if (way.has_answered() && !h.events.selector.is_empty()) what.handler = which;
             if (page.is_closed()) return;
         }
@@ -122,7 +119,7 @@ bool deliver_to_element(context& c, html::element& e, html::event& what) {
         if (!takes_properties(e, what) || find_event_property(c, shared.get(), what).is_empty()) return false;
     }
     const hvalue self(wrap_node(c, &e));
-    delivery way(c, what);
+    delivery way(what);
     const bool is_behavior = what.group() == html::event_group::behavior;
 
     if (listener_list* listeners = keeper.listeners_of(e)) {
@@ -132,7 +129,7 @@ bool deliver_to_element(context& c, html::element& e, html::event& what) {
             if (!l.events.matches(what, &e, which)) return true;
             const bool goes = l.once;
             if (goes) listeners->remove(l);
-            way.call(l.handler.get(), self.get(), which.get(), true, l.other_name);
+            way.call(c, l.handler.get(), self.get(), which.get(), true, l.other_name);
             if (way.has_answered() && !l.events.selector.is_empty()) what.handler = which;
             return !page->is_closed();
         });
@@ -144,7 +141,7 @@ bool deliver_to_element(context& c, html::element& e, html::event& what) {
         hvalue property;
         reported(c, [&] { property = find_event_property(c, self.get(), what); });
         if (JS_IsFunction(c, property.get()) || (JS_IsObject(property.get()) && is_event_handler(c, property.get())))
-            way.call(property.get(), self.get(), nullptr, false);
+            way.call(c, property.get(), self.get(), nullptr, false);
         if (page->is_closed()) return false;
         if (way.is_handled()) return way.has_answered();
     }
@@ -167,22 +164,26 @@ bool deliver_outside(context& page, html::element& target, html::event& what) {
     return what.is_handled();
 }
 
+// It may be of another page than the one that shows there.
+static void call_window_listener(const xcontext& c, xview& v, const listener& l, html::element* owner, delivery& way) {
+    const xcontext home = home_of(c, l.handler.get());
+    if (!home.engine()) return;
+    const hvalue self(owner ? wrap_node(home, owner) : wrap_window(home, &v));
+    way.call(home, l.handler.get(), self.get(), nullptr, false, l.other_name);
+}
+
 bool deliver_to_window(context& c, xview& v, html::event& what) {
     const tool::handle<context> page = &c;
     const tool::handle<xview> keep = &v;
     const bool was_handled = what.is_handled();
-    delivery way(c, what);
+    delivery way(what);
     v.window_listeners().ask_newest_first([&](listener& l) {
         tool::handle<html::element> which;
         const tool::handle<html::element> owner = l.owner.lock();
         const bool is_left_behind = l.owner.is_assigned() && !owner;
         if (!is_left_behind && !l.events.matches(what, nullptr, which)) return true;
         if (l.once || is_left_behind) v.window_listeners().remove(l);
-        if (is_left_behind) return true;
-        const xcontext home = home_of(c, l.handler.get());
-        if (!home.engine()) return true;
-        const hvalue self(owner ? wrap_node(home, owner.get()) : wrap_window(home, &v));
-        way.call(l.handler.get(), self.get(), nullptr, false, l.other_name);
+        if (!is_left_behind) call_window_listener(c, v, l, owner.get(), way);
         return !page->is_closed();
     });
     if (!page->is_closed() && !way.is_handled() && v.window_object.is_defined()) {
