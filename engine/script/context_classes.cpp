@@ -1,5 +1,6 @@
 #include "script/context_classes.h"
 
+#include "foundation/text_convert.h"
 #include "script/asset_class.h"
 #include "script/audio_class.h"
 #include "script/binary_json.h"
@@ -21,26 +22,27 @@
 #include "script/language/quantity_classes.h"
 #include "script/modules/system_modules.h"
 #include "script/native_functor.h"
+#include "script/script_runtime.h"
 #include "script/selection/range_class.h"
 #include "script/selection/selection_class.h"
 #include "script/selection/transaction_class.h"
 #include "script/storage/storage_classes.h"
 #include "script/style/computed_style.h"
 #include "script/uv/system_module.h"
+#include "script/value_conversion.h"
 #include "script/web/clipboard_object.h"
 #include "script/web/fetch.h"
 #include "script/web/web_objects.h"
 #include "script/web/websocket_class.h"
 #include "script/window/gamepad_class.h"
 #include "script/window/script_window.h"
-#include "view/page_rights.h"
 
 namespace qjs {
 
 namespace {
 
 // Of programs, some have no page. What reaches beyond a page isn't for those in a sandbox.
-enum class place { everywhere, pages, outside_sandbox, programs };
+enum class place { everywhere, pages, outside_sandbox, trusted, programs };
 using enum place;
 
 struct entry {
@@ -48,9 +50,14 @@ struct entry {
     place where = everywhere;
 };
 
-// It looks into the functions that run, also those of other pages.
-void declare_debugging(JSContext* c) {
-    if (html::is_trusted(xcontext(c).document())) declare(c, debug_module);
+// What the host has set for all pages of the thread.
+void declare_host_variables(JSContext* c) {
+    const hvalue global(JS_GetGlobalObject(c));
+    for (const auto& variable : runtime::variables) {
+        const hatom name(c, JS_NewAtom(c, tool::utf8::from_wchars(variable.key).c_str()));
+        if (JS_SetProperty(c, global.get(), name, value_to_js(c, variable.value)) < 0)
+            JS_FreeValue(c, JS_GetException(c));
+    }
 }
 
 // Later ones may use what earlier ones have declared.
@@ -71,7 +78,7 @@ constexpr entry entries[] = {
     {declare_system_module, outside_sandbox},
     {[](JSContext* c) { declare(c, environment_module); }, outside_sandbox},
     {[](JSContext* c) { declare(c, process_module); }, outside_sandbox},
-    {declare_debugging, outside_sandbox},
+    {[](JSContext* c) { declare(c, debug_module); }, trusted},  // it looks into all functions that run
     {declare_zip_classes},
     {declare_navigator},
     {declare_node_classes, pages},
@@ -101,6 +108,7 @@ constexpr entry entries[] = {
     {declare_window_events, pages},
     {declare_named_elements, pages},
     {declare_program_globals, programs},
+    {declare_host_variables, trusted},  // they may replace anything
 };
 
 }  // namespace
@@ -108,6 +116,7 @@ constexpr entry entries[] = {
 void declare_classes(context& c) {
     const auto is_here = [&](place where) {
         if (where == outside_sandbox) return !c.is_sandboxed();
+        if (where == trusted) return c.is_trusted();
         return where == everywhere || (where == programs) == c.is_bootstrap();
     };
     for (const entry& e : entries) {

@@ -12,7 +12,6 @@
 #include "script/script_runtime.h"
 #include "script/script_startup.h"
 #include "script/script_view.h"
-#include "script/value_conversion.h"
 
 #include <stdexcept>
 
@@ -85,18 +84,11 @@ void context::choose_translation() {
 
 void context::populate() {
     choose_translation();
-    declare_classes(*this);
     const hvalue global(JS_GetGlobalObject(engine()));
     if (!is_bootstrap()) JS_SetPropertyStr(engine(), global.get(), "data", take_startup_data(*this));
+    declare_classes(*this);
     // Nobody can end a sine of a million digits: strangers get no precision of their choice.
     if (!is_trusted()) JS_DeleteProperty(*this, global.get(), hatom(*this, JS_NewAtom(*this, "BigFloatEnv")), 0);
-    // What the host has set comes last: it may replace anything. Strangers aren't to read or call it.
-    if (!is_trusted()) return;
-    for (const auto& variable : runtime::variables) {
-        const hatom name(engine(), JS_NewAtom(engine(), tool::utf8::from_wchars(variable.key).c_str()));
-        if (JS_SetProperty(engine(), global.get(), name, value_to_js(engine(), variable.value)) < 0)
-            JS_FreeValue(engine(), JS_GetException(engine()));
-    }
 }
 
 const uint16_t* context::find_entity(JSContext* c, const char* name) {
@@ -131,6 +123,9 @@ bool context::may_see_page(const html::document* other) const {
     return !other || other == own || (own ? html::may_see(*own, *other) : is_trusted());
 }
 
+void context::require_trust() const {
+    if (!is_trusted()) throw om::type_error("operation disabled");
+}
 void context::refuse_orphans() const {
     if (!document() && !is_trusted()) throw om::type_error("the page is closed");
 }

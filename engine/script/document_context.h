@@ -37,6 +37,8 @@ public:
     bool is_sandboxed() const { return rights_->is_in_sandbox; }
     // Whether its scripts may have the node. Everybody sees what stands nowhere.
     bool may_see(const html::node& n) const { return !is_alone() || may_see_page(n.get_document()); }
+    // Throws om::type_error where the scripts aren't the program's.
+    void require_trust() const;
     // Throws om::type_error in the functions of a stranger whose page has gone: what they open would seem to be the
     // program's.
     void refuse_orphans() const;

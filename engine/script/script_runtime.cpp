@@ -32,6 +32,23 @@ size_t stack_for_scripts() {
     return std::min(tool::stack_left(), most) / 4 * 3;
 }
 
+// Whose script has called the native function that runs now; null when none has.
+const runtime* find_caller() {
+    const runtime* innermost = nullptr;
+    const void* lowest = nullptr;
+    for (const runtime* r : runtimes) {
+        const void* place = script_runs_at(r->engine());
+        if (place && (!lowest || std::less<>()(place, lowest))) innermost = r, lowest = place;
+    }
+    return innermost;
+}
+
+std::optional<const html::document*> find_calling_stranger() {
+    const runtime* caller = find_caller();
+    if (!caller) return html::put_off_by::now;
+    return caller->stranger ? std::optional<const html::document*>(caller->stranger->document()) : std::nullopt;
+}
+
 // Asked each time that some thousand steps are done. Programs have all the time; what a stranger has their scripts do,
 // as listeners of its frame, is its own work.
 int is_endless(JSRuntime* engine, void*) {
@@ -101,9 +118,12 @@ runtime::runtime()
     };
     install_module_loader(engine_);
     JS_SetInterruptHandler(engine_, is_endless, nullptr);
-    html::strangers_work::is_script_waiting = is_stranger_waiting;
+    html::find_calling_stranger = find_calling_stranger;
+    html::strangers_work::is_script_waiting = [] {
+        return std::ranges::any_of(runtimes, [](const auto* r) { return r->stranger && script_runs_at(r->engine()); });
+    };
     tool::patience::ask = [](int more_ms) {
-        const runtime* caller = calling();
+        const runtime* caller = find_caller();
         if (!caller || !caller->stranger) return false;
         return more_ms ? html::strangers_work::is_over(more_ms) : bool(script_is_over(*caller->stranger));
     };
@@ -119,20 +139,6 @@ runtime* runtime::find_free() {
 
 runtime& runtime::of(JSValueConst object) { return *runtimes[size_t(script_runtime_of(object))]; }
 std::vector<runtime*> runtime::all() { return ends ? std::vector<runtime*>() : runtimes; }
-
-runtime* runtime::calling() {
-    runtime* innermost = nullptr;
-    const void* lowest = nullptr;
-    for (runtime* r : runtimes) {
-        const void* place = script_runs_at(r->engine_);
-        if (place && (!lowest || std::less<>()(place, lowest))) innermost = r, lowest = place;
-    }
-    return innermost;
-}
-
-bool runtime::is_stranger_waiting() {
-    return std::ranges::any_of(runtimes, [](const runtime* r) { return r->stranger && script_runs_at(r->engine_); });
-}
 
 runtime::~runtime() {
     if (number_) return;

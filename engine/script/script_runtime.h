@@ -39,10 +39,6 @@ public:
     // page's context.
     static runtime* find_free();
     context* stranger = nullptr;  // whose it is
-    // Whose script has called the native function that runs now; null when none has.
-    static runtime* calling();
-    // Whether a stranger's script waits for what runs now, whoever has called that.
-    static bool is_stranger_waiting();
     // With the thread: pages that only scripts have held go with it, and tell nobody.
     static bool is_ending();
     static runtime& of(JSRuntime* engine) {

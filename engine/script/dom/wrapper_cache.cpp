@@ -38,12 +38,6 @@ void note_stranger(html::element& e) {
     if (!e.view()) give(e), html::find_below(e, give);
 }
 
-std::optional<const html::document*> find_calling_stranger() {
-    const runtime* caller = runtime::calling();
-    if (!caller) return html::put_off_by::now;
-    return caller->stranger ? std::optional<const html::document*>(caller->stranger->document()) : std::nullopt;
-}
-
 // Styles attach the behaviors that the object's members ask, and may give it a class.
 void resolve_style(html::node& n) {
     html::element* e = n.as_element();
@@ -85,11 +79,10 @@ node_keeper::node_keeper(runtime& scripts)
     : scripts_(scripts), first_(current ? static_cast<node_keeper&>(*current) : *this) {
     current = &first_;
     first_.all_.push_back(this);
-    html::find_calling_stranger = find_calling_stranger;
 }
 
 node_keeper::~node_keeper() {
-    if (current == this) current = nullptr, html::find_calling_stranger = nullptr;
+    if (current == this) current = nullptr;
 }
 
 // Programs listen in the pages that they frame, and so may those.

@@ -27,9 +27,6 @@ using tool::ustring;
 // ---- The machine and its user. Strangers learn neither who that is nor where the files lie.
 
 bool may_know_user(const xcontext& c) { return c.page().is_trusted(); }
-void require_trust(const xcontext& c) {
-    if (!may_know_user(c)) throw om::type_error("operation disabled");
-}
 
 ustring language() {
     ustring language, country;
@@ -58,12 +55,12 @@ ustring in_folder(ustring folder, ustring relative) {
 }
 
 ustring home(const xcontext& c, ustring relative) {
-    require_trust(c);
+    c.page().require_trust();
     const tool::wchars inside = relative;
     return in_folder(tool::get_home_path({}), inside.starts_with(u"/") ? inside.skip(1) : inside);
 }
 ustring path(const xcontext& c, tool::string name, ustring relative) {
-    require_trust(c);
+    c.page().require_trust();
     const std::optional<platform::folder> known = platform::folder_by_name(name);
     if (!known) throw om::type_error("#" + name + " is not a valid name");
     return in_folder(platform::system().folder_path(*known), relative);
@@ -75,7 +72,7 @@ tool::string path_url(const xcontext& c, tool::string name, ustring relative) {
 
 // The file systems that hold files, and not the system's own tables.
 hvalue drives(const xcontext& c) {
-    require_trust(c);
+    c.page().require_trust();
     constexpr int local_drive = 7;
     hvalue all(new_array(c));
     FILE* table = setmntent("/proc/self/mounts", "r");

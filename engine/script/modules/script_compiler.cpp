@@ -8,7 +8,7 @@ namespace qjs {
 
 tool::array<tool::byte> compile_file(const xcontext& c, tool::string address, std::optional<bool> as_module) {
     // Pages may run scripts that they can't read; compiled ones hold their texts.
-    if (!c.page().is_trusted()) throw om::type_error("operation disabled");
+    c.page().require_trust();
     const tool::string url = c.document() ? c.document()->resolve_url(address) : address;
     const tool::handle<html::request> file = load_script_file(c, url, true);
     if (!has_arrived(*file)) throw om::type_error("could not load '" + address + "'");

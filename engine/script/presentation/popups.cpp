@@ -8,7 +8,6 @@
 #include "script/dom/element_members.h"
 #include "script/dom/wrapper_cache.h"
 #include "script/presentation/measured_view.h"
-#include "view/page_rights.h"
 #include "view/view.h"
 
 #include <cmath>
@@ -114,7 +113,7 @@ html::flight::mode read_mode(const tool::string& window, bool has_place) {
 // Without options, it comes back.
 JSValue take_off(call& c, element& e, JSValueConst options) {
     html::view& v = measured_view(c.context, e);
-    if (html::is_strangers_doing()) throw om::type_error("operation disabled");  // it could cover the screen
+    c.context.page().require_trust();  // it could cover the screen
     if (!JS_IsObject(options) || !e.parent()) return v.popups().land(e), JS_UNDEFINED;
     const tool::string window = option(c, options, "window", tool::string());
     const pair_of_options place = read_pair(c, options, "x", "y"), size = read_pair(c, options, "width", "height");

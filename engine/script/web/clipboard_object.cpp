@@ -87,9 +87,6 @@ tool::handle<item> item_in(call& c, clipboard_format format, JSValueConst value)
 
 // ---- Members. What people copy elsewhere may be their passwords.
 
-void require_trust(const xcontext& c) {
-    if (!c.page().is_trusted()) throw om::type_error("operation disabled");
-}
 void require_right_to_write() {
     if (!html::was_just_asked()) throw om::type_error("operation disabled");
 }
@@ -124,7 +121,7 @@ hvalue value_of(const xcontext& c, item& one) {
 }
 
 hvalue read(const xcontext& c) {
-    require_trust(c);
+    c.page().require_trust();
     hvalue found(JS_NewObjectProto(c, JS_NULL));
     const tool::handle<data> all = get();
     for (int i = 0; all && i < all->size(); ++i) {
@@ -136,13 +133,13 @@ hvalue read(const xcontext& c) {
 }
 
 JSValue read_text(const xcontext& c) {
-    require_trust(c);
+    c.page().require_trust();
     tool::ustring text;
     return get_text(text) ? make_string(c, text) : JS_UNDEFINED;
 }
 
 bool has(const xcontext& c, tool::string name) {
-    require_trust(c);
+    c.page().require_trust();
     const std::optional<clipboard_format> format = format_called(name.view());
     return format && has_format(*format);
 }

@@ -7,7 +7,6 @@
 #include "script/language/quantity_classes.h"
 #include "script/window/window_members.h"
 #include "style/length_resolution.h"
-#include "view/page_rights.h"
 
 namespace qjs {
 
@@ -36,7 +35,7 @@ window_kind read_kind(call& c, JSValueConst options, window_kind usual) {
 
 wanted_window read_window(call& c, JSValueConst options, window_kind usual_kind, xview* parent) {
     c.context.page().refuse_orphans();
-    if (html::is_strangers_doing()) throw om::type_error("operation disabled");  // it would look like the program's
+    c.context.page().require_trust();  // it would look like the program's
     wanted_window wanted;
     window_params& w = wanted.window;
     html::document* page = c.context.document();
