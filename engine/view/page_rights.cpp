@@ -102,8 +102,7 @@ bool may_take_input(const view& v) {
     for (const view *inner = &v, *around; is_strangers_doing() && (around = inner->view_around()); inner = around) {
         if (find_people(*around) != inner->frame()) return false;
     }
-    const element* at = find_people(v);
-    return may_act_on(at ? at->get_document() : v.root());
+    return may_act_on(v.root());
 }
 
 bool was_just_asked() {

@@ -1,6 +1,7 @@
 // What pages ask servers for, and what comes of it. Each server here notes who has asked, and with which cookies.
 #include "view/request_rights.h"
 #include "dom/page_changes.h"
+#include "layout/layout_record.h"
 #include "net/network_options.h"
 #include "tests/dom/framed_pages.h"
 #include "tests/net/served_pages.h"
@@ -256,6 +257,25 @@ TEST(RequestRights, ShowFilmsThatNobodyReads) {
         const tool::string address = page.address("/film").c_str();
         EXPECT_TRUE(html::may_load_directly(*e->view(), *e, address, html::request::data_type::media));
         EXPECT_EQ(html::may_read_pixels(*e->get_document()), e->get_document() == p.view->root());
+    }
+}
+
+// Nor does the page around the one that shows the picture, by way of its frame.
+TEST(RequestRights, ShowPicturesThatNobodyReads) {
+    const std::string picture = "<svg width=7 height=7></svg>", picture_type = "Content-Type: image/svg+xml\r\n";
+    for (const bool is_open : {false, true}) {
+        tests::server other(
+            [&](const std::string&) { return tests::answer(picture, picture_type + (is_open ? open_to_all : "")); });
+        tests::server page([&](const std::string& r) {
+            const std::string image = "<img src='" + other.address("/picture") + "'>";
+            return tests::answer(r.starts_with("GET /inner") ? image : "<iframe src=inner></iframe>", page_type);
+        });
+        tests::script_page p("<iframe src='" + page.address("/") + "'></iframe>");
+        const auto shown = [&] { return tests::find_in_frames(*p.view->root(), u"iframe img"); };
+        tests::update_until(*p.view, [&] { return shown() && shown()->has_box() && shown()->layout().width == 7; });
+        const html::document& inner = *shown()->get_document();
+        EXPECT_EQ(html::may_read_pixels(inner), is_open);
+        EXPECT_EQ(html::may_read_pixels(*html::frame_of(inner)->get_document()), is_open);
     }
 }
 

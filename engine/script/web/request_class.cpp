@@ -2,7 +2,6 @@
 
 #include "foundation/encodings.h"
 #include "foundation/text_convert.h"
-#include "foundation/zip_cabinet.h"
 #include "script/document_context.h"
 #include "script/object_properties.h"
 #include "script/web/waiting_function.h"
@@ -65,11 +64,10 @@ bool report_progress(const xcontext& c, request& r, hvalue function) {
 
 constexpr const char* disabled = "operation disabled";
 
-// Archives are mounted at the address of the request, for all pages of the window. What a stranger answers is its own,
-// whatever server it was asked for.
+// What a stranger answers is its own, whatever server it was asked for, and no archive for other pages.
 same_object fulfill(const xcontext& c, request& r, tool::string data, tool::string mime_type,
                     std::optional<int> status) {
-    if (!c.page().is_trusted() && (!r.is_offered || tool::is_zip(tool::bytes_of(data)))) throw om::type_error(disabled);
+    if (!c.page().is_trusted() && !r.is_offered) throw om::type_error(disabled);
     r.is_markup_given |= !c.page().is_trusted();
     r.data.clear();
     r.append_data(tool::bytes_of(data));
