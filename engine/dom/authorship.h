@@ -14,9 +14,8 @@ struct authorship {
     // Pages may be apart from all others. What comes into one of them belongs there, and what others have of it, as
     // copies, does so in part.
     enum class page : uint8_t { any, partly_apart, apart } made_in = page::any;
-    bool is_quoted = false;            // from a text that somebody has put into the page, or a copy of that
-    bool is_named_by_anybody = false;  // such a text says what the element loads, shows or runs
-    bool has_text_of_page = false;     // as the page's own markup says it: nobody has changed it
+    bool is_quoted = false;         // from a text that somebody has put into the page, or a copy of that
+    bool has_text_of_page = false;  // as the page's own markup says it: nobody has changed it
 
     authorship of_copy() const {
         authorship copy = *this;

@@ -159,7 +159,7 @@ void write_attributes_to_save(ostream& out, const element& e) {
     const document* shown = page_to_save_with(e);
     // The text of an editor stays as it is. Elsewhere, styles leave out what they may not name.
     const bool keeps_style = out.is_edited_text && e.has_attribute(attr::style);
-    const bool is_leading = may_lead_on(e) || shown || e.has_attribute(attr::href);
+    const bool is_leading = may_lead_on(e) || shown;
     const bool is_marked = (is_leading || keeps_style) && (out.is_edited_text || is_written_by_others(e));
     if (is_marked) write_attribute(out, writer_attribute, name_of_others);
     for (const attribute_item& item : e.attributes().items()) {

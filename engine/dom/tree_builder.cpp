@@ -335,7 +335,6 @@ element& tree_builder::open(int tag, attribute_bag attributes, bool is_given, bo
     const bool is_strangers = target_.written_by.made_in == authorship::page::apart;
     if (is_strangers) opened.written_by.made_in = authorship::page::apart;
     opened.written_by.is_quoted = is_given;
-    opened.written_by.is_named_by_anybody = is_given && may_lead_on(opened);
     add(fresh);
     open_.push({std::move(fresh), is_implied});
     return opened;
@@ -390,7 +389,7 @@ void tree_builder::take_neighbours(element& closed, tool::array<tool::handle<nod
 void tree_builder::finish(element& closed) {
     if (closed.tag == tag::template_) set_template_content(closed);
     if (!view_ || !document_) return;
-    if (closed.tag == tag::script && !is_from_anybody(closed)) document_->request_script(closed);
+    if (closed.tag == tag::script && !is_quoted(closed)) document_->request_script(closed);
     if (closed.tag == tag::style || closed.tag == tag::link) document_->style_element_changed(closed);
     if (closed.has_attribute(attr::styleset) && !is_from_anybody(closed, attr::styleset))
         document_->early().ask(closed, closed.get_url_attribute(attr::styleset).to_slice().chop('#'),
@@ -402,7 +401,7 @@ void tree_builder::reopen_inlines() {
         tool::handle<element> original = closed_inlines_.pop();
         if (outer_depth_ + open_.size() >= element::greatest_depth || copied_ > most_copied) continue;
         copied_ += 1 + int(original->attributes().items().size());
-        open(original->tag, original->attributes(), is_written_by_others(*original));
+        open(original->tag, original->attributes(), original->written_by.is_quoted);
     }
 }
 

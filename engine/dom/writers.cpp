@@ -18,17 +18,26 @@ bool leads_on(int attribute) {
     return std::ranges::count(all, attribute);
 }
 
+// A page itself leads nowhere, whatever a text has added to its root.
+bool is_from_anybody(const element& e) {
+    if (e.is_document()) return false;
+    const auto is_theirs = [](const attribute_item& a) { return a.written_by == writer::anybody && leads_on(a.id); };
+    return is_of_other_page(e) || std::ranges::any_of(e.attributes().items(), is_theirs);
+}
+
 bool is_given_sheet(const element& e) {
     const bool is_sheet = e.tag == tag::style || (e.extras_if_any() && e.extras_if_any()->is_sheet);
     return is_sheet && has_text_of_others(e);
 }
 
-// Links are many, and need no more than what is known of their address.
-bool may_lead_on(const element& e) {
+static bool may_be_program(const element& e) {
     constexpr int programs[] = {tag::style, tag::link, tag::script, tag::component, tag::reactor, tag::meta};
-    const auto is_leading = [](const attribute_item& a) { return a.id != attr::href && leads_on(a.id); };
-    return std::ranges::count(programs, e.tag) || is_given_sheet(e) ||
-           std::ranges::any_of(e.attributes().items(), is_leading);
+    return std::ranges::count(programs, e.tag);
+}
+
+bool may_lead_on(const element& e) {
+    const auto is_leading = [](const attribute_item& a) { return leads_on(a.id); };
+    return may_be_program(e) || is_given_sheet(e) || std::ranges::any_of(e.attributes().items(), is_leading);
 }
 
 // Once saved, such a text would be taken for a script.
@@ -39,10 +48,8 @@ static bool holds_texts_for_scripts(const element& e) {
 }
 
 bool is_written_by_others(const element& e) {
-    static const int srcdoc = attr::id_of_name("srcdoc");
-    // A frame that scripts have filled since counts as theirs, but still has the address.
-    const int shown = e.has_attribute(srcdoc) ? srcdoc : int(attr::src);
-    return is_from_anybody(e) || is_from_anybody(e, shown) || is_given_sheet(e) || holds_texts_for_scripts(e);
+    const bool leads_for_others = is_quoted(e) && (may_be_program(e) || is_from_anybody(e));
+    return leads_for_others || is_given_sheet(e) || holds_texts_for_scripts(e);
 }
 
 }  // namespace html

@@ -15,15 +15,15 @@ inline bool is_of_other_page(const element& e) {
     return (around ? around->written_by.made_in : e.written_by.made_in) != page::apart;
 }
 
-// The attribute alone, also where a script has said since what the element shows.
 inline bool is_from_anybody(const element& e, int attribute) {
     const attribute_item* item = e.attributes().find(attribute);
     return (item && item->written_by == writer::anybody) || is_of_other_page(e);
 }
-// Anybody may have named what the element loads, shows or runs. Known of all that could bring scripts, and of copies.
-inline bool is_from_anybody(const element& e) {
-    return e.written_by.is_named_by_anybody || is_from_anybody(e, attr::href);
-}
+// Anybody may have said where it leads, or what it shows.
+bool is_from_anybody(const element&);
+// Anybody may have written the element itself, with what it says and holds: scripts, sheets and components are no
+// programs then.
+inline bool is_quoted(const element& e) { return e.written_by.is_quoted || is_of_other_page(e); }
 // As the page's own markup has it, and nobody else.
 inline bool is_of_page(const element& e, const attribute_item& a) {
     return a.written_by == writer::page && !is_of_other_page(e);

@@ -94,7 +94,7 @@ elements find_scripts(html::document& page) {
     while (html::element* e = walk.next()) {
         if (e->is_document() || html::is_editor(*e))  // what people edit stays a text
             walk.skip_content();
-        else if (e->tag == html::tag::script && kind_of(*e) != script_kind::none && !html::is_from_anybody(*e))
+        else if (e->tag == html::tag::script && kind_of(*e) != script_kind::none && !html::is_quoted(*e))
             scripts.emplace_back(e);
     }
     return scripts;

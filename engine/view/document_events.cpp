@@ -79,7 +79,7 @@ bool open_outside(const document& page, const element* link, const tool::string&
     return platform::system().open(address);
 }
 
-bool load_into(view& view, element& receiver, const tool::string& address, element* cause) {
+bool load_into(view& view, element& receiver, const tool::string& address, element* cause, bool is_of_given_text) {
     if (cause && is_in_editor(*cause)) {
         debug_printf(debug_subsystem::markup, debug_severity::rejected,
                      "\"%s\" isn't opened: a link in an HTMLAREA leads where a listener of \"navigate\" goes\n",
@@ -89,6 +89,7 @@ bool load_into(view& view, element& receiver, const tool::string& address, eleme
     tool::handle<request> r = new request(address, request::data_type::html);
     r->initiator = &receiver;
     r->cause = cause;
+    r->is_of_given_text = is_of_given_text;
     (receiver.view() ? *receiver.view() : view).issue_request(r);  // the frame may stand around the link's page
     return true;
 }

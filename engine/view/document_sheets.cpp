@@ -117,7 +117,7 @@ void document::request_sheet(element& e) {
         load = new request(address, request::data_type::style);
         load->initiator = this;
         load->media = e.get_attribute(attr::media);
-        if (is_from_anybody(e)) load->import_chain.push(sheet_source::anybodys_text);
+        if (is_quoted(e)) load->import_chain.push(sheet_source::anybodys_text);
     }
     const tool::string key = place_sheet(e);
     int at = tables_->sheets.size();

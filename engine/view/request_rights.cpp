@@ -68,7 +68,7 @@ tool::string server_that_asks(const document& page) {
 // a program writes itself may name the pages beside it.
 bool is_anybodys_link(const element& e, const request& r) {
     const document* page = e.get_document();  // null for what stands nowhere
-    if (!page || r.type != request::data_type::html || !is_from_anybody(e)) return false;
+    if (!page || r.type != request::data_type::html || !r.is_of_given_text) return false;
     const tool::url wanted(r.url);
     // People lead there themselves. What a frame shows may have been sent to the program's server by anybody.
     const bool is_followed = e.tag == tag::a || e.tag == tag::area || e.tag == tag::form;

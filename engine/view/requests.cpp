@@ -83,12 +83,12 @@ bool view::issue_request(tool::handle<request> r, bool synchronous) {
     element* asked_by = r->initiator.get();
     document* page = asked_by ? asked_by->get_document() : root();
     r->page = page;
+    if (const element* cause = r->cause.get()) r->is_of_given_text |= is_from_anybody(*cause);
     note_asker(*r);
     r->is_visit = r->type == request::data_type::html && (!asked_by || asked_by == root());
     const element* named_by = r->cause.get() ? r->cause.get() : asked_by;
-    r->is_of_given_text = named_by && is_from_anybody(*named_by);
     // Somebody's text could name a hundred such servers.
-    const bool is_anybodys = r->is_strangers() || (named_by && named_by->written_by.is_quoted);
+    const bool is_anybodys = r->is_strangers() || (named_by && is_quoted(*named_by));
     r->asks_user = !is_anybodys || (r->is_visit && !is_strangers_doing());
     if (page) page->request_issued(*r);
     if (!synchronous && is_page_in_use()) {

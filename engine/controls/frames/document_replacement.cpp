@@ -5,7 +5,6 @@
 #include "dom/edited_text.h"
 #include "dom/element_extras.h"
 #include "dom/page_changes.h"
-#include "dom/writers.h"
 #include "foundation/text_convert.h"
 #include "view/events/event_way.h"
 #include "view/framed_view.h"
@@ -61,7 +60,7 @@ tool::handle<document> make_page_for(element& frame, request& r, const page_sett
     const bool is_program = is_trusted(&around);
     // Markup in a text that may be anybody's has no part in the rights of the page around it.
     const bool is_sandboxed = flag_setting(frame, attr::sandbox) || (pager && flag_setting(*pager, attr::sandbox)) ||
-                              (r.is_markup_given && is_from_anybody(frame));
+                              (r.is_markup_given && r.is_of_given_text);
     const bool may_run = runs_scripts(around) && lets_scripts_run(frame) && (!pager || lets_scripts_run(*pager));
     // A mail comes from no server, though the program may.
     const bool is_mail = is_program && is_sandboxed;

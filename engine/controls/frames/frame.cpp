@@ -57,16 +57,15 @@ void frame_ctl::load_source_soon(view& v, element& e) {
 // What is edited shows no pages: they would become a part of it.
 void frame_ctl::load_source(view& v, element& e) {
     if (e.view() != &v || is_edited_markup(e) || !e.get_document()->scripts_enabled) return;
-    // A script may have changed the one that doesn't count, or have said itself what the frame shows until now.
-    e.written_by.is_named_by_anybody = is_from_anybody(e, e.has_attribute(srcdoc) ? srcdoc : int(attr::src));
     if (e.has_attribute(srcdoc)) {
         std::string markup = "\xEF\xBB\xBF";  // in UTF-8
         markup += tool::utf8::from_wchars(e.get_attribute(srcdoc)).to_slice().view();
-        show_markup(v, e, tool::bytes(reinterpret_cast<const tool::byte*>(markup.data()), markup.size()), e.base_url());
+        show_markup(v, e, tool::bytes(reinterpret_cast<const tool::byte*>(markup.data()), markup.size()), e.base_url(),
+                    is_from_anybody(e, srcdoc));
         return;
     }
     const tool::string address = e.get_url_attribute(attr::src);
-    if (!address.is_empty()) load_into(v, e, address, nullptr);
+    if (!address.is_empty()) load_into(v, e, address, nullptr, is_from_anybody(e, attr::src));
 }
 
 // What the page asks for as "parent:x.css" lies beside the page around it. Where that is, strangers learn only if they
@@ -105,10 +104,11 @@ bool frame_ctl::show(view& v, element& e, tool::handle<request> r) {
     return !r->data.is_empty();
 }
 
-bool frame_ctl::show_markup(view& v, element& e, tool::bytes markup, const tool::string& address) {
+bool frame_ctl::show_markup(view& v, element& e, tool::bytes markup, const tool::string& address, bool is_anybodys) {
     const tool::handle<request> r = new request(address, request::data_type::html);
     r->data = tool::array<tool::byte>(markup);
     r->is_markup_given = true;
+    r->is_of_given_text = is_anybodys;
     awaited_ = {};
     last_asked_ = {};
     missing_ = {};
@@ -132,7 +132,6 @@ bool frame_ctl::get_value(view&, element& e, tool::value& value) {
 }
 
 bool frame_ctl::set_value(view& v, element& e, const tool::value& value) {
-    e.written_by.is_named_by_anybody = false;
     if (value.is_string())
         load_into(v, e, tool::url::combine(e.base_url(), value.to_string_utf8()), nullptr);
     else if (const tool::bytes markup = value.get_bytes(); !markup.is_empty())

@@ -4,7 +4,6 @@
 #include "controls/shared/control_codes.h"
 #include "dom/markup.h"
 #include "dom/page_changes.h"
-#include "dom/writers.h"
 #include "foundation/encodings.h"
 #include "foundation/file_names.h"
 #include "foundation/file_writing.h"
@@ -48,7 +47,6 @@ tool::value frame_ctl::load_html(view& v, element& e, tool::slice<tool::value> a
     const std::optional<tool::string> markup = markup_in(arguments.size() ? arguments[0] : tool::value());
     if (!markup) return false;
     const tool::string address = arguments.size() > 1 ? arguments[1].to_string_utf8() : tool::string();
-    e.written_by.is_named_by_anybody = false;
     return show_markup(v, e, bytes_of(*markup), tool::url::combine(e.base_url(), tool::url::escape(address)));
 }
 

@@ -97,10 +97,7 @@ void pager_ctl::load_source_soon(view& v, element& e) {
     });
 }
 
-void pager_ctl::load_source(view& v, element& e) {
-    e.written_by.is_named_by_anybody = is_from_anybody(e, attr::src);
-    load(v, e, {}, e.get_url_attribute(attr::src));
-}
+void pager_ctl::load_source(view& v, element& e) { load(v, e, {}, e.get_url_attribute(attr::src)); }
 
 // From the address, or markup with this address.
 bool pager_ctl::load(view& v, element& e, const tool::value& markup, const tool::string& address) {
@@ -113,7 +110,6 @@ bool pager_ctl::load(view& v, element& e, const tool::value& markup, const tool:
     static const int sheet = attr::id_of_name("content-style");
     frame->set_attribute(sheet, tool::utf8::to_wide_string(e.get_url_attribute(sheet)), &paper,
                          is_from_anybody(e, sheet) ? writer::anybody : writer::program);
-    frame->written_by.is_named_by_anybody = is_from_anybody(e);
     if (!markup.is_defined()) return load_into(paper, *frame, address, &e), true;
     method_call call{by_name, u"loadDocument", {markup, tool::value::make_utf8(address)}, {}};
     const bool is_loaded = frame->call_behavior_method(paper, call) && call.result.to_bool();

@@ -2,7 +2,6 @@
 #include "controls/printing/pager.h"
 #include "dom/document.h"
 #include "dom/early_files.h"
-#include "dom/writers.h"
 #include "foundation/text_format.h"
 #include "view/events/script_members.h"
 #include "view/page_rights.h"
@@ -58,7 +57,6 @@ bool pager_ctl::awaits_template(element& e, arguments given, size_t at,
 tool::value pager_ctl::load_file(view& v, element& e, arguments given) {
     ++loads_;
     if (awaits_template(e, given, 1, &pager_ctl::load_file)) return true;
-    e.written_by.is_named_by_anybody = false;  // scripts say what it shows
     const bool has_template = given.size() < 2 || open(v, e, address_in(e, given[1]));
     return note_load(has_template && argument(given, 0).is_string() && load(v, e, {}, address_in(e, given[0])));
 }
@@ -66,7 +64,6 @@ tool::value pager_ctl::load_file(view& v, element& e, arguments given) {
 tool::value pager_ctl::load_html(view& v, element& e, arguments given) {
     ++loads_;
     if (awaits_template(e, given, 2, &pager_ctl::load_html)) return true;
-    e.written_by.is_named_by_anybody = false;
     const bool has_template = given.size() < 3 || open(v, e, address_in(e, given[2]));
     return note_load(has_template && given.size() && load(v, e, given[0], address_in(e, argument(given, 1))));
 }

@@ -67,7 +67,7 @@ child_identity child_identity::of(const xcontext& c, html::node& n) {
         return {kind::component, false, pointer_of(factory),
                 key_of(c, kept_with(c, *of_component, symbol::props).get(), has_value_as_key(of_component->tag))};
     // Its styles and listeners, and what else somebody's text has said, aren't meant for the component's own.
-    if (e && (e->written_by.is_quoted || is_of_other_page(*e))) return {};
+    if (e && is_quoted(*e)) return {};
     if (e) return of_element(*e);
     if (ends_place(c, n)) return {kind::component};  // it goes with the beginning
     return {kind::text, false, uintptr_t(n.is_comment()), tool::ustring(n.chars())};

@@ -117,8 +117,8 @@ static element* patched(const xcontext& c, element& e, Body&& body) {
 
 // What somebody's text has said of it isn't meant for what it becomes.
 static void take_over(element& e) {
-    if (std::exchange(e.written_by.is_quoted, false) || is_of_other_page(e))
-        e.set_attribute(html::attr::style, {}, e.view());
+    if (is_quoted(e)) e.set_attribute(html::attr::style, {}, e.view());
+    e.written_by.is_quoted = false;
 }
 
 element* patch(const xcontext& c, element& e, JSValueConst content, bool children_only) {

@@ -61,7 +61,7 @@ virtual_node with_content_of(const xcontext& c, const element& e, const virtual_
 
 // Its attributes are scripts. Markup that may be anybody's can give this behavior to any element by a style, and is
 // known only of those that are made for it.
-bool may_run(const element& e) { return is_written_as_script(e.tag) && !is_from_anybody(e) && !is_edited_markup(e); }
+bool may_run(const element& e) { return is_written_as_script(e.tag) && !is_quoted(e) && !is_edited_markup(e); }
 
 class reactor_ctl final : public ctl {
 public:
