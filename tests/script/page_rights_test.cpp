@@ -143,7 +143,7 @@ TEST(PageRights, LeaveTheirFrameOnlyAsTexts) {
 TEST(PageRights, EndAtWhatOthersHaveByNow) {
     tests::script_page p(
         "<iframe sandbox=allow-scripts srcdoc='<b>x</b><script>const b = document.$(`b`), look = b.style, all = "
-        "b.attributes</script>'></iframe>"
+        "b.attributes, range = new Range; range.selectNodeContents(b)</script>'></iframe>"
         "<iframe sandbox srcdoc='<p>next'></iframe>");
     p.settle(10);
     p.eval("const [first, next] = document.$$('iframe').map(f => f.frame.document); next.body.append(first.$('b'))");
@@ -152,7 +152,8 @@ TEST(PageRights, EndAtWhatOthersHaveByNow) {
                             "all.title = `x`"})
         p.eval(("try { first.globalThis.eval('" + std::string(way) + "') } catch {}").c_str());
     p.expect({{"first.$$('b').length + next.$('b').outerHTML", "0<b>x</b>"},
-              {"first.globalThis.eval('b.textContent')", "TypeError: the object belongs to another page"}});
+              {"first.globalThis.eval('b.textContent')", "TypeError: the object belongs to another page"},
+              {"first.globalThis.eval('range.marks()')", "TypeError: the object belongs to another page"}});
 }
 
 // A frame goes where a link in it leads: for the page that has the link, also when a script says that nobody has sent

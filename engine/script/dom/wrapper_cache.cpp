@@ -9,6 +9,7 @@
 #include "script/graphics/unseen_images.h"
 #include "script/scalar_conversion.h"
 #include "script/script_runtime.h"
+#include "script/selection/range_class.h"
 #include "script/window/script_window.h"
 #include "view/page_rights.h"
 #include "view/view.h"
@@ -50,10 +51,13 @@ void resolve_style(html::node& n) {
 node_keeper& keeper_of(JSContext* c) { return keeper_of(JS_GetRuntime(c)); }
 
 bool is_in_reach(JSValueConst object, native_link link) {
-    xview* const v = find_native<xview>(link);
-    const html::node* const n = find_native<html::node>(link);
-    const context* const page = v || n ? runtime::of(object).stranger : nullptr;
-    return !page || (v ? may_reach(*page, *v) : page->may_see(*n));
+    const auto sees = [&](const html::node* n) {
+        const context* const page = n ? runtime::of(object).stranger : nullptr;
+        return !page || page->may_see(*n);
+    };
+    if (const xview* v = find_native<xview>(link)) return v->root() && sees(v->root());
+    if (const range* r = find_native<range>(link)) return sees(r->start.node.get()) && sees(r->end.node.get());
+    return sees(find_native<html::node>(link));
 }
 
 JSValue wrap_node(JSContext* context, html::node* n) {
