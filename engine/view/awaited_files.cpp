@@ -122,7 +122,8 @@ bool await(view& v, document& page) {
         deliver_if(v, [&page](const request& r) { return r.page == &page; });
         v.posted().finish_page(&page);
         if (!v.is_waiting(page)) break;
-        if (!wait.go_on(find_missing(v).get())) return false;
+        // What mails beside a program's page still wait for isn't given up for that.
+        if (!wait.go_on(is_trusted(&page) ? nullptr : find_missing(v).get())) return false;
     }
     return true;
 }
