@@ -83,10 +83,11 @@ bool view::issue_request(tool::handle<request> r, bool synchronous) {
     element* asked_by = r->initiator.get();
     document* page = asked_by ? asked_by->get_document() : root();
     r->page = page;
-    if (const element* cause = r->cause.get()) r->is_of_given_text |= is_from_anybody(*cause);
+    const element* cause = r->cause.get();
+    r->is_of_given_text |= (cause && is_from_anybody(*cause)) || (asked_by && is_of_other_page(*asked_by));
     note_asker(*r);
     r->is_visit = r->type == request::data_type::html && (!asked_by || asked_by == root());
-    const element* named_by = r->cause.get() ? r->cause.get() : asked_by;
+    const element* named_by = cause ? cause : asked_by;
     // Somebody's text could name a hundred such servers.
     const bool is_anybodys = r->is_strangers() || (named_by && is_quoted(*named_by));
     r->asks_user = !is_anybodys || (r->is_visit && !is_strangers_doing());

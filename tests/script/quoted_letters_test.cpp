@@ -65,6 +65,10 @@ TEST(QuotedLetters, RunNothing) {
     } rows[] = {
         {"m.append(node.cloneNode(true))", shown},
         {"m.content(<blockquote>{node.cloneNode(true)}</blockquote>)", shown},
+        // The program may find its frame before its own.
+        {"m.append(node.cloneNode(true)); m.$('iframe').frame.loadHtml('<p>x</p><script>document.parentElement."
+         "ownerDocument.globalThis.by_frame()</' + 'script>')",
+         shown},
         {"m.innerHTML = node.outerHTML", shown},
         {"m.append(his.$('template').content.cloneNode(true))", shown},
         {"m.append(his.$('template').cloneNode(true).content)", shown},

@@ -108,7 +108,7 @@ bool frame_ctl::show_markup(view& v, element& e, tool::bytes markup, const tool:
     const tool::handle<request> r = new request(address, request::data_type::html);
     r->data = tool::array<tool::byte>(markup);
     r->is_markup_given = true;
-    r->is_of_given_text = is_anybodys;
+    r->is_of_given_text = is_anybodys || is_of_other_page(e);
     awaited_ = {};
     last_asked_ = {};
     missing_ = {};
