@@ -1,4 +1,5 @@
 // Sticky boxes stand in the flow, and leave their place to stay in sight when it is scrolled.
+#include "foundation/scope.h"
 #include "layout/axis.h"
 #include "layout/flows/table_structure.h"
 #include "layout/paint/box_shape.h"
@@ -6,6 +7,8 @@
 #include "layout/used_sizes.h"
 #include "style/rare_style.h"
 #include "view/view.h"
+
+#include <unordered_map>
 
 namespace html::layout {
 
@@ -24,12 +27,9 @@ int find_sticky_offset(reach box, reach seen, reach room, const int* start, cons
     return offset;
 }
 
-}  // namespace
-
-gool::point get_sticky_offset(view& v, element& e) {
+gool::point find_offset(view& v, element& e) {
     const style& s = e.used_style();
     element* around = e.layout_parent();
-    if (!sticks(s) || !around) return {};
     element* scroller = around;
     while (!scroller->is_view_root() && !scroller->used_style().clips_overflow() && scroller->layout_parent())
         scroller = scroller->layout_parent();
@@ -61,6 +61,23 @@ gool::point get_sticky_offset(view& v, element& e) {
                        {room.left, room.right}),
             along_axis(s.top, s.bottom, axis::vertical, {box.top, box.bottom}, {seen.top, seen.bottom},
                        {room.top, room.bottom})};
+}
+
+// Where a box stands depends on those around it that stick, and each of them asks for those around it.
+using known_offsets = std::unordered_map<const element*, gool::point>;
+thread_local known_offsets* known = nullptr;  // since the first one has asked
+
+}  // namespace
+
+gool::point get_sticky_offset(view& v, element& e) {
+    if (!sticks(e.used_style()) || !e.layout_parent()) return {};
+    known_offsets own;
+    const bool is_first = !known;
+    const tool::auto_state<known_offsets*> question(known, is_first ? &own : known);
+    if (const auto found = known->find(&e); found != known->end()) return found->second;
+    const gool::point offset = find_offset(v, e);
+    if (!is_first) known->emplace(&e, offset);
+    return offset;
 }
 
 }  // namespace html::layout

@@ -1,6 +1,7 @@
 #include "layout/width_pass.h"
 
 #include "foundation/hashes.h"
+#include "foundation/patience.h"
 #include "foundation/scope.h"
 #include "layout/item_stretches.h"
 #include "layout/layout_flow.h"
@@ -78,6 +79,9 @@ public:
             put_in_floats();
             return l_.min_content_height;
         }
+
+        // Boxes within boxes may need as many passes as there are widths for each of them: those around try two.
+        if (gool::is_set(l_.min_content_height) && tool::patience::is_over()) return l_.min_content_height;
 
         // Only results of the running pass are worth keeping: when a window changes its size, the old widths don't come
         // back.

@@ -449,6 +449,20 @@ TEST(Strangers, DontHoldTheProgramUpByTheirBoxes) {
     }
 }
 
+// Each box asks those in it twice, at two widths or for two places.
+TEST(Strangers, EndWithBoxesInBoxes) {
+    const tool::auto_state soon(html::longest_work_of_strangers, 100);
+    for (const std::string look : {"display: flex; flex-direction: column; flex-wrap: wrap", "flow: vertical-wrap",
+                                   "display: inline-flex; flex-flow: column wrap-reverse", "position: sticky; top: 0",
+                                   "flow: vertical-flow; overflow: auto; height: fit-content"}) {
+        tests::script_page p("<iframe sandbox></iframe>");
+        p.settle(10);
+        p.eval(("document.$('iframe').frame.loadHtml('<div style=\"" + look + "\">a'.repeat(50))").c_str());
+        p.settle(10);
+        p.expect({{"document.$('iframe').frame.document.$$('div').length", "50"}});
+    }
+}
+
 // Each line of an editor is an element.
 TEST(Strangers, FillNoEditorsEndlessly) {
     const tool::auto_state soon(html::longest_work_of_strangers, 200);
