@@ -181,6 +181,15 @@ TEST(TextBlock, FindAGlyphForEveryScript) {
     EXPECT_EQ(glyphs.paragraph().unresolvedGlyphs(), 0);
 }
 
+TEST(TextBlock, AreCutWhereTheyAreJustified) {
+    tests::laid_out_page page(
+        "<p style='font:20px serif;-webkit-line-clamp:2;text-align:justify;width:100px'>"
+        "&#1505;&#56238;&#1707;&#1701;&#59;&#55557;&#1601;\n&#55402;");
+    const tests::canvas canvas({200, 80});
+    page.view->render(*canvas.graphics, {});
+    EXPECT_GT(page.find(u"p")->get_border_box(*page.view).height(), 10);
+}
+
 // This font has no space, which would stand for the mark between its letters.
 TEST(TextBlock, MayHaveMarksWithoutAGlyph) {
     tests::laid_out_page page("<p style='font-family:Noto Sans Tamil Supplement'>&#x11FC0;&#x200F;&#x11FC0;");

@@ -376,6 +376,9 @@ void glyph_lines::add_line(placed_line& line, const line_height& height, TextAli
         if (letter.width() <= room) added.createEllipsis(room, SkString(ellipsis), true);
         if (Run* dots = added.ellipsis()) paragraph_access::bidi_level(*dots) = !begins_left || runs_left(p, added);
     }
+    // What has been cut off the line is still in its runs, where stretching would look for it.
+    if (line.is_cut && align == TextAlign::kJustify)
+        align = p.paragraphStyle().getTextDirection() == TextDirection::kLtr ? TextAlign::kLeft : TextAlign::kRight;
     // The library stretches no last lines.
     if (align == TextAlign::kJustify && added.width() < line.room)
         paragraph_access::stretch(added, line.room - line.hyphen);
