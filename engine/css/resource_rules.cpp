@@ -40,6 +40,9 @@ void sheet_parser::import(const tool::string& url, tool::wchars media) {
         report(debug_severity::rejected, "@import of %s inside itself at (%s(%d))\n", url);
         return;
     }
+    constexpr int most = 1000;
+    if (owner_ && ++owner_->imported_sheets > most)
+        return report(debug_severity::rejected, "@import of %s, one of too many, at (%s(%d))\n", url);
     imported.url = url;
     imported.line = 1;
     imported.media = media;

@@ -132,6 +132,7 @@ public:
     enum class progress : uint8_t { fresh, loaded, unloaded } load_state = progress::fresh;
     tool::handle<request> document_request;
     std::vector<tool::url> sheets_of_frame;                          // that the page around has given to this one
+    int imported_sheets = 0;                                         // each may import others
     tool::dictionary<tool::string, tool::string> string_properties;  // aliases declared by META elements
 
 private:

@@ -123,6 +123,16 @@ TEST(DocumentSheets, DeclarationsReachTheStyle) {
     EXPECT_EQ(style.margin[0], html::size_v(html::length_unit::px, 2000));
 }
 
+// Each could import two others, and the page of a stranger ask for them without end.
+TEST(DocumentSheets, ImportOnlySoManyOthers) {
+    for (const int before : {999, 1000}) {
+        std::u16string text;
+        for (int i = 0; i < before; ++i) text += u"@import 'fenlow:none';";
+        const auto page = page_with(tool::ustring((text + u"@import 'fenlow:msgbox.css';").c_str()));
+        EXPECT_EQ(page->styles().rules().length() == 0, before == 1000);
+    }
+}
+
 TEST(DocumentSheets, TheMasterSheetIsSharedAndGrows) {
     html::application& application = html::application::instance();
     tool::handle<html::style_bag> before = application.get_master_style_bag();
