@@ -14,7 +14,8 @@ namespace {
 constexpr std::string_view plain_methods[] = {"GET", "HEAD", "POST"};
 constexpr std::string_view plain_headers[] = {"accept", "accept-language", "content-language", "origin"};
 constexpr std::string_view plain_types[] = {"text/plain", "application/x-www-form-urlencoded", "multipart/form-data"};
-// What only the engine says.
+// What only the engine says, also to a page's own server: its name may lead to a machine of the user's network by now,
+// which answers to another one.
 constexpr const char* own_headers[] = {"Cookie", "Host", "Referer", "User-Agent"};
 
 bool is_plain_type(const tool::string& type) {
@@ -77,9 +78,7 @@ void note_asker(request& r) {
     if (!r.is_strangers() || !tool::url(r.url).is_remote()) return;
     const bool is_shown = r.type != request::data_type::data && (r.method == "GET" || r.method == "HEAD");
     if (!is_shown) r.request_headers.set("Origin", origin_name(*r.asked_by));  // that server may lead on to others
-    for (const char* name : own_headers) {
-        if (!is_own_server(r)) r.request_headers.remove(name);
-    }
+    for (const char* name : own_headers) r.request_headers.remove(name);
     r.is_for_one_server = !unusual_headers(r).empty() || !std::ranges::count(plain_methods, r.method.view());
 }
 

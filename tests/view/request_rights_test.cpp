@@ -51,26 +51,31 @@ TEST(RequestRights, OfArchivesEndWithTheirPage) {
     p.expect({{"loadScript(at + 'app/lib.js'); from", "server"}});
 }
 
-// Whoever asks: no picture, and no server that is asked first, leads around it.
+// Whoever asks: no picture, and no server that is asked first, leads around it. Not even one that agrees to everything
+// is told of another name, or of a user whom the page has made up.
 TEST(RequestRights, AskOthersForTheirConsent) {
     std::string elsewhere;
     tests::server other([&](const std::string& r) {
-        return r.starts_with("OPTIONS /led") ? lead_to(elsewhere) : tests::answer("", open_to_all);
+        return r.starts_with("OPTIONS /led") ? lead_to(elsewhere)
+                                             : tests::answer("", open_to_all + "Access-Control-Allow-Headers: *\r\n");
     });
     tests::server page([&](const std::string& r) {
         if (r.starts_with("OPTIONS")) return tests::answer("", open_to_all + "Access-Control-Allow-Methods: *\r\n");
         return tests::answer("<script>const at = '" + other.address("/") + R"(', got = [];
             const note = promise => promise.then(() => "+", () => "-");
-            const image = new Request(at + "image", {method: "DELETE", headers: {Cookie: "a=b", Host: "other"}});
+            const image = new Request(at + "image", {method: "DELETE"}), headers = {Cookie: "a=b", Host: "intranet"};
             Promise.all([note(Graphics.Image.load(image)), note(fetch(at + "led", {method: "DELETE"}))])
-                .then(all => { globalThis.done = all.join("") })</script>)",
+                .then(() => note(fetch(at, {headers}))).then(() => note(fetch("/own", {headers})))
+                .then(() => { globalThis.done = true })</script>)",
                              page_type);
     });
     elsewhere = page.address("/agree");
     tests::script_page p("<iframe src='" + page.address("/") + "'></iframe>");
     const char* done = "String(document.$('iframe').frame.document?.globalThis?.done)";
     tests::update_until(*p.view, [&] { return p.eval(done) != "undefined"; });
-    EXPECT_EQ(asked(other), "OPTIONS /led\n");
+    EXPECT_EQ(asked(other), "OPTIONS /led\nGET /\n");
+    for (const tests::server* s : {&other, &page})
+        EXPECT_EQ(s->requests().back().find("intranet"), std::string::npos) << s->requests().back();
 }
 
 // What somebody has sent to the program's server is no part of the program, whatever leads there.
