@@ -44,6 +44,7 @@ public:
     }
 };
 
+// A mail's links say nothing of the frames around it, not even of those that show nothing yet.
 TEST(Frames, LeadWhereTheirLinksSay) {
     const site s(
         {{"/a",
@@ -56,6 +57,12 @@ TEST(Frames, LeadWhereTheirLinksSay) {
     EXPECT_TRUE(p.find(u"#first #a"));
     p.follow(u"#own");
     p.wait_for(u"#first #b");
+
+    frame_page mail(("<iframe id=first sandbox src='" + s.address("/a") + "'></iframe><iframe name=second>").c_str());
+    mail.wait_for(u"#first #a");
+    mail.follow(u"#other");
+    mail.wait_for(u"#b");
+    EXPECT_TRUE(mail.find(u"#first #b"));
 }
 
 TEST(Frames, DontFrameThemselves) {

@@ -147,9 +147,9 @@ TEST(PageRights, EndAtWhatOthersHaveByNow) {
         "<iframe sandbox srcdoc='<p>next'></iframe>");
     p.settle(10);
     p.eval("const [first, next] = document.$$('iframe').map(f => f.frame.document); next.body.append(first.$('b'))");
-    for (const char* way : {"b.textContent", "document.body.append(b)", "document.body.append([b])",
-                            "document.body.content([[b]])", "document.body.patch([b])", "look.color = `red`",
-                            "all.title = `x`"})
+    for (const char* way :
+         {"b.textContent", "document.body.append(b)", "document.body.append([b])", "document.body.content([[b]])",
+          "document.body.patch([b])", "look.color = `red`", "all.title = `x`"})
         p.eval(("try { first.globalThis.eval('" + std::string(way) + "') } catch {}").c_str());
     p.expect({{"first.$$('b').length + next.$('b').outerHTML", "0<b>x</b>"},
               {"first.globalThis.eval('b.textContent')", "TypeError: the object belongs to another page"},
@@ -186,13 +186,18 @@ TEST(PageRights, LetSandboxedPagesShowWhatLiesBesideThem) {
         })).mountTo(address);
         mount("this://app/"); mount("this://book/"); mount(new URL(".", document.url()).href);
         const frame = document.$("iframe").frame;
-        const seen = () => ["own", "more", "given"].map(name => frame.document.$("p").style.variable(name) ?? "-")
-            .concat(frame.document.$("img").state.box("width"), frame.document.globalThis.read ?? "-").join())js");
+        const framed = `<iframe></iframe><script>document.$("iframe").frame.loadHtml(` +
+            JSON.stringify(letter).replaceAll("</", "<\\/") + `, "this://book/letter.html")</` + `script>`;
+        const seen = () => {
+            const page = frame.document.$("iframe")?.frame.document ?? frame.document;
+            return ["own", "more", "given"].map(name => page.$("p").style.variable(name) ?? "-")
+                .concat(page.$("img").state.box("width"), page.globalThis.read ?? "-").join() })js");
     const struct {
         const char *way, *seen;
     } rows[] = {{"frame.loadHtml(letter)", "-,-,1,7,-"},
                 {"frame.loadFile('letter.html')", "-,-,1,7,-"},
-                {"frame.loadFile('this://book/letter.html')", "1,1,1,7,-"}};
+                {"frame.loadFile('this://book/letter.html')", "1,1,1,7,-"},
+                {"frame.loadHtml(framed)", "-,-,-,7,-"}};
     for (const auto& row : rows) {
         p.eval(row.way);
         p.settle(50);
@@ -267,6 +272,33 @@ TEST(PageRights, LeaveToPeopleWhatTheyHaveMarked) {
         EXPECT_TRUE(html::clipboard::get_marked_text(marked));
         EXPECT_EQ(marked, row.marked) << row.frame;
         p.expect({{"frame.document.$('#b').value", row.pasted}});
+    }
+}
+
+// A page of a server copies what they have asked for there. A letter could have them ask for anything.
+TEST(PageRights, LeaveToPeopleWhatTheyHaveCopied) {
+    using namespace html;
+    const struct {
+        const char *frame, *address, *copied;
+    } rows[] = {{"<iframe sandbox=allow-scripts", "page.html", "kept"}, {"<iframe", "http://localhost/", "stolen"}};
+    for (const auto& row : rows) {
+        for (const char* way : {"Clipboard.writeText('stolen')", "Clipboard.write({text: 'stolen'})",
+                                "field.execCommand('edit:selectall'); field.execCommand('edit:copy')"}) {
+            tests::script_page p(std::string("<body style='margin: 0'>") + row.frame + " style='display: block'>");
+            p.settle(10);
+            p.eval((std::string("Clipboard.writeText('kept'); const frame = document.$('iframe').frame; frame.loadHtml("
+                                "`<input value=stolen><script>const field = document.$('input');"
+                                "document.on('click', () => { ") +
+                    way + " })</` + `script>`, '" + row.address + "')")
+                       .c_str());
+            p.settle(10);
+            p.eval("frame.document.globalThis.eval('field.click()')");
+            p.expect({{"Clipboard.readText()", "kept"}});
+            const gool::point at = tests::find_in_frames(*p.view->root(), u"input")->position_in_view(*p.view);
+            p.view->on_mouse(mouse_code::move, 0, 0, at);
+            for (const int step : {mouse_code::down, mouse_code::up}) p.view->on_mouse(step, 1, 0, at);
+            EXPECT_EQ(p.eval("Clipboard.readText()"), row.copied) << row.frame << ": " << way;
+        }
     }
 }
 
@@ -627,22 +659,25 @@ TEST(PageRights, ArentThoseOfAnAddressThatAnArchiveHas) {
     p.expect({{got, "refused"}, {"document.$('iframe').frame.document.globalThis.bound", "30000"}});
 }
 
-// The program does, and shows letters beside it: as a text, and as a page that this server keeps for its user.
+// The program does, and shows letters beside it: as a text, as a page that this server keeps for its user, and in a
+// frame of such a page.
 TEST(PageRights, ArentThoseOfTheServerThatTheProgramComesFrom) {
     const std::string letter =
         "<script>fetch('wages').then(r => r.text(), () => 'refused').then(t => { globalThis.got = t })</script>";
     tests::server own([&](const std::string& r) {
         if (r.starts_with("GET /wages")) return tests::answer("wages");
-        const std::string page = r.starts_with("GET /letter")
-                                     ? letter
-                                     : "<iframe sandbox=allow-scripts srcdoc=\"" + letter +
-                                           "\"></iframe><iframe sandbox=allow-scripts src=letter>";
+        const std::string text = "srcdoc=\"" + letter + "\"></iframe>", frame = "<iframe sandbox=allow-scripts ";
+        std::string page = letter;
+        if (r.starts_with("GET / ")) page = frame + text + frame + "src=letter></iframe>" + frame + "src=letters>";
+        if (r.starts_with("GET /letters")) page = "<iframe " + text;
         return tests::answer(page, "Content-Type: text/html\r\nSet-Cookie: user=ann\r\n");
     });
     tests::script_page p("", own.address("/").c_str());
-    const char* got = "[0, 1].map(i => String(document.$$('iframe')[i]?.frame.document?.globalThis.got)).join()";
+    const char* got =
+        "var page = e => e?.frame.document, frames = document.$$('iframe');"
+        "[frames[0], frames[1], page(frames[2])?.$('iframe')].map(e => String(page(e)?.globalThis.got)).join()";
     tests::update_until(*p.view, [&] { return p.view->root() && p.eval(got).find("undefined") == std::string::npos; });
-    EXPECT_EQ(p.eval(got), "refused,refused");
+    EXPECT_EQ(p.eval(got), "refused,refused,refused");
     for (const std::string& r : own.requests())
         EXPECT_EQ(r.find("user=ann") != r.npos, r.starts_with("GET /letter")) << r;
 }
