@@ -237,7 +237,7 @@ bool instance_of(JSValueConst object, std::optional<tool::string> name) {
 value asset_to_value(JSContext*, JSValueConst object) { return unwrap<asset_access>(object).asset; }
 
 void finalize_asset(JSRuntime* engine, JSValue object) {
-    const std::unique_ptr<asset_access> held(find_native<asset_access>(native_in(object)));
+    const std::unique_ptr<asset_access> held(static_cast<asset_access*>(script_native_of(object)));
     if (held) runtime::of(engine).end_later(std::move(held->asset));
 }
 
@@ -266,6 +266,11 @@ JSValue wrap_asset(JSContext* c, fom_asset_t* asset) {
 fom_asset_t* asset_in(JSValueConst v) {
     const asset_access* found = find_native<asset_access>(native_in(v));
     return found ? found->object() : nullptr;
+}
+
+html::ctl* control_in(native_link link) {
+    const asset_access* found = find_native<asset_access>(link);
+    return found ? html::ctl::from(found->object()) : nullptr;
 }
 
 html::ctl* find_behavior(JSContext* c, html::ctl* first, JSAtom name) {

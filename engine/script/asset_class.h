@@ -14,6 +14,7 @@ namespace qjs {
 JSValue wrap_asset(JSContext*, fom_asset_t*);
 // Null for any other value.
 fom_asset_t* asset_in(JSValueConst);
+html::ctl* control_in(native_link);
 void declare_asset_class(JSContext*);
 
 // The first of a chain with a passport of this name; null when there is none.

@@ -142,8 +142,11 @@ TEST(PageRights, LeaveTheirFrameOnlyAsTexts) {
 // A program may do so between two mails. Then the first one neither reads it nor takes it back.
 TEST(PageRights, EndAtWhatOthersHaveByNow) {
     tests::script_page p(
-        "<iframe sandbox=allow-scripts srcdoc='<b>x</b><script>const b = document.$(`b`), look = b.style, all = "
-        "b.attributes, range = new Range; range.selectNodeContents(b)</script>'></iframe>"
+        "<iframe sandbox=allow-scripts srcdoc='<b>x</b><i><textarea></textarea><htmlarea></htmlarea></i><script>const "
+        "b = "
+        "document.$(`b`), look = b.style, all = b.attributes, range = new Range; range.selectNodeContents(b); const "
+        "field "
+        "= document.$(`textarea`).textarea, selection = document.$(`htmlarea`).selection</script>'></iframe>"
         "<iframe sandbox srcdoc='<p>next'></iframe>");
     p.settle(10);
     p.eval("const [first, next] = document.$$('iframe').map(f => f.frame.document); next.body.append(first.$('b'))");
@@ -154,6 +157,12 @@ TEST(PageRights, EndAtWhatOthersHaveByNow) {
     p.expect({{"first.$$('b').length + next.$('b').outerHTML", "0<b>x</b>"},
               {"first.globalThis.eval('b.textContent')", "TypeError: the object belongs to another page"},
               {"first.globalThis.eval('range.marks()')", "TypeError: the object belongs to another page"}});
+    p.eval(
+        "next.body.append(first.$('i')); next.$('textarea').value = 'typed there'; next.$('textarea').execCommand("
+        "'edit:selectall')");
+    p.expect({{"next.$('textarea').textarea.selectionText", "typed there"},
+              {"first.globalThis.eval('field.selectionText')", "TypeError: the object belongs to another page"},
+              {"first.globalThis.eval('selection.type')", "TypeError: the object belongs to another page"}});
 }
 
 // A frame goes where a link in it leads: for the page that has the link, also when a script says that nobody has sent

@@ -52,7 +52,7 @@ inline constexpr JSClassID most_script_classes = 1024;
 extern std::atomic<const native_type*> held_types[most_script_classes];  // by class id
 
 // Whether the page that has the object may see what that stands for: a window shows another page by now, or somebody has
-// moved the element into one.
+// moved the element into one, with its controls and its text.
 bool is_in_reach(JSValueConst object, native_link);  // script/dom/wrapper_cache.cpp
 inline constinit const native_type out_of_reach{};   // all that is known then
 

@@ -2,6 +2,7 @@
 
 #include "dom/element_walker.h"
 #include "dom/event_demand.h"
+#include "script/asset_class.h"
 #include "script/document_context.h"
 #include "script/dom/element_stay.h"
 #include "script/dom/node_classes.h"
@@ -10,6 +11,7 @@
 #include "script/scalar_conversion.h"
 #include "script/script_runtime.h"
 #include "script/selection/range_class.h"
+#include "script/selection/selection_class.h"
 #include "script/window/script_window.h"
 #include "view/page_rights.h"
 #include "view/view.h"
@@ -57,6 +59,9 @@ bool is_in_reach(JSValueConst object, native_link link) {
     };
     if (const xview* v = find_native<xview>(link)) return v->root() && sees(v->root());
     if (const range* r = find_native<range>(link)) return sees(r->start.node.get()) && sees(r->end.node.get());
+    for (const html::ctl* control : {control_in(link), control_of_selection(link)}) {
+        if (control) return sees(control->owner.get());
+    }
     return sees(find_native<html::node>(link));
 }
 

@@ -155,6 +155,11 @@ constinit const auto element_rows =
 
 }  // namespace
 
+html::ctl* control_of_selection(native_link link) {
+    const selection* found = find_native<selection>(link);
+    return found ? &found->control() : nullptr;
+}
+
 constinit const member_rows selection_members = element_rows;
 
 // Element.Selection is another name for it.
