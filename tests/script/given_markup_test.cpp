@@ -539,6 +539,19 @@ TEST(GivenMarkup, ReadsNoFilesAsSheets) {
             EXPECT_EQ(applies, row.is_sheet || !is_given) << row.markup << is_given;
         }
     }
+
+    tests::server own([](const std::string& r) {
+        return r.starts_with("GET /look") ? tests::answer("b { color: red }", "Content-Type: text/css\r\n")
+                                          : tests::answer("p { color: red }", "Content-Type: text/plain\r\n");
+    });
+    tests::script_page p("<div></div><p>x</p><b>x</b>", own.address("/page.html").c_str());
+    p.eval("document.$('div').innerHTML = `<link rel=stylesheet href=wages><link rel=stylesheet href=look.css>`");
+    const auto is_red = [&](const std::string& e) {
+        return p.eval(("getComputedStyle(document.$('" + e + "')).color").c_str()) == "red";
+    };
+    tests::update_until(*p.view, [&] { return own.requests().size() == 2 && is_red("b"); });
+    p.settle(50);
+    EXPECT_FALSE(is_red("p")) << "what a server has is a sheet where it says so";
 }
 
 // Whoever cleans a letter tells nobody that it was opened.

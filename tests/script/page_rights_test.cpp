@@ -1,6 +1,7 @@
 // What pages of strangers may do in an application, whatever address they have.
 #include "view/page_rights.h"
 #include "foundation/scope.h"
+#include "net/request.h"
 #include "platform/engine_options.h"
 #include "platform/exchange/clipboard_items.h"
 #include "platform/exchange/system_clipboard.h"
@@ -11,6 +12,7 @@
 #include "view/input/mouse.h"
 #include "view/popups/context_menu.h"
 #include "view/popups/popups.h"
+#include "view/request_rights.h"
 
 #include <unistd.h>
 
@@ -185,7 +187,11 @@ TEST(PageRights, LetSandboxedPagesShowWhatLiesBesideThem) {
     p.settle(10);
     p.eval(
         R"js(const letter = `<link rel=stylesheet href=own.css><img src=own.svg><p>x</p><script src=own.js></` + `script>
-            <script>import("./own.js").catch(() => {}); try { loadScript("own.js") } catch {}</` + `script>`;
+            <script>import("./own.js").catch(() => {}); try { loadScript("own.js") } catch {}
+            fetch("own.js").then(() => { globalThis.read = "fetched" }, () => {});
+            const other = document.body.appendChild(document.createElement("iframe"));
+            other.src = "more.css";
+            setTimeout(() => { if (other.frame.document?.textContent) globalThis.read = "framed" }, 20)</` + `script>`;
         const files = {"own.js": "globalThis.read = 1", "own.css": "@import 'more.css'; p { var(own): 1 }",
             "more.css": "p { var(more): 1 }", "of-frame.css": "@import 'more-of-frame.css';",
             "more-of-frame.css": "p { var(given): 1 }", "own.svg": "<svg width=7 height=7></svg>", "letter.html": letter};
@@ -195,10 +201,10 @@ TEST(PageRights, LetSandboxedPagesShowWhatLiesBesideThem) {
         })).mountTo(address);
         mount("this://app/"); mount("this://book/"); mount(new URL(".", document.url()).href);
         const frame = document.$("iframe").frame;
-        const framed = `<iframe></iframe><script>document.$("iframe").frame.loadHtml(` +
+        const framed = `<iframe id=inner></iframe><script>document.$("iframe").frame.loadHtml(` +
             JSON.stringify(letter).replaceAll("</", "<\\/") + `, "this://book/letter.html")</` + `script>`;
         const seen = () => {
-            const page = frame.document.$("iframe")?.frame.document ?? frame.document;
+            const page = frame.document.$("#inner")?.frame.document ?? frame.document;
             return ["own", "more", "given"].map(name => page.$("p").style.variable(name) ?? "-")
                 .concat(page.$("img").state.box("width"), page.globalThis.read ?? "-").join() })js");
     const struct {
@@ -212,6 +218,14 @@ TEST(PageRights, LetSandboxedPagesShowWhatLiesBesideThem) {
         p.settle(50);
         EXPECT_EQ(p.eval("seen()"), row.seen) << row.way;
     }
+    // Hosts have their own idea of "..".
+    p.eval("frame.loadFile('this://book/letter.html')");
+    p.settle(50);
+    const tool::handle<html::request> r =
+        new html::request("this://book/%2E%2E/app/of-frame.css", html::request::data_type::style);
+    r->initiator = tests::find_in_frames(*p.view->root(), u"iframe p");
+    html::note_asker(*r);
+    EXPECT_FALSE(html::may_load(*r));
 }
 
 // Whatever their address looks like.
@@ -284,7 +298,7 @@ TEST(PageRights, LeaveToPeopleWhatTheyHaveMarked) {
     }
 }
 
-// A page of a server copies what they have asked for there. A letter could have them ask for anything.
+// A page of a server copies what they have asked for there, until they go on. A letter could have them ask for anything.
 TEST(PageRights, LeaveToPeopleWhatTheyHaveCopied) {
     using namespace html;
     const struct {
@@ -293,7 +307,7 @@ TEST(PageRights, LeaveToPeopleWhatTheyHaveCopied) {
     for (const auto& row : rows) {
         for (const char* way : {"Clipboard.writeText('stolen')", "Clipboard.write({text: 'stolen'})",
                                 "field.execCommand('edit:selectall'); field.execCommand('edit:copy')"}) {
-            tests::script_page p(std::string("<body style='margin: 0'>") + row.frame + " style='display: block'>");
+            tests::script_page p(std::string("<button>x</button>") + row.frame + ">");
             p.settle(10);
             p.eval((std::string("Clipboard.writeText('kept'); const frame = document.$('iframe').frame; frame.loadHtml("
                                 "`<input value=stolen><script>const field = document.$('input');"
@@ -301,12 +315,17 @@ TEST(PageRights, LeaveToPeopleWhatTheyHaveCopied) {
                     way + " })</` + `script>`, '" + row.address + "')")
                        .c_str());
             p.settle(10);
-            p.eval("frame.document.globalThis.eval('field.click()')");
-            p.expect({{"Clipboard.readText()", "kept"}});
-            const gool::point at = tests::find_in_frames(*p.view->root(), u"input")->position_in_view(*p.view);
+            element& field = *tests::find_in_frames(*p.view->root(), u"input");
+            p.view->set_focus(&field);
+            const tests::script_page::answer by_itself{
+                "frame.document.globalThis.eval('field.click()'); Clipboard.readText()", "kept"};
+            p.expect({by_itself});
+            const gool::point at = field.position_in_view(*p.view) + gool::point{2, 2};
             p.view->on_mouse(mouse_code::move, 0, 0, at);
             for (const int step : {mouse_code::down, mouse_code::up}) p.view->on_mouse(step, 1, 0, at);
             EXPECT_EQ(p.eval("Clipboard.readText()"), row.copied) << row.frame << ": " << way;
+            p.eval("Clipboard.writeText('kept'); document.$('button').focus()");
+            p.expect({by_itself});
         }
     }
 }
@@ -750,18 +769,19 @@ TEST(PageRights, ReadWhatServersHaveForThem) {
                                  other.address("/") + R"(', got = [];
             const ask = (name, options) => fetch(at + name, options).then(r => got.push(r.text()), () => got.push("-"));
             ask("own").then(() => ask("all")).then(() => ask("all", {method: "PUT"})).then(() => ask("both", {method: "PUT"}))
-                .then(() => ask("both", {headers: {"X-Own": 1}})).then(() => { globalThis.done = got.join() })
+                .then(() => ask("both", {headers: {"X-Own": 1}})).then(() => ask("both", {method: "POST", body: "{}",
+                    headers: {"Content-Type": "application/json"}})).then(() => { globalThis.done = got.join() })
             </script>)",
                              "Content-Type: text/html\r\n");
     });
     tests::script_page p("<iframe src='" + page.address("/") + "'></iframe>");
     const char* inner = "String(document.$('iframe').frame.document?.globalThis?.done)";
     const char* framed = "document.$('iframe').frame.document.$('iframe').innerText";
-    tests::update_until(*p.view, [&] { return p.eval(inner) == "-,text,-,text,-" && p.eval(framed) == "text"; });
+    tests::update_until(*p.view, [&] { return p.eval(inner) == "-,text,-,text,-,-" && p.eval(framed) == "text"; });
     p.expect({{"document.$('iframe').frame.document.globalThis.eval('document.$(`iframe`).innerText')", ""},
               {framed, "text"}});
     for (const std::string& r : other.requests())
-        EXPECT_FALSE(r.starts_with("PUT /all") || r.find("\r\nX-Own") != r.npos) << r;
+        EXPECT_FALSE(r.starts_with("PUT /all") || r.starts_with("POST") || r.find("\r\nX-Own") != r.npos) << r;
 }
 
 // What comes is theirs or not before the page hears of it: the first sheet has it look for the others.

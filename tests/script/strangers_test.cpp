@@ -590,6 +590,7 @@ TEST(Strangers, SendFormsWhereTheProgramLetsThem) {
     EXPECT_EQ(other.requests().size(), 0u);
     p.eval("keeps = false; press()");
     tests::update_until(*p.view, [&] { return other.requests().size() == 1; });
+    EXPECT_NE(other.requests()[0].find("\r\nOrigin: null\r\n"), std::string::npos) << "servers know whose it isn't";
     p.eval(("frame.on('navigate', () => { frame.remove() }); frame.frame.loadHtml(`<form action='" +
             other.address("/y") + "'><button type=submit>x</button></form>`); press()")
                .c_str());

@@ -33,6 +33,26 @@ std::string asked(const tests::server& s) {
     return all;
 }
 
+// Texts of others name pages, sheets and scripts there, which are the program's.
+TEST(RequestRights, KnowWhatLiesBesideAPage) {
+    const struct {
+        const char *page, *address;
+        bool is_beside;
+    } rows[] = {{"http://app.example/a/page.html", "http://app.example/a/own.js", true},
+                {"http://app.example/a/page.html", "http://app.example/a/uploads/x.js", false},
+                {"http://app.example/a/page.html", "http://app.example/a/uploads%5Cx.js", false},
+                {"http://app.example/a/page.html", "http://app.example:81/a/x.js", false},
+                {"http://app.example", "http://stranger.example", false},
+                {"this://app/page.html", "this://app/own.js", true},
+                {"this://app/page.html", "this://app/%2E%2E/mail/x.js", false},
+                {"this://app/page.html", "data:text/javascript,1", false},
+                {"data:text/html,x", "data:text/html,y", false}};
+    for (const auto& row : rows) {
+        const tool::handle<html::document> page = new html::document(row.page);
+        EXPECT_EQ(html::lies_beside(*page, row.address), row.is_beside) << row.page << " " << row.address;
+    }
+}
+
 // Archives come before servers. What lies in a stranger's, under an address that he chooses, stays his.
 TEST(RequestRights, OfArchivesEndWithTheirPage) {
     tests::server own([&](const std::string&) { return tests::answer("globalThis.from = 'server'", script_type); });
@@ -307,11 +327,13 @@ TEST(RequestRights, OfElementsWithoutAPageAreTheirMakers) {
     p.settle(10);
     const html::put_off_by letter(html::page_in(*p.view->root()->select_first(u"iframe")));
     const tool::handle<html::element> nowhere = new html::element(html::tag::img);
-    for (const auto type : {html::request::data_type::image, html::request::data_type::html}) {
-        const tool::handle<html::request> r = new html::request("file://" SOURCE_FOLDER "/README.md", type);
-        r->initiator = nowhere.get();
-        note_asker(*r);
-        EXPECT_FALSE(may_load(*r));
+    for (const char* address : {"file://" SOURCE_FOLDER "/README.md", "home://README.md"}) {
+        for (const auto type : {html::request::data_type::image, html::request::data_type::html}) {
+            const tool::handle<html::request> r = new html::request(address, type);
+            r->initiator = nowhere.get();
+            note_asker(*r);
+            EXPECT_FALSE(may_load(*r)) << address;
+        }
     }
 }
 
