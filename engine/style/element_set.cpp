@@ -31,7 +31,7 @@ style_bag* bag_of(document& page, element& e, style_set_holder& holder) {
     if (page.early().ask(named_by(e, holder), holder.url, request::data_type::style, arrived)) return nullptr;
     if (holder.url.is_empty()) {
         debug_printf(debug_subsystem::css, debug_severity::rejected, "local @set %s not found\n", holder.name);
-    } else if (!page.load_style_sheet(holder.url)) {
+    } else if (!page.load_style_sheet(holder.url, &named_by(e, holder))) {
         debug_printf(debug_subsystem::css, debug_severity::rejected, "failed to load set %s from %s\n", holder.name,
                      holder.url);
     } else if (!(holder.bag = page.styles().get_style_set(holder.name, &page))) {

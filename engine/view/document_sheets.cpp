@@ -255,18 +255,18 @@ void document::sheet_arrived(request& r) {
 
 bool document::has_unread_sheets() const { return !tables_->sheets.is_empty(); }
 
-bool document::load_style_sheet(tool::chars address, element* frame) {
+bool document::load_style_sheet(tool::chars address, element* named_by) {
     html::view* v = view();
     if (!v || !styles_enabled || styles().has_sheet(address)) return false;
     tool::handle<request> load = early().find(address, request::data_type::style);
     if (!load) {
         load = new request(address, request::data_type::style);
         load->initiator = this;
-        load->cause = frame;
+        load->cause = named_by;
         load->set_consumed();
         v->issue_request(load, true);
     }
-    load->origin_key = frame ? loaded_first : loaded_by_address;
+    load->origin_key = named_by && named_by == frame_of(*this) ? loaded_first : loaded_by_address;
     if (load->get_progress() != request::progress::succeeded) return false;
     parse_arrived_sheet(styles(), *this, *load);
     return true;

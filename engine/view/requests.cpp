@@ -1,6 +1,7 @@
 // The way of a request: asked for by somebody in the page, answered by whoever can, delivered once.
 #include "net/request.h"
 
+#include "css/css_parser.h"
 #include "dom/writers.h"
 #include "net/resource_loader.h"
 #include "view/direct_loading.h"
@@ -88,6 +89,8 @@ bool view::issue_request(tool::handle<request> r, bool synchronous) {
     note_asker(*r);
     r->is_visit = r->type == request::data_type::html && (!asked_by || asked_by == root());
     const element* named_by = cause ? cause : asked_by;
+    if (r->type == request::data_type::style && named_by && is_from_anybody(*named_by))
+        r->import_chain.push(sheet_source::anybodys_text);
     // Somebody's text could name a hundred such servers.
     const bool is_anybodys = r->is_strangers() || (named_by && is_quoted(*named_by));
     r->asks_user = !is_anybodys || (r->is_visit && !is_strangers_doing());

@@ -521,21 +521,29 @@ TEST(GivenMarkup, SendsItsFormsToFramesOnly) {
 TEST(GivenMarkup, ReadsNoFilesAsSheets) {
     const std::string folder = testing::TempDir() + "sheets/";
     std::filesystem::create_directory(folder);
-    for (const char* name : {"letters.txt", "look.css"}) std::ofstream(folder + name) << "p { width: 20px }";
+    for (const char* name : {"letters.txt", "look.css"})
+        std::ofstream(folder + name) << "p { width: 20px } @set s { :root { width: 20px } }";
     const struct {
         const char* markup;
         bool is_sheet;
-    } rows[] = {
-        {"<link rel=stylesheet href=letters.txt>", false},   {"<link rel=stylesheet href='letters.txt?.css'>", false},
-        {"<style>@import url(letters.txt);</style>", false}, {"<style src=letters.txt></style>", false},
-        {"<link rel=stylesheet href=look.css>", true},       {"<style>@import url(look.css);</style>", true}};
+    } rows[] = {{"<link rel=stylesheet href=letters.txt>", false},
+                {"<link rel=stylesheet href='letters.txt?.css'>", false},
+                {"<style>@import url(letters.txt);</style>", false},
+                {"<style src=letters.txt></style>", false},
+                {"<link rel=stylesheet href=look.css>", true},
+                {"<style>@import url(look.css);</style>", true},
+                {"<p styleset='letters.txt#s'>x", false},
+                {"<p styleset='look.css#s'>x", true},
+                {"<iframe srcdoc='<p>x' content-style=letters.txt></iframe>", false},
+                {"<iframe srcdoc='<p>x' content-style=look.css></iframe>", true}};
     for (const auto& row : rows) {
         for (const bool is_given : {true, false}) {
             const std::string body = is_given ? "<div></div><p>x" : row.markup + std::string("<div></div><p>x");
             tests::script_page p(body, ("file://" + folder + "page.html").c_str());
             if (is_given) p.eval((std::string("document.$('div').innerHTML = `") + row.markup + "`").c_str());
             p.settle(100);
-            const bool applies = p.eval("document.$('p').clientWidth") == "20";
+            const bool applies =
+                p.eval("(document.$('iframe')?.frame.document ?? document).$('p').clientWidth") == "20";
             EXPECT_EQ(applies, row.is_sheet || !is_given) << row.markup << is_given;
         }
     }
