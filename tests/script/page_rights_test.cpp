@@ -51,6 +51,8 @@ TEST(PageRights, AreThoseOfWhoeverHasBroughtThePage) {
             inner.loadHtml("<script>globalThis.read = () => fetch('" + own + "', {sync: true}).ok<" + "/script>", own);
             inner.url = own;
             note(() => inner.document.globalThis.read());
+            note(() => inner.saveFile("file://)" +
+                             testing::TempDir() + R"(/saved.html"));
             return may.map(Number).join("");
         };
     </script>)";
@@ -62,7 +64,7 @@ TEST(PageRights, AreThoseOfWhoeverHasBroughtThePage) {
     EXPECT_EQ(
         p.eval("document.$$('iframe').filter(f => f.ownerDocument == document)"
                ".map(f => document.$.call(f.frame.document, 'textarea').ownerDocument.globalThis.test()).join(' ')"),
-        "111111111 000000000 000000000");
+        "1111111111 0000000000 0000000000");
     qjs::runtime::variables.remove(u"fromHost");
     platform::options().script_features = 0;
 }
@@ -298,15 +300,17 @@ TEST(PageRights, LeaveToPeopleWhatTheyHaveMarked) {
     }
 }
 
-// A page of a server copies what they have asked for there, until they go on. A letter could have them ask for anything.
+// A page of a server copies what they have asked for there, until they go on. A letter could have them ask for
+// anything.
 TEST(PageRights, LeaveToPeopleWhatTheyHaveCopied) {
     using namespace html;
     const struct {
         const char *frame, *address, *copied;
     } rows[] = {{"<iframe sandbox=allow-scripts", "page.html", "kept"}, {"<iframe", "http://localhost/", "stolen"}};
     for (const auto& row : rows) {
-        for (const char* way : {"Clipboard.writeText('stolen')", "Clipboard.write({text: 'stolen'})",
-                                "field.execCommand('edit:selectall'); field.execCommand('edit:copy')"}) {
+        for (const char* way :
+             {"Clipboard.writeText('stolen')", "Clipboard.write({text: 'stolen', file: ['/etc/passwd']})",
+              "field.execCommand('edit:selectall'); field.execCommand('edit:copy')"}) {
             tests::script_page p(std::string("<button>x</button>") + row.frame + ">");
             p.settle(10);
             p.eval((std::string("Clipboard.writeText('kept'); const frame = document.$('iframe').frame; frame.loadHtml("
@@ -324,6 +328,7 @@ TEST(PageRights, LeaveToPeopleWhatTheyHaveCopied) {
             p.view->on_mouse(mouse_code::move, 0, 0, at);
             for (const int step : {mouse_code::down, mouse_code::up}) p.view->on_mouse(step, 1, 0, at);
             EXPECT_EQ(p.eval("Clipboard.readText()"), row.copied) << row.frame << ": " << way;
+            p.expect({{"Clipboard.has('file')", "false"}});
             p.eval("Clipboard.writeText('kept'); document.$('button').focus()");
             p.expect({by_itself});
         }
@@ -767,21 +772,31 @@ TEST(PageRights, ReadWhatServersHaveForThem) {
     tests::server page([&](const std::string&) {
         return tests::answer("<body><iframe src='" + other.address("/own") + "'></iframe><script>const at = '" +
                                  other.address("/") + R"(', got = [];
+            const agreed = new Request(at + "both", {method: "PUT"});
             const ask = (name, options) => fetch(at + name, options).then(r => got.push(r.text()), () => got.push("-"));
             ask("own").then(() => ask("all")).then(() => ask("all", {method: "PUT"})).then(() => ask("both", {method: "PUT"}))
                 .then(() => ask("both", {headers: {"X-Own": 1}})).then(() => ask("both", {method: "POST", body: "{}",
-                    headers: {"Content-Type": "application/json"}})).then(() => { globalThis.done = got.join() })
+                    headers: {"Content-Type": "application/json"}}))
+                .then(() => fetch(agreed)).then(() => fetch(agreed, {method: "DELETE"})).catch(() => got.push("-"))
+                .then(() => { globalThis.done = got.join() })
             </script>)",
                              "Content-Type: text/html\r\n");
     });
     tests::script_page p("<iframe src='" + page.address("/") + "'></iframe>");
     const char* inner = "String(document.$('iframe').frame.document?.globalThis?.done)";
     const char* framed = "document.$('iframe').frame.document.$('iframe').innerText";
-    tests::update_until(*p.view, [&] { return p.eval(inner) == "-,text,-,text,-,-" && p.eval(framed) == "text"; });
-    p.expect({{"document.$('iframe').frame.document.globalThis.eval('document.$(`iframe`).innerText')", ""},
+    tests::update_until(*p.view, [&] { return p.eval(inner) == "-,text,-,text,-,-,-" && p.eval(framed) == "text"; });
+    p.eval("theirs = document.$('iframe').frame.document.globalThis");
+    p.expect({{"theirs.eval('document.$(`iframe`).innerText')", ""},
+              {"theirs.eval('String.fromCharCode(...new Uint8Array(document.$(`iframe`).frame.saveBytes())).length')",
+               "3"},  // the mark of a text
+              {"theirs.eval('new Graphics.Image(document.body).colorAt(1, 1)')",
+               "TypeError: the page shows images that it may not read"},
               {framed, "text"}});
     for (const std::string& r : other.requests())
-        EXPECT_FALSE(r.starts_with("PUT /all") || r.starts_with("POST") || r.find("\r\nX-Own") != r.npos) << r;
+        EXPECT_FALSE(r.starts_with("PUT /all") || r.starts_with("POST") || r.starts_with("DELETE") ||
+                     r.find("\r\nX-Own") != r.npos)
+            << r;
 }
 
 // What comes is theirs or not before the page hears of it: the first sheet has it look for the others.
