@@ -271,6 +271,17 @@ TEST(GivenMarkup, FramesStrangers) {
     p.expect({{"!!div.$('iframe').frame.document.globalThis.eval('document.parentElement')", "true"}});
 }
 
+// Nobody knows any more whose link it was, when a handler has taken it away.
+TEST(GivenMarkup, LeadsNowhereOnceItHasGone) {
+    tests::script_page p("<div></div>");
+    p.settle(10);
+    p.eval(
+        "const div = document.$('div'); document.on('navigate', () => { div.$('a').remove() }); div.innerHTML ="
+        "`<a href='file://" SOURCE_FOLDER "/tests/debugger/page.html'>x</a>`; div.$('a').click()");
+    p.settle(50);
+    p.expect({{"div.outerHTML", "<div></div>"}});
+}
+
 // What it says of its elements isn't meant for those of a program that comes to show something else there.
 TEST(GivenMarkup, GoesOnAsNoPartOfAComponent) {
     tests::script_page p("<body><div></div><p id=own></p>");

@@ -5,6 +5,7 @@
 #include "platform/engine_options.h"
 #include "platform/exchange/clipboard_items.h"
 #include "platform/exchange/system_clipboard.h"
+#include "platform/system_services.h"
 #include "tests/dom/framed_pages.h"
 #include "tests/net/served_pages.h"
 #include "tests/script/script_page.h"
@@ -134,10 +135,16 @@ TEST(PageRights, LeaveTheirFrameOnlyAsTexts) {
     tests::script_page p(
         "<div></div><script>var ran = 0</script><iframe sandbox=allow-scripts srcdoc=\"<table><tr><td>tea<reactor "
         "title='{ran = "
-        "1}'></reactor></table><script>1</script>\"></iframe>");
+        "1}'></reactor></table><template><i>x</i></template><script>1</script>\"></iframe>");
     p.settle();
-    p.eval("const div = document.$('div'), cell = document.$('iframe').frame.document.$('td')");
-    p.expect({{"div.append(cell)", "TypeError: what a stranger's page holds can't be moved out of it: use cloneNode()"},
+    p.eval(
+        "const div = document.$('div'), letter = document.$('iframe').frame.document, cell = letter.$('td');"
+        "const theirs = text => letter.globalThis.eval(text)");
+    const char* refused = "TypeError: what a stranger's page holds can't be moved out of it: use cloneNode()";
+    p.expect({{"div.append(cell)", refused},
+              {"div.append(theirs('document.$(`tr`).cloneNode(true)'))", refused},
+              {"div.append(theirs('document.$(`tr`).cloneNode(true)').firstChild)", refused},
+              {"div.append(letter.$('template').content)", refused},
               {"div.append(cell.cloneNode(true)); div.$('td').textContent", "tea"}});
     p.settle();
     p.expect({{"ran", "0"}});
@@ -270,6 +277,38 @@ TEST(PageRights, AreNeverThoseOfSavedLetters) {
         p.eval(way);
         p.settle(100);
         p.expect({{"Clipboard.readText()", "kept"}});
+    }
+}
+
+// The desktop runs what it is told to open.
+TEST(PageRights, OpenNothingOfThisMachineOnTheDesktop) {
+    using namespace html;
+    const struct {
+        const char* way;
+        bool opens_files;
+    } rows[] = {{"frame.loadHtml(link, 'http://localhost/')", false},
+                {"document.$('iframe').setAttribute('sandbox', ''); frame.loadHtml(link)", false},
+                {"document.$('p').innerHTML = link", false},
+                {"document.$('p').append(<a target='@system' href={address}>x</a>)", true}};
+    for (const auto& row : rows) {
+        for (const std::string address : {"https://example.org/", "file:///home/ann/games.desktop"}) {
+            platform::fixed_services desktop;
+            platform::set_system(&desktop);
+            tests::script_page p("<p></p><iframe></iframe>");
+            p.settle(10);
+            p.eval(("const frame = document.$('iframe').frame, address = '" + address +
+                    "', link = `<a target=@system href='${address}'>x</a>`; " + row.way)
+                       .c_str());
+            p.settle(10);
+            const gool::point at = tests::find_in_frames(*p.view->root(), u"a")->position_in_view(*p.view);
+            p.view->on_mouse(mouse_code::move, 0, 0, at + gool::point{2, 2});
+            for (const int step : {mouse_code::down, mouse_code::up})
+                p.view->on_mouse(step, 1, 0, at + gool::point{2, 2});
+            p.settle(10);
+            const bool is_opened = row.opens_files || address.starts_with("https");
+            EXPECT_EQ(desktop.opened, is_opened ? address.c_str() : "") << row.way;
+            platform::set_system(nullptr);
+        }
     }
 }
 

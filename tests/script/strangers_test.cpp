@@ -608,6 +608,7 @@ TEST(Strangers, HearNothingOfServersThatDontTalkToThem) {
                .c_str());
     tests::update_until(*p.view, [&] { return p.eval("theirs.heard != ''") == "true"; });
     p.expect({{"theirs.heard", "the connection failed"}});
+    EXPECT_NE(s.requests()[0].find("\r\nOrigin: null\r\n"), std::string::npos) << "and these know who asks";
 }
 
 // Nor do pages that frame others, which frame others again.

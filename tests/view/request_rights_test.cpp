@@ -3,6 +3,7 @@
 #include "dom/page_changes.h"
 #include "layout/layout_record.h"
 #include "net/network_options.h"
+#include "platform/system_services.h"
 #include "tests/dom/framed_pages.h"
 #include "tests/net/served_pages.h"
 #include "tests/script/script_page.h"
@@ -147,6 +148,14 @@ TEST(RequestRights, AreNotLentToUploadsInOtherWindows) {
     qjs::eval_text(*window->root(), "document.$('a').click()", nullptr);
     tests::update_until(*window, [&] { return window->root()->url().source == upload.c_str(); });
     EXPECT_TRUE(html::is_in_sandbox(window->root()));
+    platform::fixed_services desktop;
+    platform::set_system(&desktop);
+    qjs::eval_text(*window->root(),
+                   "document.body.dispatchEvent(new Event('navigate', {bubbles: true, data: {target: '@system',"
+                   "url: 'https://example.org/'}}))",
+                   nullptr);
+    platform::set_system(nullptr);
+    EXPECT_EQ(desktop.opened, "") << "nobody has clicked there";
     window->close();
 }
 
