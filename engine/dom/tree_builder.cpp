@@ -149,8 +149,7 @@ bool tree_builder::read_attributes(attribute_bag* attributes, bool& is_empty) {
         if (++count > most_attributes) continue;
         int id = attr::id_of_name(tokens_.attribute_name());
         tool::ustring value = attribute_value(tokens_.text());
-        // Pages that were saved earlier tell strangers from anybody.
-        if (id == writer_attribute && is_of_page_ && (value.view() == name_of_others || value == u"strangers")) {
+        if (id == writer_attribute && is_of_page_ && value.view() == name_of_others) {
             is_given_ = true;
             continue;
         }
@@ -332,8 +331,7 @@ element& tree_builder::open(int tag, attribute_bag attributes, bool is_given, bo
     tool::handle<element> fresh = new element(tag);
     element& opened = *fresh;
     opened.init_attributes(std::move(attributes));
-    const bool is_strangers = target_.written_by.made_in == authorship::page::apart;
-    if (is_strangers) opened.written_by.made_in = authorship::page::apart;
+    if (target_.written_by.made_in == authorship::page::apart) opened.written_by.made_in = authorship::page::apart;
     opened.written_by.is_quoted = is_given;
     add(fresh);
     open_.push({std::move(fresh), is_implied});

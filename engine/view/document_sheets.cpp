@@ -97,9 +97,15 @@ void document::forget_style_element(element& e) {
     if (load_state != progress::unloaded && forget_sheet(e)) restyle_for_sheets();
 }
 
+// In a page that an editor has loaded, the text may quote a mail. Its sheets would read what people write around it.
+static bool is_part_of_edited_text(const element& e) {
+    const element& above = *e.parent();
+    return is_edited_page(*e.get_document()) && !above.is_document() && above.tag != tag::head;
+}
+
 void document::request_sheet(element& e) {
     if (!styles_enabled || !e.uid() || !e.is_connected() || e.attributes().get_bool(attr::disabled) ||
-        is_for_scriptless_readers(e) || is_edited_markup(e))
+        is_for_scriptless_readers(e) || is_edited_markup(e) || is_part_of_edited_text(e))
         return;
     if (e.tag == tag::link && !is_sheet_link(e)) return;
     if (!is_css(e) || is_other_choice(e, tables_->sheet_elements)) return;

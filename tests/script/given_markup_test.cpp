@@ -573,6 +573,28 @@ TEST(GivenMarkup, ReadsNoFilesAsSheets) {
     EXPECT_FALSE(is_red("p")) << "what a server has is a sheet where it says so";
 }
 
+// A draft may be read as a page again. The sheets of a letter in it would see what is written around them.
+TEST(GivenMarkup, HasNoSheetsInEditedPages) {
+    const struct {
+        const char* markup;
+        bool has_sheet;
+    } rows[] = {{"load(`<head>${look}</head><p>x`, 'x.html')", true},
+                {"load(`${look}<p>x`, 'x.html')", true},
+                {"load(`<p>x</p><blockquote>${look}</blockquote>`, 'x.html')", false},
+                {"load(`<body><p>x</p>${look}`, 'x.html')", false},
+                {"bytesToContent(letter, 'x.html')", false}};
+    for (const auto& row : rows) {
+        tests::script_page p("<body><htmlarea></htmlarea>");
+        p.settle();
+        p.eval(
+            "const editor = document.$('htmlarea'), look = '<style>p { width: 20px }</style>';"
+            "editor.value = look + '<p>x'; const letter = editor.htmlarea.contentToBytes()");
+        p.eval((std::string("editor.htmlarea.") + row.markup).c_str());
+        p.settle(20);
+        EXPECT_EQ(p.eval("editor.htmlarea.document.$('p').clientWidth") == "20", row.has_sheet) << row.markup;
+    }
+}
+
 // Whoever cleans a letter tells nobody that it was opened.
 TEST(GivenMarkup, LoadsNothingBeforeItIsShown) {
     tests::server sender([](const std::string&) { return tests::answer(""); });

@@ -28,10 +28,15 @@ tool::ustring doctype_in(const element& e) {
     return page ? doctype_of(*page) : tool::ustring();
 }
 
-tool::string whole_markup(const element& e) {
-    const document* page = page_of(e);
-    return tool::utf8::from_wchars((page ? beginning_to_save(*page) : tool::ustring()) + inner_markup(e));
+// A text that begins with the sheet of a mail begins its body, or that would be the sheet of the page which is read
+// again.
+tool::ustring beginning_of(const element& e) {
+    if (const document* page = page_of(e)) return beginning_to_save(*page);
+    const element* first = e.first_element();
+    return first && (first->tag == tag::style || first->tag == tag::link) ? u"<body>" : u"";
 }
+
+tool::string whole_markup(const element& e) { return tool::utf8::from_wchars(beginning_of(e) + inner_markup(e)); }
 
 }  // namespace
 

@@ -19,11 +19,13 @@ void move_to_end(node& n, element& to) {
     to.append_child(keep);
 }
 
-// With the white space behind each of them.
-tool::array<tool::handle<node>> find_stray_head_parts(const element& page, const element* head) {
+// With the white space behind each of them. What stands deeper may be quoted, and so may sheets in the body: they are none
+// of the page's own.
+tool::array<tool::handle<node>> find_stray_head_parts(const element& page) {
     tool::array<tool::handle<node>> stray;
     for (const tool::handle<element>& e : page.select_all(u"style, link, meta, title, base")) {
-        if (head && e->is_descendant_of(*head)) continue;
+        const bool is_sheet = e->tag == tag::style || e->tag == tag::link;
+        if (e->parent() != &page && (is_sheet || e->parent()->tag != tag::body)) continue;
         stray.push(e);
         node* next = e->next_sibling();
         if (next && next->is_text() && next->is_space()) stray.push(next);
@@ -45,7 +47,7 @@ bool normalize_document_structure(view&, element& editor) {
     element* page = editor.first_element();
     if (!page || !page->is_document()) return false;
     tool::handle<element> head = find_child(*page, tag::head), body = find_child(*page, tag::body);
-    const tool::array<tool::handle<node>> stray = find_stray_head_parts(*page, head.get());
+    const tool::array<tool::handle<node>> stray = find_stray_head_parts(*page);
     const bool is_sound = body && stray.is_empty() &&
                           std::all_of(page->children().begin(), page->children().end(),
                                       [&](const auto& n) { return n == head || n == body || n->is_space(); });
