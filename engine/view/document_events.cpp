@@ -12,6 +12,7 @@
 #include "net/request.h"
 #include "platform/system_services.h"
 #include "view/events/event_way.h"
+#include "view/framed_view.h"
 #include "view/input/keyboard.h"
 #include "view/page_rights.h"
 #include "view/view.h"
@@ -98,6 +99,12 @@ bool load_linked(view& view, element& receiver, const tool::string& address, doc
     const bool is_there = link && link->get_document();
     // Nobody knows any more whether it led to the pages beside this one.
     if (link && !is_there && is_from_anybody(*link) && !tool::url(address).is_remote()) return false;
+    // Whoever frames a stranger's page is asked about the frames in it, too.
+    const tool::handle<element> keep_receiver(&receiver), from(is_there ? link : &page);
+    event_behavior asked(from, &receiver, behavior_code::navigate);
+    asked.data.set_item(u"url", tool::value::make_utf8(address));
+    const bool is_framed_twice = view.frame() && receiver.view() == &view;
+    if (is_framed_twice && (around_frame::tell(view, asked) || receiver.view() != &view)) return true;
     return load_into(view, receiver, address, is_there ? link : &page);  // a handler may have named nobody in its place
 }
 

@@ -204,7 +204,11 @@ bool around_frame::tell(view& inner, event_behavior& e) {
     alone.bubble(told);
     if (!(told.data == given)) e.data = tool::plain_copy(told.data);
     e.code_word |= told.code_word & (event::handled | event::default_prevented);
-    return told.is_handled();
+    if (told.is_handled() || e.code() != behavior_code::navigate || !around->frame()) return told.is_handled();
+    // That frame may stand in a stranger's page itself, which has nobody to ask.
+    event_behavior asked(e);
+    asked.target = frame;
+    return tell(*around, asked);
 }
 
 }  // namespace html

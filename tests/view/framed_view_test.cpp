@@ -2,6 +2,7 @@
 #include "platform/system_services.h"
 #include "tests/controls/control_page.h"
 #include "tests/dom/framed_pages.h"
+#include "tests/net/served_pages.h"
 #include "view/input/keyboard.h"
 
 namespace html {
@@ -77,16 +78,32 @@ TEST(FramedViews, ActLikePagesInAWindow) {
     }
 }
 
+// Also those in the frames of a mail, and those that lead into one.
 TEST(FramedViews, TellWhereALinkLeads) {
-    tests::control_page p(
-        "<iframe sandbox style='margin: 90px' srcdoc=\"<a href='https://example.org/'>x</a>\"></iframe>");
-    p.listen(u"navigate", u"iframe").answer = [](event&) { return true; };
-    element* const link = tests::find_in_frames(*p.view->root(), u"a");
-    const gool::point at = link->position_in_view(*link->view()) + gool::point{3, 3};
-    p.mouse(mouse_code::move, at);
-    p.click_at(at);
-    p.view->update();
-    EXPECT_EQ(p.heard(), "navigate#");
+    const struct {
+        const char *mail, *pressed;
+    } rows[] = {
+        {"<a href='https://example.org/'>x</a>", "a"},
+        {"<a target=z href='https://example.org/'>x</a><iframe name=z></iframe>", "a"},
+        {"<iframe src=\"data:text/html,<a href='https://example.org/'>x</a>\"></iframe>", "a"},
+        {"<iframe src=\"data:text/html,<form action='https://example.org/'><button>x</button></form>\"></iframe>",
+         "button"}};
+    for (const auto& row : rows) {
+        tests::control_page p("<iframe sandbox style='margin: 90px; width: 400px; height: 400px'></iframe>");
+        p.find(u"iframe")->set_attribute(attr::id_of_name("srcdoc"), tool::utf8::to_wide_string(row.mail),
+                                         p.view.get());
+        p.listen(u"navigate", u"iframe").answer = [](event&) { return true; };
+        element* link = nullptr;
+        tests::update_until(*p.view, [&] {
+            return (link = tests::find_in_frames(*p.view->root(), tool::utf8::to_wide_string(row.pressed)));
+        });
+        p.view->update();
+        const gool::point at = link->position_in_view(*link->view()) + gool::point{3, 3};
+        p.mouse(mouse_code::move, at);
+        p.click_at(at);
+        p.view->update();
+        EXPECT_EQ(p.heard(), "navigate#") << row.mail;
+    }
 }
 
 // Nobody would ask the program about it.
