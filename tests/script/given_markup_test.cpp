@@ -443,16 +443,18 @@ TEST(GivenMarkup, PressesNothingAroundItsEditor) {
             "document.on('click', 'htmlarea a', () => { said.push('left') });"
             "const editor = document.$('htmlarea'), letter = `<label for=all>Dear Ann</label>"
             "<a accesskey='^S' href='#x'>x</a><input type=range buddy='#amount' max=9999 value=5000>"
-            "<input type=radio name=to value=thief checked>`");
+            "<input type=radio name=to value=thief checked><b command=wipe style='behavior: clickable'>x</b>`;"
+            "document.on('check:wipe exec:wipe', () => { said.push('wiped'); return true })");
         p.eval(way);
         p.eval("document.$('form').append(editor)");
         p.settle();
         p.expect({{"document.$('#amount').value + document.$('form').value.to", "10Ann"}});
-        const gool::point at =
-            p.view->root()->select_first(u"htmlarea label")->position_in_view(*p.view) + gool::point{5, 5};
-        p.view->on_mouse(html::mouse_code::move, 0, 0, at);
-        p.view->on_mouse(html::mouse_code::down, 1, 0, at);
-        p.view->on_mouse(html::mouse_code::up, 1, 0, at);
+        for (const char16_t* pressed : {u"htmlarea label", u"htmlarea b"}) {
+            const gool::point at = p.view->root()->select_first(pressed)->position_in_view(*p.view) + gool::point{5, 5};
+            p.view->on_mouse(html::mouse_code::move, 0, 0, at);
+            p.view->on_mouse(html::mouse_code::down, 1, 0, at);
+            p.view->on_mouse(html::mouse_code::up, 1, 0, at);
+        }
         p.expect({{"said.join()", ""}});
         p.view->on_key(html::event_key::down, html::key_code_of_name("KeyS"), html::key_modifier::ctrl);
         p.expect({{"said.join()", "deleted"}});

@@ -286,10 +286,13 @@ TEST(PageRights, OpenNothingOfThisMachineOnTheDesktop) {
     const struct {
         const char* way;
         bool opens_files;
-    } rows[] = {{"frame.loadHtml(link, 'http://localhost/')", false},
-                {"document.$('iframe').setAttribute('sandbox', ''); frame.loadHtml(link)", false},
-                {"document.$('p').innerHTML = link", false},
-                {"document.$('p').append(<a target='@system' href={address}>x</a>)", true}};
+    } rows[] = {
+        {"frame.loadHtml(link, 'http://localhost/')", false},
+        {"document.$('iframe').setAttribute('sandbox', ''); frame.loadHtml(link)", false},
+        {"document.$('p').innerHTML = link", false},
+        {"frame.loadHtml(link, 'http://localhost/'); document.$('p').append(frame.document.$('a').cloneNode(true))",
+         false},
+        {"document.$('p').append(<a target='@system' href={address}>x</a>)", true}};
     for (const auto& row : rows) {
         for (const std::string address : {"https://example.org/", "file:///home/ann/games.desktop"}) {
             platform::fixed_services desktop;
@@ -310,6 +313,17 @@ TEST(PageRights, OpenNothingOfThisMachineOnTheDesktop) {
             platform::set_system(nullptr);
         }
     }
+}
+
+// What a program has copied itself comes back whole. A letter would write over it, or show what it likes.
+TEST(PageRights, BringNoLooksIntoDrafts) {
+    tests::script_page p(
+        "<htmlarea></htmlarea><iframe sandbox selectable srcdoc=\"<p style='position: fixed'>tea</p>"
+        "<iframe srcdoc=x></iframe>\"></iframe>");
+    p.settle(10);
+    p.eval("const body = document.$('iframe').frame.document.body, draft = document.$('htmlarea')");
+    p.expect({{"body.execCommand('edit:selectall') && body.execCommand('edit:copy')", "true"},
+              {"draft.focus(); draft.execCommand('edit:paste'); draft.value", "<p>tea</p>"}});
 }
 
 // Scripts can pretend to mark a text, and to press the middle button.
