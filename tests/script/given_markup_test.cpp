@@ -430,6 +430,22 @@ TEST(GivenMarkup, IsATextInWhateverEditor) {
     }
 }
 
+// A script may listen to what people type, and takes no text itself.
+TEST(GivenMarkup, HearsNoLettersAndFillsNoFields) {
+    const char* text = "<button id=b accesskey='!H ^H'>x</button><input type=range max=99 value=7 buddy='#to'>";
+    for (const bool is_given : {true, false}) {
+        tests::script_page p("<body tabindex=0><input id=to><div>" + std::string(is_given ? "" : text));
+        p.settle();
+        if (is_given) p.eval((std::string("document.$('div').innerHTML = `") + text + "`").c_str());
+        p.eval("const said = []; document.$('#b').on('click', () => { said.push('pressed') }); document.body.focus()");
+        p.settle();
+        for (const unsigned modifiers : {0u, unsigned(html::key_modifier::ctrl)})
+            p.view->on_key(html::event_key::down, html::key_code_of_name("KeyH"), modifiers);
+        p.settle();
+        EXPECT_EQ(p.eval("said.join() + document.$('#to').value"), is_given ? "pressed" : "pressed,pressed7");
+    }
+}
+
 // Who answers a letter clicks on its text, and uses the keys of the program.
 TEST(GivenMarkup, PressesNothingAroundItsEditor) {
     for (const char* way : {"editor.value = letter", "editor.htmlarea.load(letter, 'letter.html')"}) {

@@ -72,6 +72,20 @@ TEST(RequestRights, OfArchivesEndWithTheirPage) {
     p.expect({{"loadScript(at + 'app/lib.js'); from", "server"}});
 }
 
+// That address seems to lie beside the page, where a text of strangers may lead.
+TEST(RequestRights, OfArchivesEndWithTheirFolder) {
+    tests::script_page p("<p>");
+    p.eval(
+        R"js(const bytes = text => Uint8Array.from(text, c => c.charCodeAt(0)), read = name => fetch("this://book/" + name);
+        const files = [["in/a.txt", bytes("a")], ["../b.txt", bytes("b")], ["in/../../c.txt", bytes("c")]];
+        Zip.openData(Zip.toData(i => files[i])).mountTo("this://book/");
+        const got = [];
+        for (const name of ["in/a.txt", "../b.txt", "%2e%2e/b.txt", "in/%2E./../c.txt"])
+            read(name).then(r => r.ok ? r.text() : "-", () => "-").then(text => { got.push(text) }))js");
+    p.settle(50);
+    p.expect({{"got.sort().join()", "-,-,-,a"}});
+}
+
 // Whoever asks: no picture, and no server that is asked first, leads around it. Not even one that agrees to everything
 // is told of another name, or of a user whom the page has made up.
 TEST(RequestRights, AskOthersForTheirConsent) {

@@ -2,6 +2,7 @@
 #include "dom/document.h"
 #include "dom/edited_text.h"
 #include "dom/element_walker.h"
+#include "dom/writers.h"
 #include "foundation/text_convert.h"
 #include "view/events/event_way.h"
 #include "view/focus/focus.h"
@@ -62,10 +63,9 @@ bool press(view& v, element& e) {
     return e.call_behavior_method(v, call);
 }
 
-// Keys that write belong to the field that is typed in.
-bool is_typed(const view& v, int key, unsigned modifiers) {
-    const bool writes = key < key::escape || (key >= key::keypad_0 && key <= key::keypad_add);
-    return writes && v.focus().takes_text() && !(modifiers & (key_modifier::ctrl | key_modifier::left_alt));
+bool writes(int key, unsigned modifiers) {
+    const bool is_sign = key < key::escape || (key >= key::keypad_0 && key <= key::keypad_add);
+    return is_sign && !(modifiers & (key_modifier::ctrl | key_modifier::left_alt));
 }
 
 // The next one that has this key, after those that are known.
@@ -73,10 +73,11 @@ tool::handle<element> find_named(view& v, int key, unsigned modifiers,
                                  const tool::array<tool::handle<element>>& known = {}) {
     const int accesskey = attr::find_id("accesskey");  // below 0 while no page has named it
     const tool::ustring wanted = access_key_string(modifiers, key);
-    if (accesskey < 0 || wanted.is_empty() || is_typed(v, key, modifiers)) return nullptr;
+    const bool is_typed = writes(key, modifiers);  // into the field that takes text, or by a script that listens
+    if (accesskey < 0 || wanted.is_empty() || (is_typed && v.focus().takes_text())) return nullptr;
     return find_to_press(v, true, [&](element& one) {
-        return one.has_attribute(accesskey) && split_words(one.get_attribute(accesskey)).contains(wanted.to_slice()) &&
-               !known.contains(&one);
+        return one.has_attribute(accesskey) && !(is_typed && is_quoted(one)) &&
+               split_words(one.get_attribute(accesskey)).contains(wanted.to_slice()) && !known.contains(&one);
     });
 }
 
