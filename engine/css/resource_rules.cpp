@@ -94,7 +94,8 @@ void parse_arrived_sheet(style_bag& bag, document& owner, const request& arrived
     source.given_by = arrived.cause;
     if (arrived.cause.get() && arrived.cause.get() == frame_of(owner)) owner.sheets_of_frame.emplace_back(source.url);
     const bool is_led_on = arrived.is_of_given_text && arrived.redirect_count;
-    if (is_led_on || !may_bring_programs(owner, arrived.url) || !may_bring_programs(owner, source.url))
+    if (is_led_on || is_upload(arrived) || !may_bring_programs(owner, arrived.url) ||
+        !may_bring_programs(owner, source.url))
         source.import_chain.push(sheet_source::anybodys_text);
     parse_style_sheet(bag, owner, source, tool::decode_text(arrived.data_bytes(), encoding_of(arrived, owner)));
 }

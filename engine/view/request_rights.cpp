@@ -9,6 +9,7 @@
 #include "foundation/text_convert.h"
 #include "net/resource_loader.h"
 #include "view/page_rights.h"
+#include "view/shown_files.h"
 #include "view/view.h"
 
 #include <algorithm>
@@ -230,23 +231,29 @@ bool may_read(const request& r) {
 
 namespace {
 
+bool has_its_type(const request& r) {
+    const std::string_view type = r.mime_type.view();
+    if (r.type == request::data_type::style) return type == "text/css";
+    return type.ends_with("/javascript") || type.ends_with("/x-javascript") || type.ends_with("/ecmascript");
+}
+
 // A text that may be anybody's names sheets as a stranger's page does. Any file can be read as one, and says by the
 // pictures that it asks for what stands in it.
 bool is_what_it_claims(const request& r) {
     const bool is_script = r.type == request::data_type::script;
+    if (!is_script && r.type != request::data_type::style) return true;
+    if ((is_script && is_upload(r)) || !(may_guess_type(r) || has_its_type(r))) return false;
     const bool is_anybodys = r.import_chain.contains(sheet_source::anybodys_text);
-    const bool is_checked = r.asked_by && (is_anybodys || !r.asked_by->is_trusted);
-    if (!is_checked || !(is_script || r.type == request::data_type::style)) return true;
+    if (!r.asked_by || !(is_anybodys || !r.asked_by->is_trusted)) return true;
     const tool::url from(r.get_final_url());
     if (!from.is_remote())
         return !is_anybodys || from.scheme == "data" || from.scheme == "fenlow" || is_called_sheet(from);
-    if (!is_anybodys && from.compose_origin() == r.asked_by->server) return true;
-    const std::string_view type = r.mime_type.view();
-    return is_script ? type.ends_with("/javascript") || type.ends_with("/x-javascript") || type.ends_with("/ecmascript")
-                     : type == "text/css";
+    return (!is_anybodys && from.compose_origin() == r.asked_by->server) || has_its_type(r);
 }
 
 }  // namespace
+
+bool is_upload(const request& r) { return is_disowned(r) || is_attachment(r); }
 
 void withhold_from_strangers(request& r) {
     if (!is_what_it_claims(r) || (r.type == request::data_type::data && !may_read(r))) r.withhold();

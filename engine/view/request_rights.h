@@ -30,6 +30,8 @@ tool::string origin_name(const document&);
 // Whether that page's scripts may also read what has come. Strangers show the pictures of everybody, and read what
 // their own server has, and what others say is for them.
 bool may_read(const request&);
+// The server says that somebody has sent it there: it is no program then, and brings none.
+bool is_upload(const request&);
 // Scripts and sheets are read by running and applying them: strangers get those of others only where these say that
 // they are some. What they may not read has no data from then on.
 void withhold_from_strangers(request&);

@@ -18,15 +18,25 @@ bool is_file(const request& r) { return r.asked_by && tool::url(r.get_final_url(
 tool::chars type_of(const request& r) {
     const tool::url from(r.get_final_url());
     if (is_file(r)) return tool::type_of_file(local_file_at(from.source));
-    const tool::string* asked = r.response_headers.find("X-Content-Type-Options");
-    const bool is_guessed = !asked || !asked->to_slice().trim().equals_ignore_case("nosniff");
-    if (r.mime_type.is_empty() && !is_guessed) return "text/plain";
+    if (r.mime_type.is_empty() && !may_guess_type(r)) return "text/plain";
     return r.mime_type.is_empty() ? tool::type_of_file(from.get_file_name()) : tool::chars(r.mime_type);
 }
 
 bool names(tool::chars type, std::string_view kind) { return type.view().find(kind) != std::string_view::npos; }
 
-// What the server has to be saved, and not to be opened: all that it doesn't call "inline". It may say so twice.
+// Servers that take pictures or texts from anybody may take anything that is called so.
+bool is_markup(std::string_view type) {
+    return type == "text/html" || type == "application/xhtml+xml" || type == "image/svg+xml";
+}
+
+}  // namespace
+
+bool may_guess_type(const request& r) {
+    const tool::string* asked = r.response_headers.find("X-Content-Type-Options");
+    return !asked || !asked->to_slice().trim().equals_ignore_case("nosniff");
+}
+
+// All that it doesn't call "inline". It may say so twice.
 bool is_attachment(const request& r) {
     const tool::string* meant = r.response_headers.find("Content-Disposition");
     bool is_quoted = false;  // as names of files, which may have commas
@@ -42,13 +52,6 @@ bool is_attachment(const request& r) {
     }
     return false;
 }
-
-// Servers that take pictures or texts from anybody may take anything that is called so.
-bool is_markup(std::string_view type) {
-    return type == "text/html" || type == "application/xhtml+xml" || type == "image/svg+xml";
-}
-
-}  // namespace
 
 bool is_page(const request& r) {
     if (r.is_markup_given) return true;

@@ -232,6 +232,31 @@ TEST(RequestRights, AreForPagesThatTheServerMeans) {
     html::change_network_options([](auto& o) { o = {}; });
 }
 
+TEST(RequestRights, AreForProgramsThatTheServerMeans) {
+    const struct {
+        const char *headers, *ran;
+    } rows[] = {{"", "script,sheet"},
+                {"Content-Disposition: attachment\r\n", ""},
+                {"Content-Security-Policy: sandbox\r\n", ""},
+                {"X-Content-Type-Options: nosniff\r\n", ""},
+                {"X-Content-Type-Options: nosniff\r\nContent-Type: text/javascript\r\n", "script"},
+                {"X-Content-Type-Options: nosniff\r\nContent-Type: text/css\r\n", "sheet"}};
+    for (const auto& row : rows) {
+        tests::server own([&](const std::string& r) {
+            if (r.starts_with("GET /script")) return tests::answer("ran.push('script')", row.headers);
+            if (r.starts_with("GET /sheet")) return tests::answer("p { aspect: note }", row.headers);
+            return tests::answer(
+                "<script>const ran = []; function note() { ran.push('sheet') }</script>"
+                "<link rel=stylesheet href=sheet><p>x</p><script src=script></script>",
+                page_type);
+        });
+        tests::script_page p("", own.address().c_str());
+        tests::update_until(*p.view, [&] { return p.view->root() && own.requests().size() == 3; });
+        p.settle(50);
+        EXPECT_EQ(p.eval("ran.sort().join()"), row.ran) << row.headers;
+    }
+}
+
 // The text in an editor may be somebody's, who would have something done in the user's name.
 TEST(RequestRights, OfAnEditorsTextNameNoUser) {
     tests::server own([&](const std::string& r) {
