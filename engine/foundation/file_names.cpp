@@ -23,6 +23,7 @@ ustring text_of_file_name(chars name) {
 
 string file_name_of_text(wchars text) {
     string name;
+    if (text.index_of(u'\0') >= 0) return name;
     while (!text.is_empty()) {
         const auto stands_for_byte = [&](size_t i) {
             const bool is_pair = i > 0 && (text[i - 1] & 0xFC00) == 0xD800;

@@ -7,7 +7,7 @@
 namespace tool {
 
 ustring text_of_file_name(chars);
-string file_name_of_text(wchars);
+string file_name_of_text(wchars);  // empty for a text with a zero, where the system would read the name of another file
 
 // Files have paths, "file:" addresses, and beside the program "home:" addresses, which only the engine knows.
 bool names_file(chars address);

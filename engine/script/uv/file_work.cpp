@@ -113,7 +113,7 @@ argument<file_path>::argument(call& c, JSValueConst given) {
     const tool::string text = tool::file_name_of_text(to_wstring(c.context, given));
     const bool is_address = text.to_slice().starts_with("file://") || text.to_slice().starts_with("home://");
     path.text = is_address ? tool::file_at(text) : text;
-    if (path.text.is_empty() || path.text.to_slice().contains('\0')) throw om::type_error("path expected");
+    if (path.text.is_empty()) throw om::type_error("path expected");
 }
 
 }  // namespace qjs
