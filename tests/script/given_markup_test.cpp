@@ -120,10 +120,10 @@ TEST(GivenMarkup, RunsNothingOnceItsPageWasSaved) {
     for (const char* way : {"div.innerHTML = letter", "div.append(letter)", "div.outerHTML = letter",
                             "div.parentElement.innerHTML = letter", "editor.value = letter",
                             "editor.htmlarea.load(letter, 'letter.html')"}) {
-        tests::script_page first(R"(<body><ul><li><div></div><htmlarea></htmlarea></li></ul>
-            <p id=own style="aspect: by_program">x</p><iframe srcdoc="<script>var framed = 1</script>"></iframe><script>var ran = new Set();
+        tests::script_page first(R"(<body><script>var ran = new Set();
             for (const how of ["style", "sheet", "script", "comment", "component", "link", "set", "frame", "template", "body",
-                "program"]) globalThis["by_" + how] = () => { ran.add(how) }</script>)");
+                "program"]) globalThis["by_" + how] = () => { ran.add(how) }</script><ul><li><div></div><htmlarea></htmlarea>
+            </li></ul><p id=own style="aspect: by_program">x</p><iframe srcdoc="<script>var framed = 1</script>"></iframe>)");
         first.settle(50);
         first.eval("const div = document.$('div'), editor = document.$('htmlarea')");
         first.eval(letter.c_str());

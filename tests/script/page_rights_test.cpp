@@ -315,6 +315,18 @@ TEST(PageRights, OpenNothingOfThisMachineOnTheDesktop) {
     }
 }
 
+// A box acts a moment after it was pressed, also when a script has done that.
+TEST(PageRights, AreTheirsForWhatTheyPutOff) {
+    tests::script_page p(
+        R"(<iframe sandbox=allow-scripts selectable srcdoc="stolen<input type=checkbox command='edit:copy'>
+        <script>const press = () => { document.body.execCommand('edit:selectall'); for (const step of ['mousedown', 'mouseup'])
+        document.$('input').dispatchEvent(new Event(step, {buttons: 1, bubbles: true})) }</script>"></iframe>)");
+    p.settle(10);
+    p.eval("Clipboard.writeText('kept'); document.$('iframe').frame.document.globalThis.eval('press()')");
+    p.settle(10);
+    p.expect({{"Clipboard.readText()", "kept"}});
+}
+
 // What a program has copied itself comes back whole. A letter would write over it, or show what it likes.
 TEST(PageRights, BringNoLooksIntoDrafts) {
     tests::script_page p(
