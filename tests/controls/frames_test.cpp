@@ -80,6 +80,18 @@ TEST(Frames, DontFrameThemselves) {
     EXPECT_EQ(s.request_count(), 3u);
 }
 
+// Or by ever new addresses.
+TEST(Frames, LieOnlySoDeepInEachOther) {
+    server s([](const std::string& request) {
+        return answer("<iframe src='/" + std::to_string(std::stoi(request.substr(5)) + 1) + "'></iframe>",
+                      "Content-Type: text/html\r\n");
+    });
+    frame_page p(("<iframe src='" + s.address("/1") + "'></iframe>").c_str());
+    update_until(*p.view, [&] { return s.requests().size() == 16; });
+    for (int i = 0; i < 10; ++i) p.view->update(), p.view->dispatch().wait(10);
+    EXPECT_EQ(s.requests().size(), 16u);
+}
+
 // Neither by its own address, nor by that of the page around it, nor by a link.
 TEST(Frames, GetNoLocalFilesForPagesOfTheNetwork) {
     const std::string secret = "file://" SOURCE_FOLDER "/examples/welcome/index.html";

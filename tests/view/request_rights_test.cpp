@@ -91,8 +91,10 @@ TEST(RequestRights, OfArchivesEndWithTheirFolder) {
 TEST(RequestRights, AskOthersForTheirConsent) {
     std::string elsewhere;
     tests::server other([&](const std::string& r) {
-        return r.starts_with("OPTIONS /led") ? lead_to(elsewhere)
-                                             : tests::answer("", open_to_all + "Access-Control-Allow-Headers: *\r\n");
+        const std::string all = open_to_all + "Access-Control-Allow-Headers: *\r\nAccess-Control-Allow-Methods: *\r\n";
+        return r.starts_with("OPTIONS /led")
+                   ? lead_to(elsewhere)
+                   : tests::answer("", all, r.find("/none") == r.npos ? "200 OK" : "404 None");
     });
     tests::server page([&](const std::string& r) {
         if (r.starts_with("OPTIONS")) return tests::answer("", open_to_all + "Access-Control-Allow-Methods: *\r\n");
@@ -100,6 +102,7 @@ TEST(RequestRights, AskOthersForTheirConsent) {
             const note = promise => promise.then(() => "+", () => "-");
             const image = new Request(at + "image", {method: "DELETE"}), headers = {Cookie: "a=b", Host: "intranet"};
             Promise.all([note(Graphics.Image.load(image)), note(fetch(at + "led", {method: "DELETE"}))])
+                .then(() => note(fetch(at + "none", {method: "DELETE"})))
                 .then(() => note(fetch(at, {headers}))).then(() => note(fetch("/own", {headers})))
                 .then(() => { globalThis.done = true })</script>)",
                              page_type);
@@ -108,7 +111,7 @@ TEST(RequestRights, AskOthersForTheirConsent) {
     tests::script_page p("<iframe src='" + page.address("/") + "'></iframe>");
     const char* done = "String(document.$('iframe').frame.document?.globalThis?.done)";
     tests::update_until(*p.view, [&] { return p.eval(done) != "undefined"; });
-    EXPECT_EQ(asked(other), "OPTIONS /led\nGET /\n");
+    EXPECT_EQ(asked(other), "OPTIONS /led\nOPTIONS /none\nGET /\n");
     for (const tests::server* s : {&other, &page})
         EXPECT_EQ(s->requests().back().find("intranet"), std::string::npos) << s->requests().back();
 }
