@@ -116,6 +116,27 @@ TEST(RequestRights, AskOthersForTheirConsent) {
         EXPECT_EQ(s->requests().back().find("intranet"), std::string::npos) << s->requests().back();
 }
 
+// Scripts lead requests elsewhere, but neither one that an accomplice has agreed to, nor the question whether a server
+// does.
+TEST(RequestRights, TakeNobodyElsesConsent) {
+    tests::server other([](const std::string&) { return tests::answer("", open_to_all); });
+    tests::server accomplice(
+        [](const std::string&) { return tests::answer("", open_to_all + "Access-Control-Allow-Methods: *\r\n"); });
+    for (const char* led : {"OPTIONS", "DELETE"}) {
+        tests::script_page p("<iframe sandbox=allow-scripts></iframe>");
+        p.settle(10);
+        p.eval(("const at = ['" + other.address("/") + "', '" + accomplice.address("/") + "'], led = '" + led + R"js(';
+            document.$("iframe").frame.loadHtml(`<script>const at = ${JSON.stringify(at)};
+                document.onrequest = r => { if (r.method == "${led}") r.redirect(at[r.url == at[0] ? 1 : 0]) };
+                Promise.allSettled(at.map(server => fetch(server, {method: "DELETE"}))).then(() => { globalThis.done = 1 })
+            </` + "script>"))js")
+                   .c_str());
+        tests::update_until(*p.view,
+                            [&] { return p.eval("document.$('iframe').frame.document.globalThis.done") == "1"; });
+    }
+    EXPECT_EQ(asked(other), "OPTIONS /\nOPTIONS /\n");
+}
+
 // What somebody has sent to the program's server is no part of the program, whatever leads there.
 TEST(RequestRights, AreNotLentToUploads) {
     std::string own_address;
