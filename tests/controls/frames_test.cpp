@@ -80,6 +80,25 @@ TEST(Frames, DontFrameThemselves) {
     EXPECT_EQ(s.request_count(), 3u);
 }
 
+// However long the server takes for what was asked for before.
+TEST(Frames, ShowWhatWasAskedForLast) {
+    std::atomic<bool> is_next_there = false, is_late = false;
+    server s([&](const std::string& request) {
+        if (request.starts_with("GET /next")) return answer("<p id=next>", "Content-Type: text/html\r\n");
+        while (!is_next_there) usleep(1000);
+        is_late = true;
+        return answer("<p id=late>", "Content-Type: text/html\r\n");
+    });
+    frame_page p(("<iframe src='" + s.address("/late") + "'></iframe>").c_str());
+    update_until(*p.view, [&] { return s.requests().size() == 1; });
+    p.find(u"iframe")->set_attribute(attr::src, tool::utf8::to_wide_string(s.address("/next").c_str()), p.view.get());
+    p.wait_for(u"#next");
+    is_next_there = true;
+    update_until(*p.view, [&] { return bool(is_late); });
+    for (int i = 0; i < 10; ++i) p.view->update(), p.view->dispatch().wait(10);
+    EXPECT_TRUE(p.find(u"#next"));
+}
+
 // Or by ever new addresses.
 TEST(Frames, LieOnlySoDeepInEachOther) {
     server s([](const std::string& request) {

@@ -396,6 +396,15 @@ TEST(GivenMarkup, FramesPagesOfItsOwnFolder) {
         p.settle();
         p.expect({{"!!div.$('iframe').frame.document.globalThis.eval('document.parentElement')", row.sees_window}});
     }
+    // What a letter names there is none of its pages, wherever the program puts it.
+    const std::string own = "file://" SOURCE_FOLDER "/tests/debugger/";
+    tests::script_page p("<div></div><iframe sandbox srcdoc=\"<iframe src='" + own + "page.html'></iframe>\"></iframe>",
+                         (own + "own.html").c_str());
+    p.settle(20);
+    p.eval(
+        "const div = document.$('div'); div.append(document.$('iframe').frame.document.$('iframe').cloneNode(true))");
+    p.settle();
+    p.expect({{"!!div.$('iframe').frame.document.globalThis.eval('document.parentElement')", "false"}});
 }
 
 // A click would send what they hold, as a field of a form.
