@@ -73,7 +73,15 @@ tool::handle<document> make_document(request& r) {
 
 bool view::load_document(request& r) {
     const tool::handle<request> keep(&r);
-    return show_document(make_document(r), r);  // while it is known who has led there
+    const tool::handle<document> page = make_document(r);  // while it is known who has led there
+    // Paper is laid out for another page, and has no more rights than that.
+    const element* owner = shown_for();
+    if (const document* around = owner ? owner->get_document() : nullptr) {
+        page_rights& rights = rights_of(*page);
+        rights.is_in_sandbox |= is_in_sandbox(around);
+        rights.runs_scripts &= runs_scripts(*around);
+    }
+    return show_document(page, r);
 }
 
 bool view::show_document(tool::handle<document> page, request& r) {

@@ -216,49 +216,50 @@ TEST(Strangers, DontHoldTheProgramUp) {
     <` + `/script><form><input name=a></form>`); theirs = document.$("iframe").frame.document.globalThis)");
     p.settle(10);
     const char* ended = "InternalError: ended, as it took too much";
-    p.expect({{"theirs.hang()", ended},
-              {"theirs.eval('inPromise()')", ended},
-              {"theirs.eval('Array.prototype.indexOf.call(endless, 5)')", ended},
-              {"theirs.eval('Array.prototype.fill.call(endless, 5)')", ended},
-              {"theirs.eval('document.$(`form`).value = {a: twice}; String(1)')", ended},
-              {"theirs.eval('const far = []; far.length = 2 ** 31 - 1; document.$(`form`).append(JSX(`p`, {}, far))')",
-               ended},
-              {"theirs.eval('document.$(`a,`.repeat(5e6) + `a`); String(1)')", ended},
-              {"theirs.eval('document.$(`form`).className = `a `.repeat(2e7); String(1)')", ended},
-              {"theirs.eval('const sheet = document.createElement(`style`); sheet.textContent = `a{b:c}`.repeat(3e6);"
-               "document.body.append(sheet); String(1)')",
-               ended},
-              {"theirs.eval('/^(a|aa|a*)*$/.test(`a`.repeat(60) + `b`)')",
-               "InternalError: out of memory in regexp execution"},
-              {"theirs.eval('/a*b/.test(`a`.repeat(1e6))')", "InternalError: out of memory in regexp execution"},
-              {"theirs.eval('`a`.replace(/(?<name>a)/, `$<`.repeat(4e5))')", ended},
-              {"theirs.eval('[...`ab`.repeat(1e7)].length')", ended},
-              {"theirs.eval('7n ** 100000000n')", "InternalError: out of memory"},
-              {"theirs.eval('BigFloat.sin(BigFloat(1n << 2000000n))')", "InternalError: out of memory"},
-              {"theirs.eval('(1n << 10000000000n).toString(16)')", "InternalError: out of memory"},
-              {"theirs.eval('1.5l.toFixed(2 ** 40)')", "RangeError: invalid number of digits"},
-              {"BigFloat.parseFloat('1.5')", "1.5"},
-              {"theirs.eval('typeof BigFloatEnv + BigFloat.sin(1l).toString().slice(0, 6)')", "undefined0.8414"},
-              {"theirs.eval('const bytes = new Uint8Array(3e7); for (;;) bytes.fill(1)')", ended},
-              {"theirs.eval('var many = new Float64Array(2 ** 21); for (let i = 0; i < 1e5; ++i) many[i] = -i % 7e4;"
-               "for (let i = 1e5; i < many.length; i *= 2) many.copyWithin(i, 0, i); many.sort()')",
-               ended},
-              {"theirs.eval('Function(`var v` + Array.from(Array(6e4).keys()).join(`,v`) + `;v9`.repeat(1e6))')", ended},
-              {"theirs.eval('Array.from({length: 8e3}, (_, i) => many[i << 8]).every((x, i, a) => !(x < a[i - 1]))')",
-               "false"},
-              {"document.$('iframe').on('note', () => { for (let i = 0; i < 3e4; ++i) continue });"
-               "theirs.eval('for (;;) document.body.dispatchEvent(new Event(`note`, {bubbles: true}))')",
-               ended},
-              {"theirs.eval('var apart = document.createElement(`div`); apart.innerHTML = `<b></b>`.repeat(1e6); "
-               "String(1)')",
-               ended},
-              {"theirs.apart.childNodes.length < 1e6", "true"},
-              {"String(theirs.eval('document.createElement(`canvas`).getContext(`webgl`)'))", "null"},
-              {"(7n ** 1000000n).toString().length", "845099"},
-              {"var own = 0; for (const end = Date.now() + 100; Date.now() < end;) ++own; own > 1000", "true"},
-              {"for (const end = Date.now() + 500; Date.now() < end; theirs.few()) for (let i = 0; i < 3e4; ++i) "
-               "continue; theirs.few(own) == own",
-               "true"}});
+    p.expect(
+        {{"theirs.hang()", ended},
+         {"theirs.eval('inPromise()')", ended},
+         {"theirs.eval('Array.prototype.indexOf.call(endless, 5)')", ended},
+         {"theirs.eval('Array.prototype.fill.call(endless, 5)')", ended},
+         {"theirs.eval('document.$(`form`).value = {a: twice}; String(1)')", ended},
+         {"theirs.eval('const far = []; far.length = 2 ** 31 - 1; document.$(`form`).append(JSX(`p`, {}, far))')",
+          ended},
+         {"theirs.eval('document.$(`a,`.repeat(5e6) + `a`); String(1)')", ended},
+         {"theirs.eval('document.$(`form`).className = `a `.repeat(2e7); String(1)')", ended},
+         {"theirs.eval('const sheet = document.createElement(`style`); sheet.textContent = `a{b:c}`.repeat(3e6);"
+          "document.body.append(sheet); String(1)')",
+          ended},
+         {"theirs.eval('/^(a|aa|a*)*$/.test(`a`.repeat(60) + `b`)')",
+          "InternalError: out of memory in regexp execution"},
+         {"theirs.eval('/a*b/.test(`a`.repeat(1e6))')", "InternalError: out of memory in regexp execution"},
+         {"theirs.eval('`a`.replace(/(?<name>a)/, `$<`.repeat(4e5))')", ended},
+         {"theirs.eval('[...`ab`.repeat(1e7)].length')", ended},
+         {"theirs.eval('7n ** 100000000n')", "InternalError: out of memory"},
+         {"theirs.eval('BigFloat.sin(BigFloat(1n << 2000000n))')", "InternalError: out of memory"},
+         {"theirs.eval('(1n << 10000000000n).toString(16)')", "InternalError: out of memory"},
+         {"theirs.eval('1.5l.toFixed(2 ** 40)')", "RangeError: invalid number of digits"},
+         {"BigFloat.parseFloat('1.5')", "1.5"},
+         {"theirs.eval('typeof BigFloatEnv + BigFloat.sin(1l).toString().slice(0, 6)')", "undefined0.8414"},
+         {"theirs.eval('const bytes = new Uint8Array(3e7); for (;;) bytes.fill(1)')", ended},
+         {"theirs.eval('var many = new Float64Array(2 ** 21); for (let i = 0; i < 1e5; ++i) many[i] = -i % 7e4;"
+          "for (let i = 1e5; i < many.length; i *= 2) many.copyWithin(i, 0, i); many.sort()')",
+          ended},
+         {"theirs.eval('Function(`var v` + Array.from(Array(6e4).keys()).join(`,v`) + `;v9`.repeat(1e6))')", ended},
+         {"theirs.eval('Array.from({length: 8e3}, (_, i) => many[i << 8]).every((x, i, a) => !(x < a[i - 1]))')",
+          "false"},
+         {"document.$('iframe').on('note', () => { for (let i = 0; i < 3e4; ++i) continue });"
+          "theirs.eval('for (;;) document.body.dispatchEvent(new Event(`note`, {bubbles: true}))')",
+          ended},
+         {"theirs.eval('var apart = document.createElement(`div`); apart.innerHTML = `<b></b>`.repeat(1e6); "
+          "String(1)')",
+          ended},
+         {"theirs.apart.childNodes.length < 1e6", "true"},
+         {"String(theirs.eval('document.createElement(`canvas`).getContext(`webgl`)'))", "null"},
+         {"(7n ** 1000000n).toString().length", "845099"},
+         {"var own = 0; for (const end = Date.now() + 100; Date.now() < end;) ++own; own > 1000", "true"},
+         {"for (const end = Date.now() + 500; Date.now() < end; theirs.few()) for (let i = 0; i < 3e4; ++i) "
+          "continue; theirs.few(own) == own",
+          "true"}});
     p.take_messages();
     p.eval(R"(theirs.eval(`const d = document.body, twice = () => { setTimeout(twice, 0); setTimeout(twice, 0) };
         const again = () => { requestAnimationFrame(() => again()); requestAnimationFrame(() => again()) };
@@ -446,6 +447,24 @@ TEST(Strangers, DontHoldTheProgramUpByTheirBoxes) {
         p.settle(10);
         EXPECT_EQ(p.eval("count()"), "2") << size;
         EXPECT_EQ(p.take_messages(), "") << size;
+    }
+}
+
+// A pager in a mail shows another page on sheets that are a page themselves: neither has more rights than the mail.
+TEST(Strangers, HaveNoMoreRightsOnPaper) {
+    tests::server own([&](const std::string&) {
+        return tests::answer("<pageframe></pageframe><script>fetch('/read')</script>", "Content-Type: text/html\r\n");
+    });
+    const std::string script = "data:text/html,<script>fetch(&#39;" + own.address("/read") + "&#39;)</script>";
+    for (const std::string& pager :
+         {"src=\"" + script + "\"", "page-template=\"" + own.address("/own") + "\" src=\"data:,x\""}) {
+        tests::script_page p("<iframe sandbox></iframe>");
+        p.settle(10);
+        p.eval(("document.$('iframe').frame.loadHtml('<frame type=pager style=\"width:300px; height:200px\" " + pager +
+                "></frame>')")
+                   .c_str());
+        for (int i = 0; i < 10; ++i) p.settle(20);
+        for (const std::string& request : own.requests()) EXPECT_EQ(request.find("GET /read"), request.npos) << pager;
     }
 }
 
