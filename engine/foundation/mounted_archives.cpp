@@ -2,11 +2,14 @@
 
 #include "foundation/url.h"
 
+#include <algorithm>
+
 namespace tool {
 
 // Whoever asks may have been let in because of where the address leads: that is no place in the archive.
 static bool leads_out(chars item) {
-    const std::string path = "/" + std::string(url::unescape(item.chop('#').chop('?')).view()) + "/";
+    std::string path = "/" + std::string(url::unescape(item.chop('#').chop('?')).view()) + "/";
+    std::ranges::replace(path, '\\', '/');  // as in archives from Windows
     return path.find("/../") != path.npos;
 }
 

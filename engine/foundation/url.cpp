@@ -189,9 +189,9 @@ string url::compose(bool path_only, bool without_anchor) const {
     string out;
     if (!path_only) {
         out = compose_origin();
-        if (!user.is_empty() || !password.is_empty()) {
-            chars origin = out;
-            int host_at = origin.index_of("//") + 2;
+        const chars origin = out;
+        const int host_at = origin.index_of("//") + 2;
+        if (host_at > 1 && (!user.is_empty() || !password.is_empty())) {
             out = string(origin.sub_range(0, host_at)) + escape_component(user) + ":" + escape_component(password) +
                   "@" + origin.skip(size_t(host_at));
         }

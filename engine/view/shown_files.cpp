@@ -33,7 +33,11 @@ bool is_markup(std::string_view type) {
 
 bool may_guess_type(const request& r) {
     const tool::string* asked = r.response_headers.find("X-Content-Type-Options");
-    return !asked || !asked->to_slice().trim().equals_ignore_case("nosniff");
+    tool::tokens<char> words(asked ? asked->to_slice() : tool::chars(), ",");  // a proxy may have joined two of them
+    for (tool::chars word; words.next(word);) {
+        if (word.trim().equals_ignore_case("nosniff")) return false;
+    }
+    return true;
 }
 
 // All that it doesn't call "inline". It may say so twice.

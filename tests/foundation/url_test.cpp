@@ -106,6 +106,7 @@ TEST(Url, LeadsToEveryFile) {
         EXPECT_EQ(text(tool::file_at(url::path_to_file_url(shown))), path);
     }
     EXPECT_EQ(text(url::path_to_file_url(tool::text_of_file_name("/caf\xE9"))), "file:///caf%E9");
+    EXPECT_TRUE(text(url("http://ome:x@/a").compose()).starts_with("http:"));
     EXPECT_EQ(text(tool::file_at("file:///talk.txt%00.html")), "");  // the system would read "/talk.txt"
     for (const char* address : {"a.txt", "file:///a.txt", "home://a.txt"}) EXPECT_TRUE(tool::names_file(address));
     for (const char* address : {"", "http://a/b", "data:,a", "fenlow:a"}) EXPECT_FALSE(tool::names_file(address));

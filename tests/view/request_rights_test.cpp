@@ -77,13 +77,13 @@ TEST(RequestRights, OfArchivesEndWithTheirFolder) {
     tests::script_page p("<p>");
     p.eval(
         R"js(const bytes = text => Uint8Array.from(text, c => c.charCodeAt(0)), read = name => fetch("this://book/" + name);
-        const files = [["in/a.txt", bytes("a")], ["../b.txt", bytes("b")], ["in/../../c.txt", bytes("c")]];
+        const files = [["in/a.txt", bytes("a")], ["../b.txt", bytes("b")], ["..\\b.txt", bytes("b")], ["in/../../c.txt", bytes("c")]];
         Zip.openData(Zip.toData(i => files[i])).mountTo("this://book/");
         const got = [];
-        for (const name of ["in/a.txt", "../b.txt", "%2e%2e/b.txt", "in/%2E./../c.txt"])
+        for (const name of ["in/a.txt", "../b.txt", "%2e%2e/b.txt", "..%5Cb.txt", "in/%2E./../c.txt"])
             read(name).then(r => r.ok ? r.text() : "-", () => "-").then(text => { got.push(text) }))js");
     p.settle(50);
-    p.expect({{"got.sort().join()", "-,-,-,a"}});
+    p.expect({{"got.sort().join()", "-,-,-,-,a"}});
 }
 
 // Whoever asks: no picture, and no server that is asked first, leads around it. Not even one that agrees to everything
@@ -262,7 +262,7 @@ TEST(RequestRights, AreForProgramsThatTheServerMeans) {
     } rows[] = {{"", "script,sheet"},
                 {"Content-Disposition: attachment\r\n", ""},
                 {"Content-Security-Policy: sandbox\r\n", ""},
-                {"X-Content-Type-Options: nosniff\r\n", ""},
+                {"X-Content-Type-Options: nosniff, nosniff\r\n", ""},
                 {"X-Content-Type-Options: nosniff\r\nContent-Type: text/javascript\r\n", "script"},
                 {"X-Content-Type-Options: nosniff\r\nContent-Type: text/css\r\n", "sheet"}};
     for (const auto& row : rows) {
