@@ -428,7 +428,7 @@ void tree_builder::make_room(int tag) {
     using namespace tag;
     if (tag == li) end_conflicting(tag, {ul, ol, menu, dir}, {li});
     if (tag == dt || tag == dd) end_conflicting(tag, {dl}, {dt, dd});
-    if ((tag == param || tag == area) && current().tag == tag) close();
+    if ((tag == param || tag == area) && current().tag == tag && open_.size() > 1) close();
     if (k != kind::block && k != kind::table) return;
     // What is displayed ends a head that nobody closed.
     if (tag != template_ && tag != tag::include) leave_head();

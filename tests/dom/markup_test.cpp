@@ -140,6 +140,20 @@ TEST(Markup, BoundsWhatGrowsByItself) {
     EXPECT_LT(written(*read(large + ">x</p>" + repeated("<p>x</p>", 2000))).size(), 3'000'000u);
 }
 
+// What ends an element of its kind doesn't end the one that a script fills.
+TEST(Markup, IsReadIntoAnyElement) {
+    for (int around = 1; around < tag::total; ++around) {
+        for (int inner = 1; inner < tag::total; ++inner) {
+            const std::string name = tag::name_of_id(inner).c_str();
+            const tool::handle<document> page = new document("http://h/");
+            const tool::handle<element> filled = new element(around);
+            page->append_child(filled);
+            parse_markup(*filled, bytes_of(("<" + name + "><" + name + "><p>x</" + name + ">y").c_str()), {"page"});
+            EXPECT_EQ(filled->parent(), page) << tag::name_of_id(around).c_str() << " " << name;
+        }
+    }
+}
+
 TEST(Document, FindsElementsByIdAsTheyComeAndGo) {
     tool::handle<document> page = read("<div><p id=a>1<p id=a>2</div><p id=b>3");
     element *first = page->first_element()->first_element(), *second = first->next_element();
