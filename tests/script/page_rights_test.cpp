@@ -83,6 +83,15 @@ TEST(PageRights, RunNoScriptsOfLetters) {
                   {"its.$('iframe').frame.document.$('i').textContent", runs ? "ran" : "inner"},
                   {"typeof its.globalThis?.eval", runs ? "function" : "undefined"}});
         EXPECT_EQ(p.take_messages().find("don't run") == std::string::npos, runs);
+
+        tests::script_page sheets(std::string("<frame type=pager page-size=a4 ") + sandbox + "></frame>");
+        sheets.settle(10);
+        sheets.eval(
+            "const pager = document.$('frame').pager; pager.loadHtml(`<p>a "
+            "letter</p><script>document.$('p').textContent "
+            "= 'ran'</` + 'script>')");
+        sheets.settle(50);
+        sheets.expect({{"pager.document.$('p').textContent", runs ? "ran" : "a letter"}});
     }
 }
 

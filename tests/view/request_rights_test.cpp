@@ -151,6 +151,9 @@ TEST(RequestRights, AreNotLentToUploads) {
             return tests::answer("@set look { p { prototype: Evil url(script.js) } }", "Content-Type: text/css\r\n");
         if (r.starts_with("GET /files/script"))
             return tests::answer("export class Evil extends Element {}", script_type);
+        if (r.starts_with("GET /comments"))
+            return tests::answer("<p></p><script>document.$('p').innerHTML = '<iframe src=files/page>'</script>",
+                                 page_type);
         if (r.starts_with("GET /files"))
             return tests::answer("<body><pageframe></pageframe><script>fetch('/wages')</script>", page_type);
         return tests::answer("<iframe src='" + other.address("/") +
@@ -170,6 +173,9 @@ TEST(RequestRights, AreNotLentToUploads) {
     };
     tests::update_until(*p.view, [&] { return count("/wages") == 4 && count("/files/sheet"); });
     p.settle(100);
+    // Nor are those of a server's page that a program frames, by what a visitor writes there.
+    tests::script_page around("<iframe src='" + own_address + "comments'></iframe>");
+    tests::update_until(*around.view, [&] { return count("/wages") == 5; });
     EXPECT_EQ(count("/wages with cookie") + count("/files/script"), 0) << asked(own);
 }
 
