@@ -31,7 +31,6 @@ std::vector<tool::string> unusual_headers(const request& r) {
         if (name == "content-type" ? !is_plain_type(value) : !std::ranges::count(plain_headers, name.view()))
             names.push_back(name);
     }
-    if (!r.request_headers.find("Content-Type") && !is_plain_type(r.mime_type)) names.emplace_back("content-type");
     return names;
 }
 

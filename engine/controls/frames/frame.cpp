@@ -50,7 +50,7 @@ void frame_ctl::load_source_soon(view& v, element& e) {
     auto load = [self = tool::handle<frame_ctl>(this), &v, e = tool::handle<element>(&e)] {
         if (std::exchange(self->loads_soon_, false) && !self->has_left && e->view() == &v) self->load_source(v, *e);
     };
-    v.posted().long_work.push_back(new tool::function_functor(in_his_name(load)));
+    v.posted().long_work.push_back(new tool::function_functor(load));
     v.wake();
 }
 
