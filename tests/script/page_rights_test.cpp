@@ -844,8 +844,9 @@ TEST(PageRights, ReadWhatServersHaveForThem) {
         return tests::answer("text", r.find(" /own") == r.npos ? open : "");
     });
     tests::server page([&](const std::string&) {
-        return tests::answer("<body><iframe src='" + other.address("/own") + "'></iframe><script>const at = '" +
-                                 other.address("/") + R"(', got = [];
+        return tests::answer("<body><iframe src='" + other.address("/own") +
+                                 "'></iframe><frame type=pager page-size=a4 src='" + other.address("/own") +
+                                 "'></frame><script>const at = '" + other.address("/") + R"(', got = [];
             const agreed = new Request(at + "both", {method: "PUT"});
             const ask = (name, options) => fetch(at + name, options).then(r => got.push(r.text()), () => got.push("-"));
             ask("own").then(() => ask("all")).then(() => ask("all", {method: "PUT"})).then(() => ask("both", {method: "PUT"}))
@@ -866,6 +867,8 @@ TEST(PageRights, ReadWhatServersHaveForThem) {
                "3"},  // the mark of a text
               {"theirs.eval('new Graphics.Image(document.body).colorAt(1, 1)')",
                "TypeError: the page shows images that it may not read"},
+              {"theirs.eval('document.$(`[type=pager]`).pager.savePDF({}).byteLength')",
+               "TypeError: the sheets show what their page may not read"},
               {framed, "text"}});
     for (const std::string& r : other.requests())
         EXPECT_FALSE(r.starts_with("PUT /all") || r.starts_with("POST") || r.starts_with("DELETE") ||
@@ -942,7 +945,8 @@ TEST(PageRights, RunOnlyScripts) {
         return tests::answer("<script>const at = '" + other.address("/") + R"(';
             const run = name => { try { return loadScript(at + name) } catch { return "-" } };
             const load = name => import(at + name).then(() => "module", () => "-");
-            Promise.all([run("a.csv"), run("a.js"), run("open.csv"), load("b.js"), load("open.csv"), load("open.js")])
+            Promise.all([run("a.csv"), run("a.js"), run("open.csv"), load("b.js"), load("open.csv"), load("open.js"),
+                import("@fenlow").then(m => m.compileFile(at + "a.js").byteLength).catch(() => "-")])
                 .then(all => { globalThis.done = all.join() });
             </script>)",
                              "Content-Type: text/html\r\n");
@@ -950,7 +954,7 @@ TEST(PageRights, RunOnlyScripts) {
     tests::script_page p("<iframe src='" + page.address("/") + "'></iframe>");
     const char* done = "String(document.$('iframe').frame.document?.globalThis?.done)";
     tests::update_until(*p.view, [&] { return p.eval(done) != "undefined"; });
-    EXPECT_EQ(p.eval(done), "-,true,-,-,-,module");
+    EXPECT_EQ(p.eval(done), "-,true,-,-,-,module,-");
 }
 
 // What comes into their page could be read there, whoever puts it there.

@@ -1,6 +1,7 @@
 // What pages ask servers for, and what comes of it. Each server here notes who has asked, and with which cookies.
 #include "view/request_rights.h"
 #include "dom/page_changes.h"
+#include "foundation/encodings.h"
 #include "layout/layout_record.h"
 #include "net/network_options.h"
 #include "platform/system_services.h"
@@ -200,6 +201,14 @@ TEST(RequestRights, AreNotLentToUploadsInOtherWindows) {
                    nullptr);
     platform::set_system(nullptr);
     EXPECT_EQ(desktop.opened, "") << "nobody has clicked there";
+    qjs::eval_text(*window->root(),
+                   "const script = Zip.toData(i => i ? null : ['lib.js', new Uint8Array([49])]);"
+                   "Zip.open(script).mountTo('this://app/', 'global')",
+                   nullptr);
+    window->load_markup(tool::bytes_of("<p>"), "this://app/page.html");
+    tool::value found;
+    qjs::eval_text(*window->root(), "try { loadScript('this://app/lib.js'); 'evil' } catch { 'none' }", &found);
+    EXPECT_EQ(found.to_string(), u"none") << "the next page there has its own files";
     window->close();
 }
 
