@@ -2,6 +2,7 @@
 #include "net/request.h"
 
 #include "css/css_parser.h"
+#include "dom/element_walker.h"
 #include "dom/writers.h"
 #include "net/resource_loader.h"
 #include "view/direct_loading.h"
@@ -57,6 +58,13 @@ void wait_for(request& r) {
 
 }  // namespace
 
+// Players know many more kinds of addresses: those of cameras, of the screen, of what the program has open.
+static bool may_name_anything(const element& e, const request& r) {
+    const auto is_theirs = [](const element& one) { return is_quoted(one) || is_from_anybody(one); };
+    const bool is_own = !r.asked_by || (r.asked_by->is_trusted && r.asked_by->server.is_empty());
+    return is_own && !is_theirs(e) && !find_below(e, is_theirs);
+}
+
 bool may_load_directly(view& v, element& e, const tool::string& address, request::data_type type) {
     const tool::url wanted(address);
     const bool is_usual = (wanted.is_remote() && wanted.scheme != "ftp") || wanted.is_local_file();
@@ -67,8 +75,7 @@ bool may_load_directly(view& v, element& e, const tool::string& address, request
     offer(v, &e, *asked);
     const bool is_same = asked->get_progress() == request::progress::pending && asked->get_final_url() == address;
     if (!is_same || e.view() != &v) return false;  // scripts have answered, or led it elsewhere
-    const bool is_own = !asked->asked_by || (asked->asked_by->is_trusted && asked->asked_by->server.is_empty());
-    if (!(is_own || is_usual) || !may_load(*asked) || ask_hosts(v, *asked)) return false;
+    if (!(is_usual || may_name_anything(e, *asked)) || !may_load(*asked) || ask_hosts(v, *asked)) return false;
     // Nobody hears whom the server lets read it, nor where it leads the player: the film may be another one's.
     const bool is_readable = may_read(*asked) && !(wanted.is_remote() && asked->is_strangers());
     if (type == request::data_type::media && !is_readable) keep_pixels_from(*e.get_document());

@@ -450,6 +450,20 @@ TEST(Strangers, DontHoldTheProgramUpByTheirBoxes) {
     }
 }
 
+// Their host says where people go, and hears nothing of what only a script does.
+TEST(Strangers, FollowNoLinksByScripts) {
+    tests::server other([](const std::string&) { return tests::answer("x", "Content-Type: text/html\r\n"); });
+    for (const char* way : {"$('a').click()", "$('form').form.submit()", "$('button').click()"}) {
+        tests::script_page p("<iframe sandbox=allow-scripts></iframe>");
+        p.settle(10);
+        p.eval(("document.$('iframe').frame.loadHtml('<a href=\"" + other.address("/") + "\">x</a><form action=\"" +
+                other.address("/") + "\"><button>x</button></form><script>document." + way + "</' + 'script>')")
+                   .c_str());
+        for (int i = 0; i < 5; ++i) p.settle(20);
+        EXPECT_EQ(other.requests().size(), 0u) << way;
+    }
+}
+
 // A pager in a mail shows another page on sheets that are a page themselves: neither has more rights than the mail.
 TEST(Strangers, HaveNoMoreRightsOnPaper) {
     tests::server own([&](const std::string&) {

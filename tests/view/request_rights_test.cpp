@@ -290,9 +290,11 @@ TEST(RequestRights, AreForProgramsThatTheServerMeans) {
                 page_type);
         });
         tests::script_page p("", own.address().c_str());
-        tests::update_until(*p.view, [&] { return p.view->root() && own.requests().size() == 3; });
+        const auto ran = [&] { return p.eval("ran.sort().join()"); };
+        tests::update_until(
+            *p.view, [&] { return p.view->root() && own.requests().size() == 3 && (!*row.ran || ran() == row.ran); });
         p.settle(50);
-        EXPECT_EQ(p.eval("ran.sort().join()"), row.ran) << row.headers;
+        EXPECT_EQ(ran(), row.ran) << row.headers;
     }
 }
 
@@ -369,6 +371,21 @@ TEST(RequestRights, ShowFilmsThatNobodyReads) {
         const tool::string address = page.address("/film").c_str();
         EXPECT_TRUE(html::may_load_directly(*e->view(), *e, address, html::request::data_type::media));
         EXPECT_EQ(html::may_read_pixels(*e->get_document()), e->get_document() == p.view->root());
+    }
+}
+
+// "fd:" is what the program has open, and others are its camera or the screen.
+TEST(RequestRights, LetOnlyProgramsNameEverythingThatPlayersKnow) {
+    tests::script_page p("<body><video id=own></video><video id=filled></video><div></div>");
+    p.settle(10);
+    p.eval(
+        "document.$('div').innerHTML = '<video id=given src=x></video>';"
+        "document.$('#filled').innerHTML = '<source src=x>'");
+    const std::pair<const char16_t*, bool> rows[] = {{u"#own", true}, {u"#given", false}, {u"#filled", false}};
+    for (const auto& [video, may_load] : rows) {
+        html::element& e = *p.view->root()->select_first(video);
+        EXPECT_EQ(html::may_load_directly(*p.view, e, "fd://4", html::request::data_type::media), may_load);
+        EXPECT_TRUE(html::may_load_directly(*p.view, e, "http://h/film", html::request::data_type::media));
     }
 }
 

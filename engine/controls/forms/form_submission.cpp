@@ -104,6 +104,7 @@ bool send_form(view& v, element& form, element* submitter, const tool::value& su
     document* page = form.get_document();
     if (!page || (!page->parent() && page != v.root())) return false;  // a handler may have shown another one instead
     if (is_in_editor(form)) return false;                              // its answer would replace the page around it
+    if (v.frame() && view_in(*v.frame()) != &v) return false;          // a history keeps it, and another one shows
     const tool::ustring& wanted = form.get_attribute(action);
     const tool::string address = wanted.is_empty() ? page->url().source : form.get_url_attribute(action);
     const tool::url server(address);

@@ -12,6 +12,7 @@
 
 #include <cmath>
 #include <filesystem>
+#include <fstream>
 
 namespace html::behavior {
 
@@ -72,6 +73,17 @@ bool is_missing(const tool::string& address) {
     return !is_regular_file(found) && !is_directory(found);
 }
 
+// A text in place of a film names others, which the libraries open whatever they are: a device, or what the program has
+// open. It may be called film.mp4.
+bool is_playlist(const tool::string& address) {
+    if (!tool::names_file(address)) return false;
+    std::ifstream file(tool::file_at(address).c_str(), std::ios::binary);
+    std::string start(64, '\0');
+    file.read(start.data(), std::streamsize(start.size()));
+    start.erase(0, start.find_first_not_of("\xEF\xBB\xBF \t\r\n"));
+    return std::string_view("#<[").find(start[0]) != std::string_view::npos || start.starts_with("v=0");
+}
+
 }  // namespace
 
 void video_link::post(std::function<void(video_ctl&)> task) {
@@ -121,7 +133,7 @@ bool video_ctl::open(view& v, element& e, const tool::string& address) {
     if (player_ && player_->starts_itself()) return true;
     unload();
     const bool may_load = !address.is_empty() && may_load_directly(v, e, address, request::data_type::media);
-    if (!may_load || is_missing(address)) return false;
+    if (!may_load || is_missing(address) || is_playlist(address)) return false;
     link_ = new video_link(*this);
     const tool::string film = tool::known_to_others(address);
     player_ = play_by_gstreamer(film, link_);

@@ -130,13 +130,16 @@ TEST_F(Video, LeadsToNoOtherFile) {
     const std::string target = "file://" + file + '\0', zeros(3, '\0');
     const std::string link = std::string(4, '\0') + "url " + zeros + char(target.size()) + target;
     const std::string way = file + ".mov";
-    std::ofstream(way, std::ios::binary) << box("ftyp", "qt  " + std::string(4, '\0') + "qt  ")
-                                         << box("moov", box("rmra", box("rmda", box("rdrf", link))));
-    tests::script_page page("<body><video id=a src='file://" + way +
-                            "'></video><script>a = document.$('#a'); said = [];"
-                            "for (const n of ['failed', 'error']) a.on(n, () => { said.push(n) })</script>");
-    wait_for(page, "said.length > 0");
-    EXPECT_EQ(color_of(page), '-');
+    const std::string film =
+        box("ftyp", "qt  " + std::string(4, '\0') + "qt  ") + box("moov", box("rmra", box("rmda", box("rdrf", link))));
+    for (const std::string& leading : {film, "#EXTM3U\n#EXTINF:1\nfile://" + file + "\n"}) {
+        std::ofstream(way, std::ios::binary) << leading;
+        tests::script_page page("<body><video id=a src='file://" + way +
+                                "'></video><script>a = document.$('#a'); said = [];"
+                                "for (const n of ['failed', 'error']) a.on(n, () => { said.push(n) })</script>");
+        wait_for(page, "said.length > 0");
+        EXPECT_EQ(color_of(page), '-');
+    }
     std::remove(way.c_str());
 }
 
