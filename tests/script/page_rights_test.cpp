@@ -40,6 +40,7 @@ TEST(PageRights, AreThoseOfWhoeverHasBroughtThePage) {
             note(() => document.parentElement);
             note(() => Window.this.document);
             note(() => (Clipboard.has("text"), true));
+            note(() => (navigator.userAgent = navigator.userAgent));
             note(() => {
                 const field = document.querySelector("textarea");
                 field.execCommand("edit:paste");
@@ -65,7 +66,7 @@ TEST(PageRights, AreThoseOfWhoeverHasBroughtThePage) {
     EXPECT_EQ(
         p.eval("document.$$('iframe').filter(f => f.ownerDocument == document)"
                ".map(f => document.$.call(f.frame.document, 'textarea').ownerDocument.globalThis.test()).join(' ')"),
-        "1111111111 0000000000 0000000000");
+        "11111111111 00000000000 00000000000");
     qjs::runtime::variables.remove(u"fromHost");
     platform::options().script_features = 0;
 }
