@@ -553,6 +553,16 @@ TEST(GivenMarkup, SendsItsFormsToFramesOnly) {
     tests::update_until(*p.view, [&] { return thief.requests().size() == 1; });
     p.eval("document.$('main button').click()");  // the page's own
     tests::update_until(*p.view, [&] { return thief.requests().size() == 2; });
+
+    // Nobody sends those of a mail that is edited: its answer would replace the page around it.
+    tests::server own([](const std::string&) { return tests::answer("done"); });
+    tests::script_page draft("<htmlarea></htmlarea>", own.address("/page.html").c_str());
+    draft.settle(50);
+    draft.eval("document.$('htmlarea').value = '<form method=post action=/delete><input name=all value=1></form>'");
+    draft.settle(50);
+    draft.expect({{"document.$('htmlarea').$('form').form.submit()", "true"}});
+    for (int i = 0; i < 20; ++i) draft.view->update(), draft.view->dispatch().wait(10);
+    EXPECT_EQ(own.requests().size(), 0u);
 }
 
 // Whatever lies beside the page would be read as a sheet, and what stands in it led away by addresses of pictures.
