@@ -190,6 +190,7 @@ bool around_frame::tell(view& inner, event_behavior& e) {
     const tool::handle<element> frame = inner.frame();
     const subject about = subject_of(e);
     if (!around || about == subject::none || !e.target || !e.target->is_connected()) return false;
+    if (view_in(*frame) != &inner) return false;  // a history keeps it, and another page speaks here
     // A mail goes where people lead it. Its scripts only seem to.
     if (e.code() == behavior_code::navigate && is_strangers_doing() && is_in_sandbox(e.target->get_document()))
         return true;

@@ -182,6 +182,21 @@ TEST(Frames, GoBackAndForwardToPagesAsTheyWere) {
     EXPECT_TRUE(p.find(u"#c"));
 }
 
+TEST(Frames, ComeBackWithoutTheFocusWhereSomebodyWritesElsewhere) {
+    const site s({{"/a", "<body id=a><input id=typed><a id=to_b href=b></a>"}, {"/b", "<body id=b>"}});
+    frame_page p(
+        ("<div style='behavior: history'><input id=own><iframe src='" + s.address("/a") + "'></iframe></div>").c_str());
+    p.wait_for(u"#a");
+    p.view->set_focus(p.find(u"#typed"));
+    p.follow(u"#to_b");
+    p.wait_for(u"#b");
+    element* const own = p.find(u"#own");
+    p.view->set_focus(own);
+    p.key(key::left, key_modifier::left_alt);
+    p.wait_for(u"#a");
+    EXPECT_EQ(tests::find_focus(*p.view), own);
+}
+
 TEST(Frames, GoOnWithoutThePagesThatHaveLeft) {
     frame_page p("<div style='behavior: history'><iframe></iframe></div>");
     auto show = [&](std::string_view markup) {
