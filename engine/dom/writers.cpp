@@ -35,9 +35,16 @@ static bool may_be_program(const element& e) {
     return std::ranges::count(programs, e.tag);
 }
 
+// Keys press it, or its value goes to another field.
+static bool reaches_out(const element& e) {
+    static const int all[] = {attr::id_of_name("accesskey"), attr::id_of_name("buddy")};
+    return std::ranges::any_of(all, [&](int attribute) { return e.has_attribute(attribute); });
+}
+
 bool may_lead_on(const element& e) {
     const auto is_leading = [](const attribute_item& a) { return leads_on(a.id); };
-    return may_be_program(e) || is_given_sheet(e) || std::ranges::any_of(e.attributes().items(), is_leading);
+    return may_be_program(e) || reaches_out(e) || is_given_sheet(e) ||
+           std::ranges::any_of(e.attributes().items(), is_leading);
 }
 
 // Once saved, such a text would be taken for a script.
@@ -48,7 +55,7 @@ static bool holds_texts_for_scripts(const element& e) {
 }
 
 bool is_written_by_others(const element& e) {
-    const bool leads_for_others = is_quoted(e) && (may_be_program(e) || is_from_anybody(e));
+    const bool leads_for_others = is_quoted(e) && (may_be_program(e) || is_from_anybody(e) || reaches_out(e));
     return leads_for_others || is_given_sheet(e) || holds_texts_for_scripts(e);
 }
 

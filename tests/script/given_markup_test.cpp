@@ -452,6 +452,9 @@ TEST(GivenMarkup, HearsNoLettersAndFillsNoFields) {
             p.view->on_key(html::event_key::down, html::key_code_of_name("KeyH"), modifiers);
         p.settle();
         EXPECT_EQ(p.eval("said.join() + document.$('#to').value"), is_given ? "pressed" : "pressed,pressed7");
+        const std::string saved = tool::utf8::from_wchars(markup_to_save(*p.view->root())).c_str();
+        for (const char* start : {"<button written-by=", "<input written-by="})
+            EXPECT_EQ(saved.find(start) != saved.npos, is_given) << saved;
     }
 }
 
