@@ -13,6 +13,7 @@
 #include "foundation/text_convert.h"
 #include "foundation/text_lines.h"
 #include "net/request.h"
+#include "view/request_rights.h"
 #include "view/saved_pages.h"
 
 namespace html {
@@ -550,7 +551,7 @@ bool tree_builder::include(const attribute_bag& attributes, bool is_empty) {
     }
     if (load->get_progress() != request::progress::succeeded) return is_empty;
     if (!is_empty) skip_include();
-    if (is_saved_mail(load->data_bytes())) return include_mail(*load), true;
+    if (is_saved_mail(load->data_bytes()) || is_upload(*load)) return include_mail(*load), true;
     in_.push_include(url, tool::array<tool::byte>(load->data));  // it may be wanted again
     return true;
 }

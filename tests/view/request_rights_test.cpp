@@ -274,25 +274,26 @@ TEST(RequestRights, AreForPagesThatTheServerMeans) {
 TEST(RequestRights, AreForProgramsThatTheServerMeans) {
     const struct {
         const char *headers, *ran;
-    } rows[] = {{"", "script,sheet"},
+    } rows[] = {{"", "part,script,sheet"},
                 {"Content-Disposition: attachment\r\n", ""},
                 {"Content-Security-Policy: sandbox\r\n", ""},
-                {"X-Content-Type-Options: nosniff, nosniff\r\n", ""},
-                {"X-Content-Type-Options: nosniff\r\nContent-Type: text/javascript\r\n", "script"},
-                {"X-Content-Type-Options: nosniff\r\nContent-Type: text/css\r\n", "sheet"}};
+                {"X-Content-Type-Options: nosniff, nosniff\r\n", "part"},
+                {"X-Content-Type-Options: nosniff\r\nContent-Type: text/javascript\r\n", "part,script"},
+                {"X-Content-Type-Options: nosniff\r\nContent-Type: text/css\r\n", "part,sheet"}};
     for (const auto& row : rows) {
         tests::server own([&](const std::string& r) {
             if (r.starts_with("GET /script")) return tests::answer("ran.push('script')", row.headers);
+            if (r.starts_with("GET /part")) return tests::answer("<script>ran.push('part')</script>", row.headers);
             if (r.starts_with("GET /sheet")) return tests::answer("p { aspect: note }", row.headers);
             return tests::answer(
                 "<script>const ran = []; function note() { ran.push('sheet') }</script>"
-                "<link rel=stylesheet href=sheet><p>x</p><script src=script></script>",
+                "<link rel=stylesheet href=sheet><p>x</p><script src=script></script><include src=part/>",
                 page_type);
         });
         tests::script_page p("", own.address().c_str());
         const auto ran = [&] { return p.eval("ran.sort().join()"); };
         tests::update_until(
-            *p.view, [&] { return p.view->root() && own.requests().size() == 3 && (!*row.ran || ran() == row.ran); });
+            *p.view, [&] { return p.view->root() && own.requests().size() == 4 && (!*row.ran || ran() == row.ran); });
         p.settle(50);
         EXPECT_EQ(ran(), row.ran) << row.headers;
     }
