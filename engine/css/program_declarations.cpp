@@ -20,7 +20,8 @@ bool leave_out_frame_settings(style_prop_list& list) {
 
 // Behaviors that load, send or run what the element's attributes and its text say.
 bool leads_on(const tool::string& behavior) {
-    for (const char* one : {"frame", "pager", "htmlarea", "hyperlink", "form", "style-bag", "reactor"}) {
+    for (const char* one :
+         {"frame", "pager", "htmlarea", "hyperlink", "form", "style-bag", "reactor", "video", "custom-video"}) {
         if (behavior == one) return true;
     }
     return false;

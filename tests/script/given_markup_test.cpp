@@ -88,16 +88,16 @@ TEST(GivenMarkup, IsStillStyled) {
          {"'check' in div.$('p').state || div.$('p').value !== undefined", "true"}});
     // Texts that are put into a style are no better.
     for (const char* way : {"own.setAttribute('style', text)", "own.style.cssText = text", "own.style = text"}) {
-        p.eval(
-            (std::string("ran.length = 0; { const text = 'color: blue; aspect: note; behavior: frame htmlarea', own = "
-                         "document.$('#own'); ") +
-             way + " }")
-                .c_str());
+        p.eval((std::string(
+                    "ran.length = 0; { const text = 'color: blue; aspect: note; behavior: frame htmlarea video', own = "
+                    "document.$('#own'); ") +
+                way + " }")
+                   .c_str());
         p.settle();
         p.expect(
             {{"ran.join() + getComputedStyle(document.$('#own')).color + document.$('#own').frame + "
-              "document.$('#own').htmlarea",
-              "blueundefinedundefined"}});
+              "document.$('#own').htmlarea + document.$('#own').video",
+              "blueundefinedundefinedundefined"}});
         // What the reader of the saved page would leave out isn't left out now.
         p.eval((std::string("{ const text = 'as\\u0086pect: note', own = document.$('#own'); ") + way + " }").c_str());
         tests::script_page saved(tool::utf8::from_wchars(markup_to_save(*p.view->root())).view());

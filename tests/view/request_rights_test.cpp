@@ -375,7 +375,7 @@ TEST(RequestRights, ShowFilmsThatNobodyReads) {
     }
 }
 
-// "fd:" is what the program has open, and others are its camera or the screen.
+// As a camera or the screen. "fd:" is what the program has open.
 TEST(RequestRights, LetOnlyProgramsNameEverythingThatPlayersKnow) {
     tests::script_page p("<body><video id=own></video><video id=filled></video><div></div>");
     p.settle(10);
@@ -385,7 +385,8 @@ TEST(RequestRights, LetOnlyProgramsNameEverythingThatPlayersKnow) {
     const std::pair<const char16_t*, bool> rows[] = {{u"#own", true}, {u"#given", false}, {u"#filled", false}};
     for (const auto& [video, may_load] : rows) {
         html::element& e = *p.view->root()->select_first(video);
-        EXPECT_EQ(html::may_load_directly(*p.view, e, "fd://4", html::request::data_type::media), may_load);
+        EXPECT_EQ(html::may_load_directly(*p.view, e, "v4l2://", html::request::data_type::media), may_load);
+        EXPECT_FALSE(html::may_load_directly(*p.view, e, "fd://4", html::request::data_type::media));
         EXPECT_TRUE(html::may_load_directly(*p.view, e, "http://h/film", html::request::data_type::media));
     }
 }

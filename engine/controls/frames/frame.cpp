@@ -204,8 +204,8 @@ shown_page frame_ctl::exchange(view& v, element& e, const shown_page& next) {
     }
     view& shown_in = next.own_view ? *next.own_view : v;
     if (next.page) shown_in.scroll_to(*next.page, next.scroll_position, false);
-    // Who went back may write elsewhere by now.
-    if (!before.focus.lock() && v.focus().takes_text()) return before;
+    // Who went back may write elsewhere by now, also in another window.
+    if (!v.focus().is_active() || (!before.focus.lock() && v.focus().takes_text())) return before;
     const tool::handle<element> focus = next.focus.lock();
     if (focus && focus->view() == &shown_in)
         shown_in.focus().give_back(*focus);
