@@ -59,6 +59,8 @@ public:
     void use_input_method(bool on) override { around_frame::use_input_method(*this, on); }
     bool handle_behavior_event(view& v, element& e, event_behavior& what) override {
         const bool is_handled = View::handle_behavior_event(v, e, what);
+        // Where it leads into a frame of the page, that was asked about.
+        if (what.code() == behavior_code::navigate && what.is_handled()) return is_handled;
         return (!what.is_sinking() && around_frame::tell(*this, what)) || is_handled;
     }
 

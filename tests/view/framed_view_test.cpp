@@ -84,7 +84,7 @@ TEST(FramedViews, TellWhereALinkLeads) {
         const char *mail, *pressed;
     } rows[] = {
         {"<a href='https://example.org/'>x</a>", "a"},
-        {"<a target=z href='https://example.org/'>x</a><iframe name=z></iframe>", "a"},
+        {"<p><a target=z href='https://example.org/'>x</a></p><iframe name=z></iframe>", "a"},
         {"<iframe src=\"data:text/html,<a href='https://example.org/'>x</a>\"></iframe>", "a"},
         {"<iframe src=\"data:text/html,<form action='https://example.org/'><button>x</button></form>\"></iframe>",
          "button"}};
@@ -95,9 +95,10 @@ TEST(FramedViews, TellWhereALinkLeads) {
         p.listen(u"navigate", u"iframe").answer = [](event&) { return true; };
         element* link = nullptr;
         tests::update_until(*p.view, [&] {
-            return (link = tests::find_in_frames(*p.view->root(), tool::utf8::to_wide_string(row.pressed)));
+            link = tests::find_in_frames(*p.view->root(), tool::utf8::to_wide_string(row.pressed));
+            return link && link->get_document()->load_state == document::progress::loaded;
         });
-        p.view->update();
+        for (int i = 0; i < 3; ++i) p.view->update();
         const gool::point at = link->position_in_view(*link->view()) + gool::point{3, 3};
         p.mouse(mouse_code::move, at);
         p.click_at(at);

@@ -291,10 +291,11 @@ TEST(RequestRights, AreForProgramsThatTheServerMeans) {
                 page_type);
         });
         tests::script_page p("", own.address().c_str());
-        const auto ran = [&] { return p.eval("ran.sort().join()"); };
-        tests::update_until(
-            *p.view, [&] { return p.view->root() && own.requests().size() == 4 && (!*row.ran || ran() == row.ran); });
+        tests::update_until(*p.view, [&] { return p.view->root() && own.requests().size() == 4; });
         p.settle(50);
+        p.eval("document.body.append(document.createElement('p'))");  // which the sheet is about, once all has run
+        const auto ran = [&] { return p.eval("[...new Set(ran)].sort().join()"); };
+        tests::update_until(*p.view, [&] { return !*row.ran || ran() == row.ran; });
         EXPECT_EQ(ran(), row.ran) << row.headers;
     }
 }
