@@ -21,7 +21,7 @@ namespace {
 using html::element, html::event_behavior, html::behavior_code;
 
 bool request_paint(const xcontext& c, element& e) {
-    if (view_around(c, e)) view_around(c, e)->refresh_element(e);
+    if (html::view* v = view_around(c, e)) v->refresh_element(e);
     return true;
 }
 
@@ -55,7 +55,8 @@ bool focus(const xcontext& c, element& e) {
 tool::value call_behavior(const xcontext& c, element& e, tool::ustring name, rest<tool::value> arguments) {
     html::method_call method{.id = html::behavior::by_name, .name = name};
     for (const tool::value& a : arguments) method.arguments.push(a);
-    if (!view_around(c, e) || !e.call_behavior_method(*view_around(c, e), method))
+    html::view* v = view_around(c, e);
+    if (!v || !e.call_behavior_method(*v, method))
         throw om::type_error("unknown name '" + tool::utf8::from_wchars(name) + "'");
     return method.result;
 }
@@ -67,15 +68,15 @@ bool post(call& c, element& e, JSValueConst what, bool once) {
     auto* notice = tool::as<event_behavior>(&from_script<html::event_proxy&>(c, what).current());
     if (!notice) return false;
     notice->target = notice->from = &e;
-    if (view_around(c.context, e)) view_around(c.context, e)->post_event(*notice);
+    if (html::view* v = view_around(c.context, e)) v->post_event(*notice);
     return true;
 }
 
 tool::value drawing_context(const xcontext& c, element& e, tool::ustring type) {
     tool::value context;
     html::script_answers* answers = drawing_answers(c, e);
-    if (!answers || !view_around(c, e) || !answers->get_drawing_context(*view_around(c, e), e, type, context))
-        return tool::value::make_null();
+    html::view* v = view_around(c, e);
+    if (!answers || !v || !answers->get_drawing_context(*v, e, type, context)) return tool::value::make_null();
     return context;
 }
 
@@ -95,8 +96,8 @@ bool update_canvas(const xcontext& c, element& e, JSValueConst painter) {
 // ---- Commands
 
 tool::value query(const xcontext& c, element& e, tool::ustring command, tool::value parameter) {
-    if (!view_around(c, e)) return {};
-    return html::query_command(*view_around(c, e), e, e, command, parameter).state;
+    html::view* v = view_around(c, e);
+    return v ? html::query_command(*v, e, e, command, parameter).state : tool::value();
 }
 
 std::optional<bool> execute(element& e, tool::ustring command, tool::value parameter) {
