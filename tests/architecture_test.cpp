@@ -42,6 +42,7 @@ const names shared_base = {
     "view/page_rights.h",
     "view/own_fonts.h",
     "view/request_rights.h",
+    "view/file_types.h",
     "view/saved_pages.h",
     "view/popups/popups.h",
     "view/scrolling/scroll_context.h",

@@ -9,6 +9,7 @@
 #include "foundation/url.h"
 #include "net/request.h"
 #include "platform/application.h"
+#include "view/file_types.h"
 #include "view/request_rights.h"
 
 namespace html {

@@ -24,8 +24,8 @@ tool::ustring text_of(const request& r) {
                                                             : tool::ustring();
 }
 
-tool::handle<request> read_now(document& page, const tool::string& address) {
-    const tool::handle<request> load = new request(address, request::data_type::script);
+tool::handle<request> read_now(document& page, const tool::string& address, request::data_type type) {
+    const tool::handle<request> load = new request(address, type);
     load->initiator = &page;
     load->quiet = true;
     load->set_consumed();
@@ -88,14 +88,15 @@ void early_files::ask_for_module(const tool::string& imported_by, const tool::st
     const tool::string folder = page_.resolve_url(package_folder(name)), description = folder + "package.json";
     const auto described = [=](request& r) { ask_for(first_module_of_package(folder, text_of(r))); };
     if (!is_at_hand(folder))
-        ask(page_, description, request::data_type::script, described);
+        ask(page_, description, request::data_type::data, described);
     else if (page_.view())
-        described(*read_now(page_, description));
+        described(*read_now(page_, description, request::data_type::data));
 }
 
 void early_files::look_into(const tool::string& address) {
     if (!page_.view() || !looked_into_.insert(address.c_str()).second) return;
-    for (const tool::string& name : imported_names(text_of(*read_now(page_, address)))) ask_for_module(address, name);
+    const tool::handle<request> script = read_now(page_, address, request::data_type::script);
+    for (const tool::string& name : imported_names(text_of(*script))) ask_for_module(address, name);
 }
 
 void early_files::ask_for_imports(tool::wchars script, const tool::string& address) {

@@ -13,7 +13,7 @@
 #include "foundation/text_convert.h"
 #include "foundation/text_lines.h"
 #include "net/request.h"
-#include "view/request_rights.h"
+#include "view/file_types.h"
 #include "view/saved_pages.h"
 
 namespace html {

@@ -4,7 +4,6 @@
 #include "dom/module_addresses.h"
 #include "dom/page_changes.h"
 #include "foundation/dispatch.h"
-#include "foundation/mime_types.h"
 #include "foundation/scope.h"
 #include "foundation/text_convert.h"
 #include "foundation/url.h"
@@ -85,7 +84,8 @@ tool::string resolve(const xcontext& c, const tool::string& base, const tool::st
 
 tool::string find_package(const xcontext& c, const tool::string& name) {
     const tool::string folder = tool::url::combine(page_address(c), html::package_folder(name));
-    const tool::handle<html::request> description = load_script_file(c, folder + "package.json", true);
+    const tool::handle<html::request> description =
+        load_script_file(c, folder + "package.json", true, html::request::data_type::data);
     return html::first_module_of_package(
         folder, has_arrived(*description) ? tool::utf8::to_wide_string(script_text(*description)) : tool::ustring());
 }
@@ -109,18 +109,10 @@ char* normalize(JSContext* context, const char* base, const char* name, void*) {
 
 // ---- From addresses to modules
 
-// Pictures, sounds and films are no scripts, whatever is in them.
-bool is_called_script(tool::chars address) {
-    const tool::string name = tool::url::unescape(tool::url(address).get_file_name());
-    const tool::chars type = tool::type_of_file(tool::chars(name).chop('?'));
-    return !type.starts_with("image/") && !type.starts_with("audio/") && !type.starts_with("video/");
-}
-
 JSModuleDef* load(JSContext* context, const char* name, void*) {
     JSModuleDef* module = nullptr;
     guarded(context, [&] {
         if (name[0] == '@') return JS_ThrowReferenceError(context, "Unknown built-in module '%s'", name);
-        if (!is_called_script(name)) return JS_ThrowTypeError(context, "'%s' isn't called a script", name);
         const tool::handle<html::request> file = load_script_file(context, name, true);
         if (!has_arrived(*file, true)) return JS_ThrowReferenceError(context, "Unknown module '%s'", name);
         const tool::string text = script_text(*file);

@@ -22,12 +22,12 @@ void read_file(html::request& load) { tool::url(load.url).is_remote() ? load.fai
 
 }  // namespace
 
-tool::handle<html::request> load_script_file(const xcontext& c, const tool::string& url, bool quiet) {
+tool::handle<html::request> load_script_file(const xcontext& c, const tool::string& url, bool quiet,
+                                             html::request::data_type type) {
     if (html::document* page = c.document()) {
-        if (const tool::handle<html::request> early = page->early().find(url, html::request::data_type::script))
-            return early;
+        if (const tool::handle<html::request> early = page->early().find(url, type)) return early;
     }
-    tool::handle<html::request> load = new html::request(url, html::request::data_type::script);
+    tool::handle<html::request> load = new html::request(url, type);
     load->quiet = quiet;
     load->set_consumed();
     if (html::view* v = c.view()) {

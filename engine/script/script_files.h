@@ -35,7 +35,8 @@ private:
 };
 
 // Asks for the file on behalf of the page, and waits for it.
-tool::handle<html::request> load_script_file(const xcontext&, const tool::string& url, bool quiet = false);
+tool::handle<html::request> load_script_file(const xcontext&, const tool::string& url, bool quiet = false,
+                                             html::request::data_type = html::request::data_type::script);
 // A stranger imports modules only where he may read them: their exports would tell him.
 bool has_arrived(const html::request&, bool is_module = false);
 // For one that was asked for before. The rest of the view goes on meanwhile.

@@ -1,5 +1,6 @@
 // Pages and what they need may come in one archive.
 #include "net/request.h"
+#include "view/file_types.h"
 #include "view/view.h"
 #include "view/view_parts.h"
 
@@ -17,8 +18,9 @@ bool view::find_in_archives(tool::chars url, tool::bytes& data) const {
 
 void view::mount_archive_response(request& r) {
     if (r.type != request::data_type::html && r.type != request::data_type::style) return;
-    // All pages of the window would have it, under an address that somebody has chosen for it.
-    if (r.is_markup_given || !tool::is_zip(r.data)) return;
+    // All pages of the window would have it, under an address that somebody has chosen for it. What is called a picture
+    // or a letter, and named by a text of strangers, may be one all the same.
+    if (r.is_markup_given || r.is_of_given_text || is_called_otherwise(r) || !tool::is_zip(r.data)) return;
     tool::handle<tool::cabinet> archive = new tool::cabinet;
     archive->load_zip(r.data);
 

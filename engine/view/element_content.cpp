@@ -184,8 +184,7 @@ bool element::data_arrived(html::view& v, request& r) {
         r.set_consumed();
         const current_view_scope scope(v);
         const tool::string address = r.get_final_url();
-        const bool is_own = lies_beside(*page, address) && !is_upload(r);
-        const markup_source source{.url = address, .encoding = r.encoding, .is_of_page = is_own};
+        const markup_source source{.url = address, .encoding = r.encoding, .is_of_page = is_page_beside(*page, r)};
         insert_markup(*this, markup_place::content, r.data_bytes(), source, v);
     }
     tool::handle<element> above = layout_parent();
@@ -208,7 +207,7 @@ element* element::load_popup_content(html::view& v, tool::chars url, tool::handl
     tool::handle<element> file = create_synthetic(tag::popup);
     file->set_owner(page.get());
     const tool::string address = r->get_final_url();
-    const bool is_own = (lies_beside(*page, address) && !is_upload(*r)) || address.to_slice().starts_with("fenlow:");
+    const bool is_own = is_page_beside(*page, *r) || address.to_slice().starts_with("fenlow:");
     parse_markup(*file, r->data_bytes(), {.url = address, .encoding = r->encoding, .is_of_page = is_own}, &v);
     tool::handle<element> made = file->first_element();
     if (!made) return nullptr;

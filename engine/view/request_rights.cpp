@@ -8,8 +8,8 @@
 #include "foundation/system_environment.h"
 #include "foundation/text_convert.h"
 #include "net/resource_loader.h"
+#include "view/file_types.h"
 #include "view/page_rights.h"
-#include "view/shown_files.h"
 #include "view/view.h"
 
 #include <algorithm>
@@ -47,6 +47,10 @@ bool may_bring_programs(const document& page, const tool::string& address) {
 
 bool lies_beside(const document& page, const tool::string& address) {
     return may_bring_programs(page, address) && is_in_folder_of(tool::url(address), page.url(), folders::one);
+}
+
+bool is_page_beside(const document& page, const request& r) {
+    return is_page(r) && !is_upload(r) && lies_beside(page, r.get_final_url());
 }
 
 bool is_led_away(const element& e, int attribute, const tool::string& address) {
@@ -106,19 +110,6 @@ bool is_same_server(const tool::url& asked, const tool::url& answered) {
     return asked.host == answered.host && (is_now_safe || asked.compose_origin() == answered.compose_origin());
 }
 
-// So servers say of what somebody has sent them that it is none of their own pages.
-bool is_disowned(const request& r) {
-    const tool::string* policy = r.response_headers.find("Content-Security-Policy");
-    if (!policy) return false;
-    tool::tokens<char> rules(*policy, ";,");  // a comma begins another policy, which counts as well
-    for (tool::chars rule, name; rules.next(rule);) {
-        tool::tokens<char> words(rule.trim(), " \t\f");
-        if (words.next(name) && name.equals_ignore_case("sandbox") && rule.index_of("allow-same-origin") < 0)
-            return true;
-    }
-    return false;
-}
-
 // The server that the program comes from whose frame shows the page.
 bool is_of_program_around(const request& r, const tool::string& server) {
     const element* receiver = r.asked_by ? r.initiator.get() : nullptr;
@@ -152,14 +143,6 @@ page_origin origin_of_page(const request& r) {
 }
 
 namespace {
-
-// Files have no type but their name's. What stands behind a "?" or a zero is no part of that.
-bool is_called_sheet(const tool::url& address) {
-    const tool::chars named = address.source.to_slice().chop('#').chop('?');
-    const std::string file =
-        address.is_local_file() ? local_file_at(address.source).c_str() : std::string(named.view());
-    return tool::string(file).to_lower().view().ends_with(".css");
-}
 
 // A mail that was given as a text has the address of the page around it, and others may lie beside that.
 bool has_folder_of_its_own(const document& page) {
@@ -197,7 +180,7 @@ bool may_load(const request& r) {
     if (is_hosts && r.type == request::data_type::image) return true;
     if (!page || is_read || r.type == request::data_type::script) return false;
     const bool is_sheet = r.type == request::data_type::style;
-    if (is_sheet && !(has_folder_of_its_own(*page) && is_called_sheet(wanted))) return false;
+    if (is_sheet && !(has_folder_of_its_own(*page) && is_called_so(r))) return false;
     const std::vector<tool::url>& sheets = asking->sheets_of_frame;  // these bring their pictures
     const bool is_of_sheet = r.type == request::data_type::image && std::ranges::any_of(sheets, [&](const auto& sheet) {
                                  return is_in_folder_of(wanted, sheet);
@@ -231,29 +214,19 @@ bool may_read(const request& r) {
 
 namespace {
 
-bool has_its_type(const request& r) {
-    const std::string_view type = r.mime_type.view();
-    if (r.type == request::data_type::style) return type == "text/css";
-    return type.ends_with("/javascript") || type.ends_with("/x-javascript") || type.ends_with("/ecmascript");
-}
-
 // A text that may be anybody's names sheets as a stranger's page does. Any file can be read as one, and says by the
 // pictures that it asks for what stands in it.
 bool is_what_it_claims(const request& r) {
     const bool is_script = r.type == request::data_type::script;
     if (!is_script && r.type != request::data_type::style) return true;
-    if ((is_script && is_upload(r)) || !(may_guess_type(r) || has_its_type(r))) return false;
-    const bool is_anybodys = r.import_chain.contains(sheet_source::anybodys_text);
-    if (!r.asked_by || !(is_anybodys || !r.asked_by->is_trusted)) return true;
+    if (is_script ? is_upload(r) : is_called_otherwise(r)) return false;
     const tool::url from(r.get_final_url());
-    if (!from.is_remote())
-        return !is_anybodys || from.scheme == "data" || from.scheme == "fenlow" || is_called_sheet(from);
-    return (!is_anybodys && from.compose_origin() == r.asked_by->server) || has_its_type(r);
+    const bool is_strangers_own = !from.is_remote() || (r.asked_by && from.compose_origin() == r.asked_by->server);
+    const bool is_anybodys = r.import_chain.contains(sheet_source::anybodys_text);
+    return is_called_so(r) || (!is_anybodys && (!r.asked_by || r.asked_by->is_trusted || is_strangers_own));
 }
 
 }  // namespace
-
-bool is_upload(const request& r) { return is_disowned(r) || is_attachment(r); }
 
 void withhold_from_strangers(request& r) {
     if (!is_what_it_claims(r) || (r.type == request::data_type::data && !may_read(r))) r.withhold();

@@ -30,8 +30,6 @@ tool::string origin_name(const document&);
 // Whether that page's scripts may also read what has come. Strangers show the pictures of everybody, and read what
 // their own server has, and what others say is for them.
 bool may_read(const request&);
-// The server says that somebody has sent it there: it is no program then, and brings none.
-bool is_upload(const request&);
 // Scripts and sheets are read by running and applying them: strangers get those of others only where these say that
 // they are some. What they may not read has no data from then on.
 void withhold_from_strangers(request&);
@@ -51,6 +49,7 @@ void issue_with_consent(view&, const tool::handle<request>&);
 bool may_bring_programs(const document&, const tool::string& address);
 // In the page's own folder. Those below may be where a program keeps what it was sent.
 bool lies_beside(const document&, const tool::string& address);
+bool is_page_beside(const document&, const request&);
 // Of an attribute that says so: a text that may be anybody's leads only to what lies beside the page.
 bool is_led_away(const element&, int attribute, const tool::string& address);
 

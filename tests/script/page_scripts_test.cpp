@@ -49,7 +49,6 @@ TEST(PageScripts, ImportWhatTheyNeed) {
         {"try { loadScript('missing.js'); 'fine' } catch (e) { e.message }", "script file not found"},
         {"try { evalModule('import \"@nothing\"'); 'fine' } catch (e) { e.message }",
          "Unknown built-in module '@nothing'"},
-        {"try { evalModule('import \"./Photo.JPG?1\"'); 'fine' } catch (e) { e.name }", "TypeError"},
         // A module that can't be loaded takes along what refers to it.
         {"loadScriptModule('cycle_a.js')", ""},
         {"loadScriptModule('cycle_b.js')", ""},

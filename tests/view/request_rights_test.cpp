@@ -271,33 +271,78 @@ TEST(RequestRights, AreForPagesThatTheServerMeans) {
     html::change_network_options([](auto& o) { o = {}; });
 }
 
+const char runs_as_program[] = "<script>document.parentElement.className = 'ran'</script>";
+
+// Each file is named in every way that programs come, by the program itself.
 TEST(RequestRights, AreForProgramsThatTheServerMeans) {
     const struct {
-        const char *headers, *ran;
-    } rows[] = {{"", "part,script,sheet"},
-                {"Content-Disposition: attachment\r\n", ""},
-                {"Content-Security-Policy: sandbox\r\n", ""},
-                {"X-Content-Type-Options: nosniff, nosniff\r\n", "part"},
-                {"X-Content-Type-Options: nosniff\r\nContent-Type: text/javascript\r\n", "part,script"},
-                {"X-Content-Type-Options: nosniff\r\nContent-Type: text/css\r\n", "part,sheet"}};
+        const char *ending, *headers, *ran;
+    } rows[] = {{"", "", "frame,imported,module,part,script,sheet"},
+                {".css", "", "imported,module,part,script,sheet"},
+                {".png", "", ""},
+                {"", "Content-Type: text/plain\r\n", "imported,module,part,script,sheet"},
+                {"", "Content-Type: text/html\r\n", "frame,part"},
+                {"", "Content-Type: text/css\r\n", "imported,sheet"},
+                {".png", "Content-Type: text/javascript\r\n", "module,script"},
+                {".js", "Content-Type: image/png\r\n", ""},
+                {".css", "Content-Type: video/mp4\r\n", ""},
+                {".html", "Content-Type: application/octet-stream\r\n", ""},
+                {"", "Content-Disposition: attachment\r\n", ""},
+                {"", "Content-Security-Policy: sandbox allow-scripts allow-same-origin\r\n", ""},
+                {".js", "X-Content-Type-Options: nosniff, nosniff\r\n", ""},
+                {"", "X-Content-Type-Options: nosniff\r\nContent-Type: text/plain\r\n", ""},
+                {"", "X-Content-Type-Options: nosniff\r\nContent-Type: text/javascript\r\n", "module,script"},
+                {"", "X-Content-Type-Options: nosniff\r\nContent-Type: text/css\r\n", "imported,sheet"}};
     for (const auto& row : rows) {
+        SCOPED_TRACE(std::string(row.ending) + " " + row.headers);
+        const std::string end = row.ending;
         tests::server own([&](const std::string& r) {
-            if (r.starts_with("GET /script")) return tests::answer("ran.push('script')", row.headers);
-            if (r.starts_with("GET /part")) return tests::answer("<script>ran.push('part')</script>", row.headers);
-            if (r.starts_with("GET /sheet")) return tests::answer("p { aspect: note }", row.headers);
-            return tests::answer(
-                "<script>const ran = []; function note() { ran.push('sheet') }</script>"
-                "<link rel=stylesheet href=sheet><p>x</p><script src=script></script><include src=part/>",
-                page_type);
+            const std::string name = r.substr(5, r.find_first_of(". ", 5) - 5);
+            const std::string script = "ran.push('" + name + "')";
+            if (name == "script" || name == "module") return tests::answer(script, row.headers);
+            if (name == "part") return tests::answer("<script>" + script + "</script>", row.headers);
+            if (name == "frame") return tests::answer(runs_as_program, row.headers);
+            if (!name.empty()) return tests::answer("p { aspect: " + name + " }", row.headers);
+            return tests::answer("<link rel=stylesheet href=sheet" + end + "><style>@import url(imported" + end +
+                                     ");</style><script>globalThis.ran = []; function sheet() { ran.push('sheet') }"
+                                     "function imported() { ran.push('imported') }; import('./module" +
+                                     end + "').catch(() => 0)</script><p>x</p><script src=script" + end +
+                                     "></script><include src=part" + end + " /><iframe src=frame" + end + "></iframe>",
+                                 page_type);
         });
         tests::script_page p("", own.address().c_str());
-        tests::update_until(*p.view, [&] { return p.view->root() && own.requests().size() == 4; });
+        tests::update_until(*p.view, [&] { return p.view->root() && own.requests().size() >= 7; });
         p.settle(50);
-        p.eval("document.body.append(document.createElement('p'))");  // which the sheet is about, once all has run
-        const auto ran = [&] { return p.eval("[...new Set(ran)].sort().join()"); };
+        p.eval("document.body.append(document.createElement('p'))");  // which the sheets are about, once all has run
+        const auto ran = [&] {
+            return p.eval("[...new Set(document.$('iframe.ran') ? ['frame', ...ran] : ran)].sort().join()");
+        };
         tests::update_until(*p.view, [&] { return !*row.ran || ran() == row.ran; });
-        EXPECT_EQ(ran(), row.ran) << row.headers;
+        EXPECT_EQ(ran(), row.ran);
     }
+}
+
+// What others have sent to the user may lie beside the page, where a text of theirs leads.
+TEST(RequestRights, AreForFilesThatAreCalledPages) {
+    const std::filesystem::path place = std::filesystem::temp_directory_path() / ("files" + std::to_string(getpid()));
+    std::filesystem::create_directories(place);
+    for (const char* name : {"a.htm", "b.HTML", "c.jsp", "d.shtml", "e.stm", "f.txt", "g.db", "h"})
+        std::ofstream(place / name) << runs_as_program;
+    tests::script_page p("<div></div>", ("file://" + (place / "page.html").string()).c_str());
+    p.settle(10);
+    tool::value archive;
+    const std::string pack = std::string("Zip.toData(i => i ? null : ['index.html', `") + runs_as_program + "`])";
+    qjs::eval_text(*p.view->root(), pack.c_str(), &archive);
+    const std::string_view packed(reinterpret_cast<const char*>(archive.get_bytes().data()),
+                                  archive.get_bytes().size());
+    ASSERT_TRUE(packed.starts_with("PK"));
+    for (const char* name : {"i.zip", "j.docx", "k.png"}) std::ofstream(place / name) << packed;
+    p.eval(
+        "document.$('div').innerHTML = ['a.htm', 'b.HTML', 'c.jsp', 'd.shtml', 'e.stm', 'f.txt', 'g.db', 'h', 'i.zip',"
+        "'j.docx', 'k.png'].map(name => `<iframe src='${name}'></iframe>`).join('')");
+    p.settle(100);
+    p.expect({{"document.$$('iframe.ran').map(frame => frame.getAttribute('src')).join()", "a.htm,b.HTML"}});
+    std::filesystem::remove_all(place);
 }
 
 // The text in an editor may be somebody's, who would have something done in the user's name.
