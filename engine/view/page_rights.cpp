@@ -81,7 +81,7 @@ element* frame_of_stranger(const document& page) { return page.parent() ? nullpt
 bool may_move(const node& n, const element& where) {
     if (!may_act_on(n.get_document())) return false;
     const auto is_theirs = [](const element& e) { return e.written_by.made_in == authorship::page::apart; };
-    const element* e = n.as_element();
+    const element* e = n.is_element() ? n.as_element() : n.parent();
     if (e && is_theirs(*e) && !is_theirs(where) && !is_strangers_doing()) return false;
     return !n.is_fragment() || std::ranges::all_of(n.children(), [&](const auto& c) { return may_move(*c, where); });
 }

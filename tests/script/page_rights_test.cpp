@@ -152,6 +152,7 @@ TEST(PageRights, LeaveTheirFrameOnlyAsTexts) {
         "const theirs = text => letter.globalThis.eval(text)");
     const char* refused = "TypeError: what a stranger's page holds can't be moved out of it: use cloneNode()";
     p.expect({{"div.append(cell)", refused},
+              {"div.append(cell.firstChild)", refused},
               {"div.append(theirs('document.$(`tr`).cloneNode(true)'))", refused},
               {"div.append(theirs('document.$(`tr`).cloneNode(true)').firstChild)", refused},
               {"div.append(letter.$('template').content)", refused},
