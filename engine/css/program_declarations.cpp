@@ -4,6 +4,8 @@
 #include "dom/behavior_questions.h"
 #include "dom/vocabulary.h"
 
+#include <algorithm>
+
 namespace html {
 
 using id = css_property_id;
@@ -20,11 +22,9 @@ bool leave_out_frame_settings(style_prop_list& list) {
 
 // Behaviors that load, send or run what the element's attributes and its text say.
 bool leads_on(const tool::string& behavior) {
-    for (const char* one :
-         {"frame", "pager", "htmlarea", "hyperlink", "form", "style-bag", "reactor", "video", "custom-video"}) {
-        if (behavior == one) return true;
-    }
-    return false;
+    constexpr std::string_view all[] = {"frame",     "pager",   "htmlarea", "hyperlink",   "form",
+                                        "style-bag", "reactor", "video",    "custom-video"};
+    return std::ranges::count(all, behavior.view());
 }
 
 // "none" and "initial" give nothing, nor does an empty text.
@@ -68,5 +68,8 @@ bool is_program_text(int property, tool::wchars text) {
 void leave_out_programs(tool::array<declaration>& all) { leave_out(all, false); }
 void leave_out_programs(style_prop_list& list) { leave_out(list, false); }
 bool leave_out_foreign_programs(style_prop_list& list) { return leave_out(list, true); }
+void leave_out_behaviors(style_prop_map& own) {
+    for (const bool is_important : {false, true}) own.add_declaration(int(id::behavior), {}, is_important);
+}
 
 }  // namespace html

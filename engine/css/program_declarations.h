@@ -13,5 +13,6 @@ void leave_out_programs(tool::array<declaration>&);
 void leave_out_programs(style_prop_list&);
 // Behaviors of the engine change nothing but the element that the text is about. Answers whether there was another one.
 bool leave_out_foreign_programs(style_prop_list&);
+void leave_out_behaviors(style_prop_map&);  // in a record that may be anybody's
 
 }  // namespace html

@@ -159,11 +159,10 @@ void write_attributes_to_save(ostream& out, const element& e) {
     const document* shown = page_to_save_with(e);
     // The text of an editor stays as it is. Elsewhere, styles leave out what they may not name.
     const bool keeps_style = out.is_edited_text && e.has_attribute(attr::style);
-    const bool is_leading = may_lead_on(e) || shown;
-    const bool is_marked = (is_leading || keeps_style) && (out.is_edited_text || is_written_by_others(e));
+    const bool is_marked = out.is_edited_text || is_written_by_others(e);
     if (is_marked) write_attribute(out, writer_attribute, name_of_others);
     for (const attribute_item& item : e.attributes().items()) {
-        // The page's own BODY may have one from a text that was put into it, and so may a frame that its scripts fill.
+        // The page's own BODY may have one from a text that was put into it.
         const bool is_others = !is_marked && leads_on(item.id) && item.written_by == writer::anybody;
         if ((item.id != attr::style || keeps_style) && !is_others) write_attribute(out, item.id, item.value);
     }

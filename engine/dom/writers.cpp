@@ -1,5 +1,6 @@
 #include "dom/writers.h"
 
+#include "dom/edited_text.h"
 #include "dom/element_extras.h"
 
 #include <algorithm>
@@ -20,9 +21,8 @@ bool leads_on(int attribute) {
 
 // A page itself leads nowhere, whatever a text has added to its root.
 bool is_from_anybody(const element& e) {
-    if (e.is_document()) return false;
     const auto is_theirs = [](const attribute_item& a) { return a.written_by == writer::anybody && leads_on(a.id); };
-    return is_of_other_page(e) || std::ranges::any_of(e.attributes().items(), is_theirs);
+    return !e.is_document() && (is_of_other_page(e) || std::ranges::any_of(e.attributes().items(), is_theirs));
 }
 
 bool is_given_sheet(const element& e) {
@@ -30,33 +30,28 @@ bool is_given_sheet(const element& e) {
     return is_sheet && has_text_of_others(e);
 }
 
-static bool may_be_program(const element& e) {
-    constexpr int programs[] = {tag::style, tag::link, tag::script, tag::component, tag::reactor, tag::meta};
-    return std::ranges::count(programs, e.tag);
+// Where somebody has put the text that the element stands in; null for what is the page's own.
+static const element* holder_of_text(const element* e) {
+    const element* holder = nullptr;
+    for (; e; e = e->parent()) holder = is_quoted(*e) ? e->parent() : holder;
+    return holder;
 }
 
-// Keys press it, or its value goes to another field.
-static bool reaches_out(const element& e) {
-    static const int all[] = {attr::id_of_name("accesskey"), attr::id_of_name("buddy")};
-    return std::ranges::any_of(all, [&](int attribute) { return e.has_attribute(attribute); });
-}
-
-bool may_lead_on(const element& e) {
-    const auto is_leading = [](const attribute_item& a) { return leads_on(a.id); };
-    return may_be_program(e) || reaches_out(e) || is_given_sheet(e) ||
-           std::ranges::any_of(e.attributes().items(), is_leading);
-}
-
-// Once saved, such a text would be taken for a script.
-static bool holds_texts_for_scripts(const element& e) {
-    const auto is_text = [&](const attribute_item& a) { return is_in_braces(a.value) && !is_of_page(e, a); };
-    return is_written_as_script(e.tag) &&
-           (has_text_of_others(e) || std::ranges::any_of(e.attributes().items(), is_text));
+bool reaches(const element& e, int attribute, const element* other) {
+    if (is_in_editor(e)) return false;
+    if (!is_quoted(e)) return !is_from_anybody(e, attribute) && !is_from_anybody(e, attr::command);
+    const element* holder = holder_of_text(&e);
+    return holder && holder == holder_of_text(other);
 }
 
 bool is_written_by_others(const element& e) {
-    const bool leads_for_others = is_quoted(e) && (may_be_program(e) || is_from_anybody(e) || reaches_out(e));
-    return leads_for_others || is_given_sheet(e) || holds_texts_for_scripts(e);
+    const bool is_root = e.is_document() || e.tag == tag::body;  // the page's own, whatever a text has added to it
+    const bool is_script = is_written_as_script(e.tag);          // as which its texts would be taken, once saved
+    const auto is_theirs = [&](const attribute_item& a) {
+        return a.written_by == writer::anybody ? !is_root : is_script && is_in_braces(a.value) && !is_of_page(e, a);
+    };
+    return is_quoted(e) || is_given_sheet(e) || (is_script && has_text_of_others(e)) ||
+           std::ranges::any_of(e.attributes().items(), is_theirs);
 }
 
 }  // namespace html

@@ -42,10 +42,12 @@ bool is_given_sheet(const element&);
 inline bool is_written_as_script(int tag) { return tag == tag::reactor || tag == tag::component; }
 inline bool is_in_braces(tool::wchars text) { return text.starts_with(u"{") && text.ends_with(u"}"); }
 
+// Whether the attribute lets the element act on the other one though nobody has clicked: on what a slider fills, or on
+// where people press a key. What anybody may have written does so only within the same text.
+bool reaches(const element&, int attribute, const element* other);
+
 // Attributes that lead to a page, a sheet or a script, or are one: it is known of each who has written it.
 bool leads_on(int attribute);
-// Sheets, scripts, components, and whatever shows a page, names a sheet or is called by one.
-bool may_lead_on(const element&);
 
 // Not the page itself has written the element, or something that it says.
 bool is_written_by_others(const element&);

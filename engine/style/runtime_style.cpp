@@ -21,6 +21,7 @@ tool::handle<style_prop_map> declared_by(const element& e) {
     tool::handle<style_prop_map> own = text ? new style_prop_map : e.runtime_style();
     if (text) own->read(e.get_document(), e.base_url(), text->value);
     if (own && !(text ? is_of_page(e, *text) : !is_of_other_page(e))) own->leave_out_foreign_programs();
+    if (text && !is_quoted(e) && is_from_anybody(e, attr::style)) leave_out_behaviors(*own);
     return own;
 }
 

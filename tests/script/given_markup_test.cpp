@@ -439,22 +439,101 @@ TEST(GivenMarkup, IsATextInWhateverEditor) {
     }
 }
 
-// A script may listen to what people type, and takes no text itself.
-TEST(GivenMarkup, HearsNoLettersAndFillsNoFields) {
-    const char* text = "<button id=b accesskey='!H ^H'>x</button><input type=range max=99 value=7 buddy='#to'>";
-    for (const bool is_given : {true, false}) {
-        tests::script_page p("<body tabindex=0><input id=to><div>" + std::string(is_given ? "" : text));
-        p.settle();
-        if (is_given) p.eval((std::string("document.$('div').innerHTML = `") + text + "`").c_str());
-        p.eval("const said = []; document.$('#b').on('click', () => { said.push('pressed') }); document.body.focus()");
-        p.settle();
-        for (const unsigned modifiers : {0u, unsigned(html::key_modifier::ctrl)})
-            p.view->on_key(html::event_key::down, html::key_code_of_name("KeyH"), modifiers);
-        p.settle();
-        EXPECT_EQ(p.eval("said.join() + document.$('#to').value"), is_given ? "pressed" : "pressed,pressed7");
-        const std::string saved = tool::utf8::from_wchars(markup_to_save(*p.view->root())).c_str();
-        for (const char* start : {"<button written-by=", "<input written-by="})
-            EXPECT_EQ(saved.find(start) != saved.npos, is_given) << saved;
+// Who presses a key in the program doesn't mean a button that somebody's text has brought, unless he is in that text.
+TEST(GivenMarkup, HearsNoKeysOfTheProgramAndFillsNoFields) {
+    const struct {
+        const char *said, *key;
+        unsigned modifiers = 0;
+    } rows[] = {{"role=cancel-button", "Escape"},
+                {"role=default-button", "Enter"},
+                {"accesskey='!H'", "KeyH"},
+                {"accesskey='^H'", "KeyH", html::key_modifier::ctrl}};
+    for (const auto& row : rows) {
+        const std::string text = std::string("<p id=in tabindex=0>x</p><button type=button command=wipe ") + row.said +
+                                 ">x</button><input type=range max=99 value=7 buddy='#to'>";
+        for (const bool is_given : {false, true}) {
+            tests::script_page first("<body><p id=out tabindex=0>x</p><input id=to><div>" + (is_given ? "" : text));
+            first.settle(20);
+            if (is_given) first.eval(("document.$('div').innerHTML = `" + text + "`").c_str());
+            first.settle();
+            tests::script_page saved(tool::utf8::from_wchars(markup_to_save(*first.view->root())).view());
+            for (tests::script_page* p : {&first, &saved}) {
+                p->settle();
+                p->eval("const ran = []; document.on('check:wipe exec:wipe', e => { ran.push(e.type); return true })");
+                for (const char* place : {"out", "in"}) {
+                    p->eval((std::string("ran.length = 0; document.$('#") + place + "').focus()").c_str());
+                    p->view->on_key(html::event_key::down, html::key_code_of_name(row.key), row.modifiers);
+                    p->settle();
+                    EXPECT_EQ(p->eval("ran.length") != "0", !is_given || place[0] == 'i') << row.said << place;
+                }
+                EXPECT_EQ(p->eval("document.$('#to').value"), is_given ? "" : "7");
+            }
+        }
+    }
+}
+
+// In a form of the program, it would send that.
+TEST(GivenMarkup, SendsNoFormOfTheProgramByKeys) {
+    for (const char* text : {"<button role=cancel-button>x</button>", "<button role=default-button>x</button>",
+                             "<button name=all>x</button>"}) {
+        tests::script_page p("<form><div></div><input id=a><input><button name=one type=submit>x</button></form>");
+        p.settle(20);
+        p.eval((std::string("document.$('div').innerHTML = `") + text + "`").c_str());
+        p.eval(
+            "const sent = []; document.on('submit', e => { sent.push(Object.keys(e.data).join()); return true });"
+            "document.$('#a').focus()");
+        p.settle(20);
+        for (const char* key : {"Escape", "Enter"})
+            p.view->on_key(html::event_key::down, html::key_code_of_name(key), 0);
+        p.settle(20);
+        EXPECT_EQ(p.eval("sent.join(';')"), "one") << text;
+    }
+}
+
+// When the window opens, the next key is for a control of the program, where it has one.
+TEST(GivenMarkup, TakesTheFocusAfterTheProgram) {
+    for (const char* said : {"tabindex=1", "autofocus", ""}) {
+        for (const char* own : {"<input id=own>", ""}) {
+            tests::script_page p(std::string("<body><div></div>") + own);
+            p.settle(20);
+            p.eval((std::string("document.$('div').innerHTML = `<input><input id=theirs ") + said + ">`").c_str());
+            p.view->on_activate(true);
+            p.settle(20);
+            EXPECT_EQ(p.eval("document.$(':focus').id"), *own ? "own" : *said ? "theirs" : "") << said;
+        }
+    }
+}
+
+// Records that others have sent say what an element of the program looks like, and not what it does.
+TEST(GivenMarkup, MakesNoControlsOfRecords) {
+    const std::string record =
+        R"({"style": "behavior: slider clickable; color: red", "buddy": "#to", "value": "7", "accesskey": "^H", "command": "wipe"})";
+    const struct {
+        std::string way;
+        const char* gives;
+    } rows[] = {
+        {"<li {...JSON.parse(text)}>x</li>", "red,undefined,"},
+        {"document.createElement('li', JSON.parse(text))", "red,undefined,"},
+        {"<li {...JSON.parse('{\"style\": {\"behavior\": \"slider\", \"color\": \"red\"}}')}>x</li>", "red,undefined,"},
+        {"<li {..." + record + "}>x</li>", "red,100,7,check:wipe,exec:wipe"}};
+    for (const auto& row : rows) {
+        tests::script_page first("<body tabindex=0><input id=to><ul></ul>");
+        first.settle();
+        first.eval(("const text = `" + record + "`; document.$('ul').append(" + row.way + ")").c_str());
+        first.settle();
+        tests::script_page saved(tool::utf8::from_wchars(markup_to_save(*first.view->root())).view());
+        for (tests::script_page* p : {&first, &saved}) {
+            p->settle();
+            p->eval(
+                "const ran = []; document.on('check:wipe exec:wipe', e => { ran.push(e.type); return true });"
+                "document.body.focus()");
+            p->view->on_key(html::event_key::down, html::key_code_of_name("KeyH"), html::key_modifier::ctrl);
+            p->settle();
+            EXPECT_EQ(p->eval("const li = document.$('li'); [getComputedStyle(li).color, String(li.slider?.max), "
+                              "document.$('#to').value, ...ran].join()"),
+                      row.gives)
+                << row.way << (p == &saved ? ", saved" : "");
+        }
     }
 }
 

@@ -4,7 +4,6 @@
 #include "controls/shared/keys.h"
 #include "controls/shared/settings.h"
 #include "dom/document.h"
-#include "dom/edited_text.h"
 #include "dom/writers.h"
 #include "foundation/scope.h"
 #include "foundation/typed_text.h"
@@ -108,9 +107,9 @@ void slider_ctl::set(view& v, element& e, double value) {
     show(v, e);
     static const int buddy = attr::id_of_name("buddy");
     const tool::ustring& wanted = e.get_attribute(buddy);
-    if (wanted.is_empty() || is_in_editor(e)) return;
+    if (wanted.is_empty()) return;
     const tool::handle<element> mirror = v.root() ? v.root()->select_first(wanted) : nullptr;
-    if (!mirror || (is_quoted(e) && !is_quoted(*mirror))) return;  // somebody's text fills no field of the program
+    if (!mirror || !reaches(e, buddy, mirror.get())) return;
     const tool::auto_state telling(is_telling_, true);
     const tool::value number(value_);
     const tool::ustring text = (is_whole_ ? tool::value(number.get_int64()) : number).to_string();

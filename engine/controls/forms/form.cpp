@@ -5,6 +5,7 @@
 #include "controls/shared/control_codes.h"
 #include "dom/edited_text.h"
 #include "dom/element_walker.h"
+#include "dom/writers.h"
 #include "view/events/script_members.h"
 #include "view/focus/focus.h"
 #include "view/input/key_codes.h"
@@ -19,7 +20,8 @@ namespace {
 // A button that says nothing of its type sends its form, as on the web.
 bool submits(const element& e) {
     const tool::ustring& type = e.get_attribute(attr::type);
-    return type == u"submit" || (e.tag == tag::button && type.is_empty() && e.find_behavior("button"));
+    const bool cancels = e.get_attribute(attr::role) == u"cancel-button";
+    return type == u"submit" || (e.tag == tag::button && type.is_empty() && !cancels && e.find_behavior("button"));
 }
 
 void tell_change(view& v, element& form) { v.post_event({&form, &form, behavior_code::change}, true); }
@@ -131,10 +133,13 @@ bool form_ctl::handle_key(view& v, element& form, event_key& k) {
     const bool is_in_mail = !cancels && view_in(*k.target);
     if (v.keyboard().is_shortcut(k) || is_in_mail) return false;
     const char16_t* role = cancels ? u"cancel-button" : u"default-button";
-    tool::handle<element> button =
-        find_control(form, [&](const element& e) { return e.get_attribute(attr::role) == role && !e.is_disabled(); });
+    tool::handle<element> button = find_control(form, [&](const element& e) {
+        return e.get_attribute(attr::role) == role && !e.is_disabled() && reaches(e, attr::role, k.target.get());
+    });
     if (!button && (cancels || k.target->tag != tag::input)) return false;
-    if (!button) button = find_control(form, submits);
+    if (!button)
+        button =
+            find_control(form, [&](const element& e) { return submits(e) && reaches(e, attr::type, k.target.get()); });
     if (cancels && v.popups().close_above(button.get())) return true;
     v.focus().finish_typing();
     if (button) {

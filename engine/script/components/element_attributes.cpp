@@ -41,7 +41,9 @@ public:
     attribute_setter(const xcontext& c, element& e, const virtual_node& node) : c_(c), element_(e), node_(node) {}
 
     void run() {
-        if (JS_IsObject(node_.attributes.get()))
+        const bool has_any = JS_IsObject(node_.attributes.get());
+        const bool is_of_record = has_any && !script_is_written(node_.attributes.get());
+        if (has_any)
             for_each_property(c_, node_.attributes.get(), [&](JSAtom name, const hvalue& value) {
                 const tool::ustring text = to_wstring(c_, hvalue(JS_AtomToString(c_, name)).get());
                 if (JS_IsFunction(c_, value.get()))
@@ -53,7 +55,7 @@ public:
         for (const auto& [name, function] : functions_) use_function(name, function);
         for (const auto& [name, is_on] : states_) set_state(name, is_on);
         set_attributes();
-        declare_by_markup(c_, element_, style_.get());
+        declare_by_markup(c_, element_, style_.get(), is_of_record);
         if (style_set_) use_style_set();
     }
 

@@ -68,8 +68,8 @@ tool::handle<html::element> new_element(int tag) {
 }
 
 html::writer writer_of_attribute(JSValueConst all, int attribute) {
-    const bool is_anybodys = attribute == html::attr::styleset && !script_is_written(all);
-    return is_anybodys ? html::writer::anybody : html::writer::program;
+    const bool is_programs = html::leads_on(attribute) && attribute != html::attr::styleset;
+    return is_programs || script_is_written(all) ? html::writer::program : html::writer::anybody;
 }
 
 }  // namespace qjs

@@ -11,7 +11,7 @@ tool::handle<html::element> new_element(const tool::string& tag_name);
 tool::handle<html::element> new_element(int tag);
 
 // Of an attribute that a script gives by an object. That may be a record from anywhere, which has all of its names: it
-// doesn't say which sheet brings programs (dom/writers.h).
+// doesn't say which sheet brings programs, nor which keys press the element (dom/writers.h).
 html::writer writer_of_attribute(JSValueConst all, int attribute);
 
 }  // namespace qjs

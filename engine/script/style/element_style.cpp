@@ -340,7 +340,7 @@ constinit const script_class element_style_class{.name = "Style",
                                                  .finalizer = finalize_companion,
                                                  .exotic = &hooks};
 
-void declare_by_markup(const xcontext& c, element& e, JSValueConst given) {
+void declare_by_markup(const xcontext& c, element& e, JSValueConst given, bool is_of_record) {
     const tool::handle<style_prop_map> before = e.extras_if_any() ? e.extras().said_by_markup : nullptr;
     tool::handle<style_prop_map> now;
     if (JS_IsObject(given)) {
@@ -352,6 +352,7 @@ void declare_by_markup(const xcontext& c, element& e, JSValueConst given) {
         now->read(from.page, from.base, to_wstring(c, given));
         now->leave_out_foreign_programs();
     }
+    if (now && is_of_record && !(JS_IsObject(given) && script_is_written(given))) html::leave_out_behaviors(*now);
     if (now ? before && now->says_the_same(*before) : !before) return;
     e.extras().said_by_markup = now;
 

@@ -1,9 +1,18 @@
 // The window gets and loses the keys, and its page with it.
 #include "dom/document.h"
+#include "dom/writers.h"
 #include "view/focus/focus.h"
 #include "view/view.h"
 
 namespace html {
+
+// The next key may press it: a text that somebody has put into the page names it only where the page begins in that.
+static tool::handle<element> find_named(document& page, const char16_t* selector, int attribute, const element* first) {
+    for (const tool::handle<element>& one : page.select_all(selector)) {
+        if (reaches(*one, attribute, first)) return one;
+    }
+    return nullptr;
+}
 
 void view_focus::on_activate(bool active) {
     is_active_ = active;  // also for the page that is still to come
@@ -18,16 +27,19 @@ void view_focus::on_activate(bool active) {
     page->set_state(&view_, element_state::owns_focus);
     tool::handle<element> to = last_.lock();
     if (to && (!to->is_connected() || is_out_of_reach(*to))) to = nullptr;
-    if (!to) to = page->select_first(u"[autofocus]");
-    if (!to && view_.kind() == window_kind::dialog) to = page->select_first(u"[role='default-button']");
+    static const int autofocus = attr::id_of_name("autofocus");
+    bool wrapped;
+    const tool::handle<element> first = to ? nullptr : find_next(focus_step::first, nullptr, wrapped);
+    if (!to) to = find_named(*page, u"[autofocus]", autofocus, first.get());
+    if (!to && view_.kind() == window_kind::dialog)
+        to = find_named(*page, u"[role='default-button']", attr::role, first.get());
     if (to) {
         const bool is_unasked = to.get() == unasked_.get();
         view_.set_focus(to.get(), focus_cause::code);
         if (is_unasked) unasked_ = get();
     } else {
         // The page shows its beginning.
-        bool wrapped;
-        last_ = find_next(focus_step::first, nullptr, wrapped);
+        last_ = first;
         begin();
     }
     tell_window(focus_code::in, to.get());

@@ -2,6 +2,7 @@
 #include "dom/document.h"
 #include "dom/edited_text.h"
 #include "dom/element_walker.h"
+#include "dom/writers.h"
 #include "style/computed_style.h"
 #include "view/accessibility/roles.h"
 #include "view/events/behavior.h"
@@ -116,11 +117,14 @@ std::vector<tab_stop> find_tab_stops(view& v, element& scope) {
 }
 
 // For those who want any control, and name none. What can only be scrolled isn't meant, nor is a frame: a letter in it
-// would hear what people type before they have looked.
+// would hear what people type before they have looked. Somebody's text comes after all that the page itself has.
 element* find_first(const std::vector<tab_stop>& stops, element& scope) {
-    const auto found = std::ranges::find_if(stops, [](const tab_stop& s) {
+    const auto is_meant = [](const tab_stop& s) {
         return !s.only_scrolls && s.at->role() != accessibility::control_kind::frame;
-    });
+    };
+    const auto is_own = [&](const tab_stop& s) { return is_meant(s) && reaches(*s.at, attr::tabindex, nullptr); };
+    auto found = std::ranges::find_if(stops, is_own);
+    if (found == stops.end()) found = std::ranges::find_if(stops, is_meant);
     return found == stops.end() ? &scope : found->at.get();
 }
 

@@ -1,6 +1,5 @@
 // What keys do that no element has taken.
 #include "dom/document.h"
-#include "dom/edited_text.h"
 #include "dom/element_walker.h"
 #include "dom/writers.h"
 #include "foundation/text_convert.h"
@@ -38,11 +37,11 @@ bool is_within_reach(view& v, const element& e) {
 // The first that passes, below whoever has the view to itself: in the page with the focus, then in those whose frames
 // hold that page, then in all others. A page with a view of its own doesn't want the focus either.
 template <class Test>
-tool::handle<element> find_to_press(view& v, bool leads_out, Test&& test) {
+tool::handle<element> find_to_press(view& v, bool leads_out, int named_by, Test&& test) {
     element* top = v.modal_root() ? v.modal_root() : v.root();
     if (!top) return nullptr;
-    auto can_press = [&](element& e) { return test(e) && is_within_reach(v, e) && !is_in_editor(e); };
     const element* focus = v.focus_element();
+    auto can_press = [&](element& e) { return test(e) && is_within_reach(v, e) && reaches(e, named_by, focus); };
     document* page = focus ? focus->get_document() : nullptr;
     if (!leads_out && focus && view_in(*focus)) return nullptr;
     for (element* host = page; page && is_inside_in_view(*page, *top); page = host ? host->get_document() : nullptr) {
@@ -73,11 +72,10 @@ tool::handle<element> find_named(view& v, int key, unsigned modifiers,
                                  const tool::array<tool::handle<element>>& known = {}) {
     const int accesskey = attr::find_id("accesskey");  // below 0 while no page has named it
     const tool::ustring wanted = access_key_string(modifiers, key);
-    const bool is_typed = writes(key, modifiers);  // into the field that takes text, or by a script that listens
-    if (accesskey < 0 || wanted.is_empty() || (is_typed && v.focus().takes_text())) return nullptr;
-    return find_to_press(v, true, [&](element& one) {
-        return one.has_attribute(accesskey) && !(is_typed && is_quoted(one)) &&
-               split_words(one.get_attribute(accesskey)).contains(wanted.to_slice()) && !known.contains(&one);
+    if (accesskey < 0 || wanted.is_empty() || (writes(key, modifiers) && v.focus().takes_text())) return nullptr;
+    return find_to_press(v, true, accesskey, [&](element& one) {
+        return one.has_attribute(accesskey) && split_words(one.get_attribute(accesskey)).contains(wanted.to_slice()) &&
+               !known.contains(&one);
     });
 }
 
@@ -110,7 +108,7 @@ bool press_access_key(view& v, int key, unsigned modifiers) {
 // As if people had come by the tab key.
 bool enter_menu_bar(view& v) {
     const tool::handle<element> bar =
-        find_to_press(v, true, [](const element& e) { return e.find_behavior("menu-bar") != nullptr; });
+        find_to_press(v, true, attr::class_, [](const element& e) { return e.find_behavior("menu-bar") != nullptr; });
     if (bar) v.set_focus(bar.get(), focus_cause::next_key);
     return bar != nullptr;
 }
@@ -134,7 +132,7 @@ bool keyboard_input::press_accelerator(int key, unsigned modifiers) {
     if (is_named) return press_access_key(view_, key, modifiers);
     if (is_enter || key == key::escape) {
         const tool::wchars role = is_enter ? u"default-button" : u"cancel-button";
-        const tool::handle<element> button = find_to_press(view_, !is_enter, [&](const element& e) {
+        const tool::handle<element> button = find_to_press(view_, !is_enter, attr::role, [&](const element& e) {
             return e.get_attribute(attr::role) == role && !e.is_disabled();
         });
         if (key == key::escape && view_.popups().close_above(button.get())) return true;
