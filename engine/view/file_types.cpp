@@ -15,14 +15,31 @@ namespace {
 
 bool is_file(const request& r) { return r.asked_by && tool::url(r.get_final_url()).is_local_file(); }
 
-// Whether the server leaves it to others to say what it is.
-bool may_guess_type(const request& r) {
-    const tool::string* asked = r.response_headers.find("X-Content-Type-Options");
-    tool::tokens<char> words(asked ? asked->to_slice() : tool::chars(), ",");  // a proxy may have joined two of them
-    for (tool::chars word; words.next(word);) {
-        if (word.trim().equals_ignore_case("nosniff")) return false;
+// Whether one part of a header is meant. It may have come twice; names of files stand in quotes, and may have commas.
+bool says(const request& r, const char* header, bool (*is_meant)(tool::chars)) {
+    const tool::string* told = r.response_headers.find(header);
+    std::string text(told ? told->view() : std::string_view());
+    bool is_quoted = false;
+    for (char& c : text) {
+        is_quoted ^= c == '"';
+        if (is_quoted) c = '"';
     }
-    return true;
+    tool::tokens<char> parts(tool::chars(text), ";,");
+    for (tool::chars part; parts.next(part);) {
+        if (is_meant(part.trim())) return true;
+    }
+    return false;
+}
+
+bool may_guess_type(const request& r) {
+    return !says(r, "X-Content-Type-Options", [](tool::chars word) { return word.equals_ignore_case("nosniff"); });
+}
+
+// All that the server doesn't call "inline" is to be saved, and not opened.
+bool is_attachment(const request& r) {
+    return says(r, "Content-Disposition", [](tool::chars word) {
+        return !word.is_empty() && !word.contains('=') && !word.equals_ignore_case("inline");
+    });
 }
 
 std::string_view type_of(const request& r) {
@@ -32,32 +49,17 @@ std::string_view type_of(const request& r) {
     return r.mime_type.is_empty() ? tool::type_of_file(from.get_file_name()).view() : r.mime_type.view();
 }
 
-// All that the server doesn't call "inline" is to be saved, and not opened. It may say so twice.
-bool is_attachment(const request& r) {
-    const tool::string* meant = r.response_headers.find("Content-Disposition");
-    bool is_quoted = false;  // as names of files, which may have commas
-    std::string unquoted;
-    for (const char c : meant ? meant->view() : std::string_view()) {
-        if (c == '"') is_quoted = !is_quoted;
-        unquoted += is_quoted ? '"' : c;
-    }
-    tool::tokens<char> all(tool::chars(unquoted), ",");
-    for (tool::chars one; all.next(one);) {
-        const tool::chars word = one.chop(';').trim();
-        if (!word.is_empty() && !word.contains('=') && !word.equals_ignore_case("inline")) return true;
-    }
-    return false;
-}
-
 }  // namespace
 
+// Servers that take pictures or texts from anybody may take anything that begins so.
 bool is_called_so(const request& r) {
-    const std::string_view type = type_of(r);
+    const auto is = [type = type_of(r)](auto... names) { return ((type == names) || ...); };
     switch (r.type) {
-        case request::data_type::style: return type == "text/css";
+        case request::data_type::style: return is("text/css");
         case request::data_type::script:
-            return type.ends_with("/javascript") || type.ends_with("/x-javascript") || type.ends_with("/ecmascript");
-        default: return type == "text/html" || type == "application/xhtml+xml" || type == "image/svg+xml";
+            return is("text/javascript", "application/javascript", "application/x-javascript", "text/ecmascript",
+                      "application/ecmascript");
+        default: return is("text/html", "application/xhtml+xml", "image/svg+xml");
     }
 }
 
@@ -74,14 +76,9 @@ bool is_called_otherwise(const request& r) {
 }
 
 bool is_disowned(const request& r) {
-    const tool::string* policy = r.response_headers.find("Content-Security-Policy");
-    if (!policy) return false;
-    tool::tokens<char> rules(*policy, ";,");  // a comma begins another policy, which counts as well
-    for (tool::chars rule, name; rules.next(rule);) {
-        tool::tokens<char> words(rule.trim(), " \t\f");
-        if (words.next(name) && name.equals_ignore_case("sandbox")) return true;
-    }
-    return false;
+    return says(r, "Content-Security-Policy", [](tool::chars rule) {
+        return tool::chars(rule.view().substr(0, rule.view().find_first_of(" \t\f"))).equals_ignore_case("sandbox");
+    });
 }
 
 bool is_upload(const request& r) { return is_disowned(r) || is_attachment(r) || is_called_otherwise(r); }
