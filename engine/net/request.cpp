@@ -53,7 +53,7 @@ tool::handle<network_client> request::complete(int code, bool ok, server_answer*
     }
     status = code;
     ok_ = ok;
-    withhold_from_strangers(*this);  // a page may look at what has come before it is told
+    if (ok || is_strangers()) withhold_from_strangers(*this);  // a page may look at it before it is told
     finish_time = tool::async::clock_ms();
     state_.store(completed, std::memory_order_release);
     if (loop)

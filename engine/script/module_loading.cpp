@@ -114,6 +114,8 @@ JSModuleDef* load(JSContext* context, const char* name, void*) {
     guarded(context, [&] {
         if (name[0] == '@') return JS_ThrowReferenceError(context, "Unknown built-in module '%s'", name);
         const tool::handle<html::request> file = load_script_file(context, name, true);
+        if (file->status == html::request::withheld)
+            return JS_ThrowTypeError(context, "'%s' isn't called a script, or not for this page", name);
         if (!has_arrived(*file, true)) return JS_ThrowReferenceError(context, "Unknown module '%s'", name);
         const tool::string text = script_text(*file);
         script_call_scope scope(xcontext(context).view());

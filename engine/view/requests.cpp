@@ -186,8 +186,9 @@ void view::request_completed(request& r) {
     else if (!taken && page && page->load_state != document::progress::unloaded && r.type == request::data_type::image)
         page->data_arrived(*this, r);  // others may wait for it, too
     if (!ok && !r.quiet)
-        debug_printf(debug_subsystem::markup, debug_severity::ignored, "failed to load \"%s\" file, error=%d\n",
-                     tool::url(r.url).to_printable(), r.status);
+        debug_printf(debug_subsystem::markup, debug_severity::ignored, "failed to load \"%s\" file, error=%d%s\n",
+                     tool::url(r.url).to_printable(), r.status,
+                     r.status == request::withheld ? ": it isn't for this page, or not called what it should be" : "");
     if (page) page->request_finished(r);
     if (!parts_->waiting_pages.is_empty()) post_function(tool::delegate(this, &view::finish_waiting_documents), true);
 }

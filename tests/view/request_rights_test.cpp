@@ -1,6 +1,7 @@
 // What pages ask servers for, and what comes of it. Each server here notes who has asked, and with which cookies.
 #include "view/request_rights.h"
 #include "dom/page_changes.h"
+#include "dom/writers.h"
 #include "foundation/encodings.h"
 #include "layout/layout_record.h"
 #include "net/network_options.h"
@@ -285,6 +286,7 @@ TEST(RequestRights, AreForProgramsThatTheServerMeans) {
                 {"", "Content-Type: text/css\r\n", "imported,sheet"},
                 {".png", "Content-Type: text/javascript\r\n", "module,script"},
                 {".js", "Content-Type: image/png\r\n", ""},
+                {"", "Content-Type: image/javascript\r\n", ""},
                 {".css", "Content-Type: video/mp4\r\n", ""},
                 {".html", "Content-Type: application/octet-stream\r\n", ""},
                 {"", "Content-Disposition: attachment\r\n", ""},
@@ -320,6 +322,12 @@ TEST(RequestRights, AreForProgramsThatTheServerMeans) {
         tests::update_until(*p.view, [&] { return !*row.ran || ran() == row.ran; });
         EXPECT_EQ(ran(), row.ran);
     }
+
+    // Its page for what it doesn't have is no script either. That isn't what is wrong.
+    tests::server empty([](const std::string&) { return tests::answer("none", page_type, "404 None"); });
+    tests::script_page p("<script src='" + empty.address("/gone.js") + "'></script>");
+    p.settle(100);
+    EXPECT_NE(p.take_messages().find("error=404"), std::string::npos);
 }
 
 // What others have sent to the user may lie beside the page, where a text of theirs leads.
@@ -342,6 +350,13 @@ TEST(RequestRights, AreForFilesThatAreCalledPages) {
         "'j.docx', 'k.png'].map(name => `<iframe src='${name}'></iframe>`).join('')");
     p.settle(100);
     p.expect({{"document.$$('iframe.ran').map(frame => frame.getAttribute('src')).join()", "a.htm,b.HTML"}});
+
+    // A style may name them as menus.
+    for (const auto& [name, is_own] : {std::pair("a.htm", true), std::pair("f.txt", false)}) {
+        tool::handle<html::element> menu;
+        ASSERT_TRUE(p.view->root()->load_popup_content(*p.view, (place / name).c_str(), menu));
+        EXPECT_EQ(html::is_quoted(*menu), !is_own) << name;
+    }
     std::filesystem::remove_all(place);
 }
 
