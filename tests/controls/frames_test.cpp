@@ -146,6 +146,7 @@ TEST(Frames, GoBackAndForwardToPagesAsTheyWere) {
     p.wait_for(u"#a");
     const tool::handle<element> field = p.find(u"#typed");
     p.view->set_focus(field.get());
+    p.view->update();  // the field has come into view before somebody scrolls on
     field->view()->scroll_to(*field->get_document(), {0, 200}, false);
     p.follow(u"#to_b");
     p.wait_for(u"#b");
