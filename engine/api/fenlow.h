@@ -80,7 +80,7 @@ enum {
 enum {
     FENLOW_SET_STATE = 1,  // a state; with 0, the second parameter closes the window: 1 at once, 0 if its page agrees
     FENLOW_GET_STATE = 2,
-    FENLOW_ACTIVATE = 3,
+    FENLOW_ACTIVATE = 3,  // to the front, and with the keyboard
     FENLOW_SET_PLACE = 4,  // const fenlow_point*, const fenlow_size*; null keeps what is
     FENLOW_GET_PLACE = 5   // fenlow_point*, fenlow_size*; either may be null
 };

@@ -252,6 +252,12 @@ TEST_F(EngineWindow, LeavesTheKeysOfOthersAloneWhenItShowsAStranger) {
     people_type_at(600, "letter.isActive");
     EXPECT_TRUE(says("letter.document.globalThis.knows() === true"));
     desktop.key("a", false);
+    // Nor does the program take the keyboard from them.
+    EXPECT_TRUE(says("document.$('input').focus()"));
+    tests::pump_for(100);
+    EXPECT_TRUE(says("letter.isActive && !document.$('input').state.focus"));
+    says("Window.this.activate(true)");
+    EXPECT_TRUE(run_until([&] { return has_keyboard(*own) && says("document.$('input').state.focus"); }));
     EXPECT_TRUE(own->host().close(false)) << "nor can they keep it open";
 }
 

@@ -182,11 +182,11 @@ shown_page frame_ctl::what_is_shown(view& v, element& e) {
     shown_page now{page_of(e), view_in(e), {}, {}};
     if (!now.page) return now;
     now.scroll_position = get_scroll_position(*now.page);
-    const element* const focus = v.focus_element();
+    element* const focus = v.focus().chosen();
     if (now.own_view && focus == &e)
-        now.focus = now.own_view->focus_element() ? now.own_view->focus_element() : now.page.get();
+        now.focus = now.own_view->focus().chosen() ? now.own_view->focus().chosen() : now.page.get();
     else if (focus && is_inside_in_view(*focus, *now.page))
-        now.focus = v.focus_element();
+        now.focus = focus;
     return now;
 }
 
@@ -204,8 +204,9 @@ shown_page frame_ctl::exchange(view& v, element& e, const shown_page& next) {
     }
     view& shown_in = next.own_view ? *next.own_view : v;
     if (next.page) shown_in.scroll_to(*next.page, next.scroll_position, false);
-    // Who went back may write elsewhere by now, also in another window.
-    if (!v.focus().is_active() || (!before.focus.lock() && v.focus().takes_text())) return before;
+    // Who went back may write elsewhere by now, and go on there after a look at another window.
+    const bool may_write = v.focus().takes_text() || v.window().focus().is_away();
+    if (may_write && !before.focus.lock()) return before;
     const tool::handle<element> focus = next.focus.lock();
     if (focus && focus->view() == &shown_in)
         shown_in.focus().give_back(*focus);

@@ -2,9 +2,11 @@
 #include "foundation/text_convert.h"
 #include "platform/accessibility/page_objects.h"
 #include "platform/application.h"
+#include "platform/desktop/window_host.h"
 #include "view/accessibility/names.h"
 #include "view/accessibility/navigation.h"
 #include "view/accessibility/roles.h"
+#include "view/focus/focus.h"
 #include "view/in_page.h"
 
 #include <algorithm>
@@ -57,6 +59,10 @@ AtkObject* ref_at_point(AtkComponent* o, int x, int y, AtkCoordType from) {
 int grab_focus(AtkComponent* o) {
     const place at = place_of(o);
     if (!at.e || !at.e->is_focusable(*at.view)) return false;
+    // Somebody wants to go on there, as others do by a press.
+    const html::view& window = at.view->window();
+    xwing::window_host* const host = window.focus().is_active() ? nullptr : xwing::window_host::of(window);
+    if (host) host->activate();
     at.view->set_focus(at.e);
     return at.view->focus_element() == at.e;
 }

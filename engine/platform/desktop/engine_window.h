@@ -7,7 +7,6 @@
 #include "platform/desktop/window_frame.h"
 #include "platform/desktop/window_host.h"
 #include "platform/services/file_dialogs.h"
-#include "view/page_rights.h"
 
 namespace xwing {
 
@@ -37,12 +36,6 @@ public:
             if (p->window) p->window->show_cursor(cursor.get());
         }
         Base::set_cursor(std::move(cursor));
-    }
-    // The keyboard comes with the focus, wherever it was; but strangers take it from nobody.
-    void set_focus(html::element* e, int cause = 0, bool forced = false) override {
-        const bool takes_keyboard = e && !forced && this->is_enabled() && !html::is_strangers_doing();
-        if (takes_keyboard && host_->window() && !host_->window()->is_focused()) host_->window()->focus();
-        Base::set_focus(e, cause, forced);
     }
     void set_capture(html::element* e, bool strict = false) override {
         if (!host_->is_pointer_locked()) Base::set_capture(e, strict);

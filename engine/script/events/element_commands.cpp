@@ -13,6 +13,7 @@
 #include "script/window/window_members.h"
 #include "view/document_events.h"
 #include "view/events/script_answers.h"
+#include "view/focus/focus.h"
 
 namespace qjs {
 
@@ -49,7 +50,7 @@ bool focus(const xcontext& c, element& e) {
     if (!v) return false;
     v->flush_updates();
     v->set_focus(&e, html::focus_cause::code);
-    return v->focus_element() == &e;
+    return v->focus().chosen() == &e;
 }
 
 tool::value call_behavior(const xcontext& c, element& e, tool::ustring name, rest<tool::value> arguments) {

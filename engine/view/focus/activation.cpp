@@ -16,6 +16,7 @@ static tool::handle<element> find_named(document& page, const char16_t* selector
 
 void view_focus::on_activate(bool active) {
     is_active_ = active;  // also for the page that is still to come
+    if (active) is_away_ = false;
     const tool::handle<document> page = view_.root();
     if (!page) return;
     view_update_guard guard(view_);
@@ -48,7 +49,7 @@ void view_focus::on_activate(bool active) {
 // By the tab key, people come to the first control, or back to the last one. A press of the mouse names one itself. In
 // all other cases, the focus is where it was.
 void view_focus::enter(int cause) {
-    is_active_ = true;
+    is_active_ = true, is_away_ = false;
     const tool::handle<document> page = view_.root();
     if (!page) return;
     view_update_guard guard(view_);
@@ -67,6 +68,7 @@ void view_focus::begin() {
 
 void view_focus::release() {
     const tool::handle<element> now = now_.lock();
+    is_away_ = !is_active_;
     if (is_active_ || !now || !now->stored_state().has(element_state::focus)) return;
     tell_window(focus_code::out, last());
     is_by_keys_ = now->stored_state().has(element_state::tab_focus);  // it comes back as it was

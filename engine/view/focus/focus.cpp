@@ -52,6 +52,8 @@ bool takes_text_input(view& v, element* e) {
 
 }  // namespace
 
+element* view_focus::chosen() const { return get() || !view_.window().focus().is_away() ? get() : last(); }
+
 element* view_focus::find_focusable(element* e) const {
     while (e && !e->is_focusable(view_)) e = event_parent(*e);
     return e;
@@ -127,6 +129,14 @@ void view_focus::set(element* wanted, int cause, bool forced) {
         asked = view_.root();
     }
     if (asked && is_out_of_reach(*asked)) return;
+    // Whoever has the keyboard keeps it. But what pops up meanwhile, as the menu of an icon, has the focus as long as
+    // it shows.
+    const bool is_away = view_.window().focus().is_away();
+    if (asked && is_away && !is_in_popup_of(*view_.root(), asked.get())) {
+        remember(*asked, cause);
+        if (from) set(nullptr, cause);
+        return;
+    }
     constexpr int most_stations = 2;  // where handlers move controls into each other, there would always be one more
     const tool::handle<element> station = stations_ < most_stations ? find_station(asked.get()) : nullptr;
     if (station) {
@@ -163,12 +173,7 @@ void view_focus::set(element* wanted, int cause, bool forced) {
     };
     if (to) {
         tell(to, from, focus_code::in);
-        const bool is_new = to && last() != to;
-        last_ = to.get();
-        // Nothing moves under the mouse: its button goes up where it went down.
-        const bool is_led_there = is_new && cause != focus_cause::mouse;
-        if (is_led_there && !to->is_document() && !to->stored_state().has(element_state::popup))
-            view_.request_into_view(*control_of(*to));
+        if (to && !is_away) remember(*to, cause);
     }
     if (from) tell(from, to, focus_code::lost);
     if (before && (get() != before || asked == before)) before->clear_focus_state(view_);
@@ -181,6 +186,16 @@ void view_focus::set(element* wanted, int cause, bool forced) {
         if (const tool::handle<host_callback> told = host_of(view_)) told->text_input_changed(view_, takes_text_);
     }
     view_.use_input_method(wants_method);
+}
+
+// It has the focus whenever the window has the keyboard.
+void view_focus::remember(element& to, int cause) {
+    const bool is_new = last() != &to;
+    last_ = &to;
+    // Nothing moves under the mouse: its button goes up where it went down.
+    const bool is_led_there = is_new && cause != focus_cause::mouse;
+    if (is_led_there && !to.is_document() && !to.stored_state().has(element_state::popup))
+        view_.request_into_view(*control_of(to));
 }
 
 void view_focus::refresh_text_input() {

@@ -17,6 +17,7 @@ public:
 
     element* get() const { return now_.get(); }
     element* last() const { return last_.get(); }
+    element* chosen() const;  // who has it whenever the window has the keyboard
     // By people, or by the page. A window that opens has a focus all the same, so that it is ready for the keys.
     bool is_asked_for() const { return get() && get() != unasked_.get(); }
     // Where people are. While the focus moves, that is where it goes, whatever those say whom it leaves.
@@ -47,6 +48,8 @@ public:
     void enter(int cause);  // the same for the page of a frame, which has got the keys
     void refresh_text_input();  // what the frame with the focus shows has another one
     bool is_active() const { return is_active_; }
+    // The keyboard has gone elsewhere. Who is given the focus meanwhile has it once that comes back.
+    bool is_away() const { return is_away_; }
     bool takes_text() const { return takes_text_; }
     // Who works by keys sees where they are, also when a script has taken them there.
     bool shows_place(int cause) const;
@@ -65,6 +68,7 @@ private:
     element* find_station(element* to) const;
     bool is_out_of_reach(const element&) const;  // something else has the view to itself
     void close_popups_of(element& from);
+    void remember(element& to, int cause);
     void release();
     void tell_window(int code, element* other);
 
@@ -79,7 +83,7 @@ private:
     tool::weak_handle<document> pressed_;
     int64_t pressed_at_ = 0, led_on_at_ = 0;
     int stations_ = 0;  // on the way to where the focus is to go
-    bool takes_text_ = false, is_active_ = false, is_leaving_ = false, is_moving_ = false;
+    bool takes_text_ = false, is_active_ = false, is_leaving_ = false, is_moving_ = false, is_away_ = false;
     bool is_by_keys_ = false;  // what people do
     bool has_led_on_ = false, is_next_press_ = false;
 };

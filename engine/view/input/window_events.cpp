@@ -34,6 +34,12 @@ unsigned held_buttons() {
 
 gool::point whole(gool::geom::point_t<double> p) { return {int(std::floor(p.x)), int(std::floor(p.y))}; }
 
+// People go on where they press, also in a popup: its keys come through the window of its view.
+void bring_keyboard(view& v) {
+    if (v.focus().is_active()) return;
+    if (wing::window* w = wing::window_from_native(wing::native_id(v.get_native_handle()))) w->focus();
+}
+
 bool take_mouse(view& v, const window_event& e, gool::point window) {
     const unsigned modifiers = unsigned(wing::held_modifiers());
     const gool::point at = window + (e.window ? whole(e.window->cursor_position()) : gool::point());
@@ -208,7 +214,10 @@ bool on_window_event(view& v, window_event& e, gool::point window) {
             v.announce(u"activate", e.activation.active != 0);
             return true;
         case event_kind::mouse_button:
-            if (e.button.down) v.keyboard().end_composition();
+            if (e.button.down) {
+                v.keyboard().end_composition();
+                bring_keyboard(v);
+            }
             // What the last press or key has begun is to be seen by this one.
             v.update();
             return take_mouse(v, e, window);

@@ -5,6 +5,7 @@
 #include "platform/wing/wing.h"
 #include "style/restyle_scope.h"
 #include "view/events/event_way.h"
+#include "view/focus/focus.h"
 #include "view/in_page.h"
 #include "view/input/mouse.h"
 #include "view/page_rights.h"
@@ -63,7 +64,7 @@ bool view_popups::show(element& e, element* owner, const popup_params& params) {
     }
 
     const tool::handle<popup> p = new popup(e, owner, params);
-    p->focus_before = view_.focus_element();
+    p->focus_before = view_.focus().chosen();
     if (shows_in_page(view_, e)) view_.request_full_relayout(*e.parent());
     shown_.push(p);
     e.extras().popup_owner = owner;

@@ -2,6 +2,7 @@
 #include "view/focus/focus.h"
 #include "tests/view/input/input_page.h"
 #include "view/input/key_codes.h"
+#include "view/popups/popups.h"
 
 #include <gtest/gtest.h>
 
@@ -216,7 +217,7 @@ TEST(Focus, GoesIntoAFieldWithSuggestions) {
 }
 
 TEST(Focus, ComesBackWithTheWindow) {
-    tests::input_page page("<p id=a tabindex=0>a</p><p id=b tabindex=0 autofocus>b</p>");
+    tests::input_page page("<p id=a tabindex=0>a</p><p id=b tabindex=0 autofocus>b</p><menu class=popup><li>c</menu>");
     view& v = *page.view;
     for (const char16_t* id : {u"#a", u"#b"}) page.listen(u"focus blur", id);
     v.on_activate(true);
@@ -233,6 +234,21 @@ TEST(Focus, ComesBackWithTheWindow) {
     EXPECT_FALSE(v.root()->has_state(element_state::owns_focus));
     v.on_activate(true);
     EXPECT_EQ(page.heard(), "focus#a");
+
+    // Others have the keyboard, but for a menu that opens meanwhile.
+    v.on_activate(false);
+    v.update();
+    page.heard();
+    v.set_focus(page.find(u"#b"));
+    EXPECT_FALSE(v.focus_element());
+    element& menu = *page.find(u"menu");
+    ASSERT_TRUE(v.popups().show(menu, nullptr));
+    v.set_focus(&menu);
+    EXPECT_EQ(v.focus_element(), &menu);
+    v.popups().close(menu);
+    EXPECT_EQ(page.heard(), "");
+    v.on_activate(true);
+    EXPECT_EQ(page.heard(), "focus#b");
 
     // The next page finds an active window.
     const std::string_view next = "<p tabindex=0>a</p><p id=c tabindex=0 autofocus>c</p>";
