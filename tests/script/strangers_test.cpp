@@ -801,6 +801,19 @@ TEST(Strangers, TakeNoKeysFromThePageAround) {
     p.expect({{"document.$('#own').state.focus + heard", "true"}});
 }
 
+TEST(Strangers, KnowOfTheMouseWhatItsEventsTell) {
+    tests::script_page p(R"(<body style="margin: 0"><iframe sandbox=allow-scripts style="display: block; height: 100px"
+        srcdoc="<script>function place() { return String(Event.cursorPos()) }</script>"></iframe>)");
+    p.settle(10);
+    p.view->set_focus(p.view->root()->select_first(u"iframe"));
+    const std::pair<int, const char*> rows[] = {{50, "false"}, {150, "true"}, {50, "false"}};
+    for (const auto& [y, is_hidden] : rows) {
+        p.view->on_mouse(html::mouse_code::move, 0, 0, {50, y});
+        EXPECT_EQ(p.eval("document.$('iframe').frame.document.globalThis.place() == ''"), is_hidden) << y;
+    }
+    p.expect({{"Event.cursorPos().length", "2"}});
+}
+
 // What they send from elements that stand nowhere has nobody around it, and yet a window.
 TEST(Strangers, TellTheProgramsWindowNothing) {
     using namespace html;

@@ -10,6 +10,7 @@
 #include "view/events/event_way.h"
 #include "view/focus/focus.h"
 #include "view/input/key_codes.h"
+#include "view/input/mouse.h"
 #include "view/page_rights.h"
 #include "view/scrolling/scroll_context.h"
 #include "view/view.h"
@@ -248,14 +249,19 @@ void set_scroll_position(const xcontext& c, event_proxy& e, float to) {
 
 // Strangers hear nothing of what people do elsewhere in the program, be it in a window of their own.
 bool may_watch_people(const html::view& v) {
-    return html::may_take_input(v) && (v.focus().is_active() || !html::is_strangers_doing());
+    const bool has_keys = v.focus().is_active() && !v.window().focus().is_away();
+    return html::may_take_input(v) && (has_keys || !html::is_strangers_doing());
+}
+// Of the mouse they know what its events tell them.
+bool may_watch_mouse(const html::view& v) {
+    return !html::is_strangers_doing() || v.mouse().is_inside() || v.mouse().is_pressed();
 }
 
 std::optional<gool::point> cursor_in(const html::view& v) { return v.application().cursor_position(v); }
 
 std::vector<int> cursor_position(const xcontext& c) {
     const html::view* v = c.view();
-    if (!v || !may_watch_people(*v)) return {};
+    if (!v || !may_watch_people(*v) || !may_watch_mouse(*v)) return {};
     const gool::point at = cursor_in(*v).value_or(gool::point{-1, -1}) + v->application().position_on_screen(*v);
     return {at.x, at.y};
 }
