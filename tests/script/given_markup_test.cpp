@@ -451,20 +451,25 @@ TEST(GivenMarkup, HearsNoKeysOfTheProgramAndFillsNoFields) {
     for (const auto& row : rows) {
         const std::string text = std::string("<p id=in tabindex=0>x</p><button type=button command=wipe ") + row.said +
                                  ">x</button><input type=range max=99 value=7 buddy='#to'>";
-        for (const bool is_given : {false, true}) {
-            tests::script_page first("<body><p id=out tabindex=0>x</p><input id=to><div>" + (is_given ? "" : text));
+        const std::string program = "<p id=out tabindex=0>x</p><input id=to><div>", whole = program + text;
+        for (const std::string given_to : {"", "body", "div"}) {
+            const bool is_given = given_to == "div";  // else all of it is of one writer
+            tests::script_page first("<body>" + (given_to.empty() ? whole : is_given ? program : ""));
             first.settle(20);
-            if (is_given) first.eval(("document.$('div').innerHTML = `" + text + "`").c_str());
+            if (!given_to.empty())
+                first.eval(("document.$('" + given_to + "').innerHTML = `" + (is_given ? text : whole) + "`").c_str());
             first.settle();
             tests::script_page saved(tool::utf8::from_wchars(markup_to_save(*first.view->root())).view());
             for (tests::script_page* p : {&first, &saved}) {
                 p->settle();
                 p->eval("const ran = []; document.on('check:wipe exec:wipe', e => { ran.push(e.type); return true })");
-                for (const char* place : {"out", "in"}) {
-                    p->eval((std::string("ran.length = 0; document.$('#") + place + "').focus()").c_str());
+                for (const char* place : {"out", "in", "nowhere"}) {
+                    p->view->set_focus(nullptr, html::focus_cause::mouse);
+                    p->eval((std::string("ran.length = 0; document.$('#") + place + "')?.focus()").c_str());
                     p->view->on_key(html::event_key::down, html::key_code_of_name(row.key), row.modifiers);
                     p->settle();
-                    EXPECT_EQ(p->eval("ran.length") != "0", !is_given || place[0] == 'i') << row.said << place;
+                    EXPECT_EQ(p->eval("ran.length") != "0", !is_given || place[0] == 'i')
+                        << row.said << " in " << given_to << ", focus " << place;
                 }
                 EXPECT_EQ(p->eval("document.$('#to').value"), is_given ? "" : "7");
             }

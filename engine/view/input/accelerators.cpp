@@ -34,6 +34,13 @@ bool is_within_reach(view& v, const element& e) {
     return e.is_visible_up_to(v, menu) && (!menu || is_within_reach(v, *menu->parent()));
 }
 
+// Where people press their keys. When nothing has the focus, that is where it would begin.
+element* place_of_keys(const view& v) {
+    element* focus = v.focus_element();
+    bool wrapped;
+    return focus && !focus->is_document() ? focus : v.focus().find_next(focus_step::first, nullptr, wrapped);
+}
+
 // The first that passes, below whoever has the view to itself: in the page with the focus, then in those whose frames
 // hold that page, then in all others. A page with a view of its own doesn't want the focus either.
 template <class Test>
@@ -41,7 +48,9 @@ tool::handle<element> find_to_press(view& v, bool leads_out, int named_by, Test&
     element* top = v.modal_root() ? v.modal_root() : v.root();
     if (!top) return nullptr;
     const element* focus = v.focus_element();
-    auto can_press = [&](element& e) { return test(e) && is_within_reach(v, e) && reaches(e, named_by, focus); };
+    auto can_press = [&](element& e) {
+        return test(e) && is_within_reach(v, e) && reaches(e, named_by, place_of_keys(v));
+    };
     document* page = focus ? focus->get_document() : nullptr;
     if (!leads_out && focus && view_in(*focus)) return nullptr;
     for (element* host = page; page && is_inside_in_view(*page, *top); page = host ? host->get_document() : nullptr) {
