@@ -57,8 +57,8 @@ bool is_called_so(const request& r) {
     switch (r.type) {
         case request::data_type::style: return is("text/css");
         case request::data_type::script:
-            return is("text/javascript", "application/javascript", "application/x-javascript", "text/ecmascript",
-                      "application/ecmascript");
+            return is("text/javascript", "application/javascript", "text/x-javascript", "application/x-javascript",
+                      "text/ecmascript", "application/ecmascript");
         default: return is("text/html", "application/xhtml+xml", "image/svg+xml");
     }
 }
