@@ -112,6 +112,7 @@ public:
     // Of a recording: how large the part is that repeats, and where it lies in the plane of what it fills.
     sizef tile;
     affine_t transform;
+    double pixels = 0;  // that are painted for one, with the tiles in it
 };
 
 }  // namespace gool

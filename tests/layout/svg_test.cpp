@@ -3,6 +3,7 @@
 #include "graphics/decoded_image.h"
 #include "graphics/fit_transform.h"
 #include "layout/svg/svg_copies.h"
+#include "layout/svg/svg_tiles.h"
 #include "tests/layout/picture.h"
 
 #include <gtest/gtest.h>
@@ -57,6 +58,26 @@ TEST(Svg, CopiesOnlySoMuch) {
         "<use href='#b' y=50 /></svg>");
     EXPECT_EQ(page.at(30, 10), red);
     EXPECT_EQ(page.at(30, 60), white);
+}
+
+// Two shapes share a tile, a third has one of another size. What is beyond the limit isn't shown.
+TEST(Svg, FillsTilesWithTiles) {
+    const char* const drawing =
+        "<svg width=100 height=100><pattern id=a patternUnits=userSpaceOnUse width=50 height=100>"
+        "<rect width=20 height=20 fill='url(#b)' /><rect x=20 y=20 width=20 height=20 fill='url(#b)' />"
+        "<rect y=60 width=50 height=40 fill='url(#b)' /></pattern>"
+        "<pattern id=b width=1 height=1 patternContentUnits=objectBoundingBox><rect width=.5 height=1 fill=red />"
+        "</pattern><rect width=100 height=100 fill='url(#a)' /></svg>";
+    const picture all(drawing);
+    EXPECT_EQ(all.at(55, 10), red);
+    EXPECT_EQ(all.at(65, 10), white);
+    EXPECT_EQ(all.at(75, 30), red);
+    EXPECT_EQ(all.at(70, 80), red);
+    EXPECT_EQ(all.at(80, 80), white);
+    const tool::auto_state few(html::svg::most_inner_pixels, 1000);
+    const picture part(drawing);
+    EXPECT_EQ(part.at(75, 30), red);
+    EXPECT_EQ(part.at(70, 80), white);
 }
 
 TEST(Svg, PaintsWhatHasChanged) {

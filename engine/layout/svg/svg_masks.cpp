@@ -120,9 +120,18 @@ tool::handle<gool::path> make_clip(view& v, element& clip_path, const gool::rect
     return all;
 }
 
+// Each shape in a mask may have one, and each shape in that: a few lines could ask for thousands.
+static thread_local int inner_masks = 0;
+
+bool is_lost_in_masks() {
+    constexpr int most = 100;
+    return inner_masks > most;
+}
+
 void paint_mask(view& v, element& mask, gool::graphics& g, const gool::rectf& box, const element& shape) {
     static thread_local int depth = 0;
     constexpr int deepest = 4;
+    inner_masks = depth ? inner_masks + 1 : 0;
     if (depth == deepest) return;
     tool::auto_state deeper(depth, depth + 1);
     mask.ensure_layout(v);
@@ -147,6 +156,7 @@ void paint_mask(view& v, element& mask, gool::graphics& g, const gool::rectf& bo
     const bool was_smooth = g.set_antialiasing(true);
     paint_children(v, mask, g);
     g.set_antialiasing(was_smooth);
+    if (depth == 1) inner_masks = 0;
 }
 
 }  // namespace html::svg

@@ -15,5 +15,7 @@ element* find_mask(const element& from, const gool::image_ref&);
 tool::handle<gool::path> make_clip(view&, element& clip_path, const gool::rectf& box, const element& shown);
 // Draws what is in the mask.
 void paint_mask(view&, element& mask, gool::graphics&, const gool::rectf& box, const element& shown);
+// Whether the mask that is painted has had too many within it. What else has one there isn't shown.
+bool is_lost_in_masks();
 
 }  // namespace html::svg

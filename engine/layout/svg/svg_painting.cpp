@@ -15,10 +15,12 @@
 #include "layout/svg/svg_copies.h"
 #include "layout/svg/svg_lengths.h"
 #include "layout/svg/svg_markers.h"
+#include "layout/svg/svg_masks.h"
 #include "layout/svg/svg_paints.h"
 #include "layout/svg/svg_root.h"
 #include "layout/svg/svg_shapes.h"
 #include "layout/svg/svg_text.h"
+#include "layout/svg/svg_tiles.h"
 #include "layout/text/shaped_text.h"
 #include "layout/text/text_block.h"
 #include "layout/used_sizes.h"
@@ -277,8 +279,8 @@ gool::rectf get_bounds(view& v, element& e, element& root, bool with_strokes) {
 void paint_parts(view&, element& container, element& root, gool::graphics&);
 
 void paint_shape(view& v, element& e, const svg_element_data& data, gool::graphics& g) {
-    g.set_fill_brush(data.fill);
-    g.set_stroke(data.stroke, data.stroke_width, data.line_cap, data.line_join, data.miter_limit);
+    g.set_fill_brush(open_tile::paid(data.fill));
+    g.set_stroke(open_tile::paid(data.stroke), data.stroke_width, data.line_cap, data.line_join, data.miter_limit);
     if (!data.dash_array.is_empty()) g.set_dash_pattern(data.dash_array, data.dash_offset);
     g.draw_path(*data.outline, gool::paint_mode::both);
     paint_markers(v, e, data, g);
@@ -293,7 +295,8 @@ void paint_element(view& v, element& e, element& root, gool::graphics& g) {
     const tool::handle<svg_element_data> data = &data_of(v, e, root);
     const style& s = e.used_style();
     const int opacity = s.opacity.or_opaque();
-    if (!opacity) return;
+    const bool is_masked = has_mask(s);
+    if (!opacity || (is_masked && is_lost_in_masks())) return;
     gool::state_guard state(g);
     if (!data->matrix.is_identity()) g.multiply_transform(data->matrix);
     if (!data->copy_clip.is_empty()) g.clip_rect(data->copy_clip);
@@ -303,7 +306,6 @@ void paint_element(view& v, element& e, element& root, gool::graphics& g) {
     }
     constexpr float farthest_filter = 100;  // blurs and shadows reach out
     std::optional<gool::layer> layer;
-    const bool is_masked = has_mask(s);
     const bool is_filtered = s.filter && !s.filter->items.is_empty();
     const bool is_group = is_masked || is_filtered;
     // What is drawn at once needs no layer.
@@ -345,7 +347,7 @@ void paint_box(view& v, element& e, gool::graphics& g) {
     const svg_paint_style& paint = *e.used_style().svg;
     const tool::handle<gool::brush> brush =
         e.tag == tag::text && !paint.fill_url.is_empty()
-            ? make_brush(v, e, {}, paint.fill_url, nullptr, paint.fill_opacity, box_of(v, e))
+            ? open_tile::paid(make_brush(v, e, {}, paint.fill_url, nullptr, paint.fill_opacity, box_of(v, e)))
             : nullptr;
     if (!brush) return e.draw(v, g, at);
     // The brush shows where the letters are.

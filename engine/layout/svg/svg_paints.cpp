@@ -9,6 +9,7 @@
 #include "layout/svg/svg_painting.h"
 #include "layout/svg/svg_root.h"
 #include "layout/svg/svg_shapes.h"
+#include "layout/svg/svg_tiles.h"
 #include "platform/application.h"
 #include "style/computed_style.h"
 
@@ -80,9 +81,26 @@ bool says(const server_chain& source, int attribute, tool::wchars word) {
     return source.with(attribute).get_attribute(attribute).to_slice().equals_ignore_case(word);
 }
 
+known_tile draw_tile(view& v, element& content, const tile_content& tile, float scale) {
+    constexpr double largest = 4 << 20;  // the library paints no larger ones
+    html::application& application = application::instance();
+    const gool::size size{to_whole(std::ceil(tile.size.width)), to_whole(std::ceil(tile.size.height))};
+    const tool::handle<gool::image> picture = application.create_drawing_image(size);
+    const tool::handle<gool::graphics> g = application.create_graphics_for_image(*picture, gool::color());
+    if (!g) return {};
+    const gool::state_guard state(*g);
+    g->clip_rect(gool::rectf::at({}, tile.size));
+    const gool::layer faded(*g, gool::rectf::at({}, tile.size), tile.opacity);
+    g->multiply_transform(tile.plane);
+    const open_tile open(scale * scale_of(tile.plane));
+    paint_children(v, content, *g);
+    const double own = double(tile.size.width) * tile.size.height * scale * scale;
+    return {picture, std::min(own, largest) + open.pixels()};
+}
+
 // The content of a pattern, drawn once and repeated over the plane of the shape.
-tool::handle<gool::brush> make_pattern(view& v, element& pattern, const gool::rectf& bounds, gool::sizef view_box,
-                                       opacity_v opacity) {
+tool::handle<gool::brush> make_pattern(view& v, element& shape, element& pattern, const gool::rectf& bounds,
+                                       gool::sizef view_box, opacity_v opacity) {
     static const int units = attr::id_of_name("patternunits"), content_units = attr::id_of_name("patterncontentunits"),
                      transform = attr::id_of_name("patterntransform");
     static thread_local int depth = 0;  // what fills a pattern may be filled with it
@@ -111,22 +129,19 @@ tool::handle<gool::brush> make_pattern(view& v, element& pattern, const gool::re
     else
         content = gool::affine_t::translation(-tile.left, -tile.top);
 
-    html::application& application = application::instance();
-    const gool::size size{to_whole(std::ceil(tile.width())), to_whole(std::ceil(tile.height()))};
-    const tool::handle<gool::image> picture = application.create_drawing_image(size);
-    const tool::handle<gool::graphics> g = application.create_graphics_for_image(*picture, gool::color());
-    if (!g) return nullptr;
-    {
-        gool::state_guard state(*g);
-        g->clip_rect(gool::rectf::at({}, tile.size()));
-        const gool::layer faded(*g, gool::rectf::at({}, tile.size()), opacity.or_opaque());
-        g->multiply_transform(content);
-        paint_children(v, source.with_content(), *g);
+    const gool::affine_t turned = transform_of(v, source.with(transform));
+    const float scale = open_tile::scale_at(v, shape) * scale_of(turned);
+    const tile_content drawn{&pattern, tile.size(), content, opacity.or_opaque()};
+    known_tile known = open_tile::find(drawn);
+    if (!known.picture) {
+        known = draw_tile(v, source.with_content(), drawn, scale);
+        if (!known.picture) return nullptr;
+        open_tile::keep(drawn, known);
     }
-    tool::handle<gool::image_brush> brush = new gool::image_brush(picture);
+    tool::handle<gool::image_brush> brush = new gool::image_brush(known.picture);
     brush->tile = tile.size();
-    brush->transform =
-        gool::affine_t::translation(tile.left, tile.top).multiply(transform_of(v, source.with(transform)));
+    brush->transform = gool::affine_t::translation(tile.left, tile.top).multiply(turned);
+    brush->pixels = known.pixels;
     return brush;
 }
 
@@ -159,7 +174,7 @@ tool::handle<gool::brush> make_paint_server(view& v, element& shape, const tool:
     element* gradient = root && page ? page->find_by_id(tool::utf8::to_wide_string(id)) : nullptr;
     static const int pattern = tag::id_of_name("pattern");
     if (gradient && gradient->tag == pattern)
-        return make_pattern(v, *gradient, bounds, svg_root_of(v, *root).view_box.size(), opacity);
+        return make_pattern(v, shape, *gradient, bounds, svg_root_of(v, *root).view_box.size(), opacity);
     if (!gradient || (gradient->tag != tag::radialgradient && gradient->tag != tag::lineargradient)) return nullptr;
 
     const server_chain source(v, *gradient);
