@@ -1,5 +1,6 @@
 // A program of plain Xlib calls, with a window and a loop of its own, shows a page.
 #include "api/fenlow.h"
+#include "platform/wing/wing.h"
 #include "platform/x11/libraries.h"
 #include "tests/platform/page_windows.h"
 
@@ -21,7 +22,7 @@ TEST_F(HostLoop, ShowsAPageInItsWindow) {
     ASSERT_EQ(fenlow.WindowProcEntry(window, 1, 0, 0, &handled), 0);
     EXPECT_EQ(fenlow.WindowProcEntry(window, 1, 0, 0, &handled), -1);
     const std::string_view page =
-        "<body style='margin: 0; height: 200px; background: #0000FF'><script>document.body.on('click', () => { "
+        "<body tabindex=0 style='margin: 0; height: 200px; background: #0000FF'><script>document.body.on('click', () => { "
         "document.body.style.backgroundColor = '#00FF00' })</script>";
     ASSERT_TRUE(fenlow.FenlowLoadHtml(window, reinterpret_cast<const uint8_t*>(page.data()), uint32_t(page.size()),
                                       u"file:///page"));
@@ -48,6 +49,12 @@ TEST_F(HostLoop, ShowsAPageInItsWindow) {
     XResizeWindow(display, own, 400, 300);
     XFlush(display);
     EXPECT_TRUE(run_until([&] { return shows(390, 290, 0x0000FF); }));
+    // The window has the keyboard for all that lies in it.
+    EXPECT_TRUE(run_until([&] {
+        fenlow_value answer{};
+        fenlow.FenlowEval(window, u"document.body.focus()", 21, &answer);
+        return wing::window_from_native(own)->is_focused();
+    }));
     desktop.click(at.x + 50, at.y + 50);
     EXPECT_TRUE(run_until([&] { return shows(390, 290, 0x00FF00); }));
     rounds = 0;

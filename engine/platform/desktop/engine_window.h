@@ -7,6 +7,7 @@
 #include "platform/desktop/window_frame.h"
 #include "platform/desktop/window_host.h"
 #include "platform/services/file_dialogs.h"
+#include "view/page_rights.h"
 
 namespace xwing {
 
@@ -36,6 +37,13 @@ public:
             if (p->window) p->window->show_cursor(cursor.get());
         }
         Base::set_cursor(std::move(cursor));
+    }
+    // A window of the host may have the keyboard for all that lies in it.
+    void set_focus(html::element* e, int cause = 0, bool forced = false) override {
+        const bool may_take_keys = e && !forced && this->is_enabled() && !html::is_strangers_doing();
+        wing::window* const w = may_take_keys ? host_->window() : nullptr;
+        if (w && !w->is_focused() && w->is_in_focused_host()) w->focus();
+        Base::set_focus(e, cause, forced);
     }
     void set_capture(html::element* e, bool strict = false) override {
         if (!host_->is_pointer_locked()) Base::set_capture(e, strict);

@@ -7,19 +7,6 @@ namespace {
 
 constexpr int protocol_version = 5;
 
-// The window that its program has opened on the desktop, within the frame of the window manager.
-Window find_top(const connection& c, Window w) {
-    for (;;) {
-        if (!c.get_property(w, c.atoms.WM_STATE, c.atoms.WM_STATE).empty()) return w;
-        Window root, parent = none, *children = nullptr;
-        unsigned count;
-        if (!x().XQueryTree(c.display, w, &root, &parent, &children, &count)) return w;
-        if (children) x().XFree(children);
-        if (!parent || parent == root) return w;
-        w = parent;
-    }
-}
-
 }  // namespace
 
 drop_target::drop_target(platform& p) : platform_(p) {
@@ -32,7 +19,7 @@ void drop_target::add(window& w) {
     c.set_property(w.id(), a.XdndAware, XA_ATOM, {protocol_version});
     known_as_[w.id()] = &w;
     if (!w.host()) return;
-    const Window top = find_top(c, w.host());
+    const Window top = c.find_top(w.host());
     if (!c.get_property(top, a.XdndAware, XA_ATOM).empty()) return;
     for (Window id : {top, w.id()}) c.set_property(id, a.XdndProxy, XA_WINDOW, {w.id()});
     c.set_property(top, a.XdndAware, XA_ATOM, {protocol_version});

@@ -75,6 +75,7 @@ public:
     // Other windows hide all of it: nothing is painted until it shows again.
     bool is_covered() const { return covered_; }
     bool is_focused() const;
+    virtual bool is_in_focused_host() const { return false; }  // in a window of the host, which has the keyboard
     void focus();
     enum class attention { none, wanted, urgent };
     virtual void request_attention(attention) {}

@@ -135,6 +135,18 @@ void connection::watch_selection(Window told, Atom selection) {
 
 Window connection::selection_owner(Atom selection) const { return x().XGetSelectionOwner(display, selection); }
 
+Window connection::find_top(Window w) const {
+    for (;;) {
+        if (!get_property(w, atoms.WM_STATE, atoms.WM_STATE).empty()) return w;
+        Window its_root, parent = none, *children = nullptr;
+        unsigned count;
+        if (!x().XQueryTree(display, w, &its_root, &parent, &children, &count)) return w;
+        if (children) x().XFree(children);
+        if (!parent || parent == its_root) return w;
+        w = parent;
+    }
+}
+
 std::vector<unsigned long> connection::get_property(Window w, Atom name, Atom type) const {
     Atom actual = none;
     int format = 0;

@@ -69,6 +69,8 @@ public:
     // Of 32-bit items; empty when there is none of that type.
     std::vector<unsigned long> get_property(Window, Atom name, Atom type) const;
     Window selection_owner(Atom) const;
+    // The one around it that its program has opened on the desktop, within the frame of the window manager.
+    Window find_top(Window) const;
     // Whether it has changed within this time; for what another program is to write.
     bool await_property(Window, Atom name, int milliseconds) const;
     tool::string get_text_property(Window, Atom name, Atom type) const;

@@ -263,6 +263,14 @@ void window::apply_focus() {
     if (is_viewable_) x().XSetInputFocus(server(), id_, RevertToParent, CurrentTime);
 }
 
+bool window::is_in_focused_host() const {
+    if (!host_) return false;
+    Window focused = none;
+    int unused;
+    x().XGetInputFocus(server(), &focused, &unused);
+    return focused == PointerRoot || (focused && connection_.find_top(focused) == connection_.find_top(host_));
+}
+
 // The window manager learns of it as of any other change. Whoever has got the keyboard since the last key keeps it.
 void window::hand_keys_to(wing::window& heir) {
     const auto& next = static_cast<const window&>(heir);

@@ -37,6 +37,7 @@ public:
     wing::native_id native() const override { return host_ ? host_ : id_; }
     wing::native_id drawable() const override { return id_; }
     bool is_transparent() const override;
+    bool is_in_focused_host() const override;
     gool::insets frame_insets() const override;
     void request_attention(attention) override;
     void set_input_method(const gool::rect* caret) override;
