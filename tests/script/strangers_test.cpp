@@ -806,6 +806,9 @@ TEST(Strangers, KnowOfTheMouseWhatItsEventsTell) {
         srcdoc="<script>function place() { return String(Event.cursorPos()) }</script>"></iframe>)");
     p.settle(10);
     p.view->set_focus(p.view->root()->select_first(u"iframe"));
+    p.view->on_mouse(html::mouse_code::move, 0, 0, {50, 50});
+    p.expect({{"document.$('iframe').frame.document.globalThis.place() == ''", "true"}});  // nor in other windows
+    p.view->on_activate(true);
     const std::pair<int, const char*> rows[] = {{50, "false"}, {150, "true"}, {50, "false"}};
     for (const auto& [y, is_hidden] : rows) {
         p.view->on_mouse(html::mouse_code::move, 0, 0, {50, y});

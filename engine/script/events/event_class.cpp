@@ -249,7 +249,7 @@ void set_scroll_position(const xcontext& c, event_proxy& e, float to) {
 
 // Strangers hear nothing of what people do elsewhere in the program, be it in a window of their own.
 bool may_watch_people(const html::view& v) {
-    const bool has_keys = v.focus().is_active() && !v.window().focus().is_away();
+    const bool has_keys = v.focus().is_active() && v.window().focus().is_active();
     return html::may_take_input(v) && (has_keys || !html::is_strangers_doing());
 }
 // Of the mouse they know what its events tell them.
