@@ -72,6 +72,7 @@ void sheet_parser::read_rule_body(tool::array<tool::handle<style_def>>& selector
         for (tool::handle<style_def>& selector : all) {
             selector->condition = condition;
             selector->layer = layer;
+            selector->within = within_;
             bag_->add_rule(source_.origin_key, std::move(selector), declarations);
         }
     };

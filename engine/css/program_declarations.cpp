@@ -12,7 +12,10 @@ using id = css_property_id;
 
 namespace {
 
-bool is_program(int p) { return p == int(id::prototype) || p == int(id::aspect) || p == int(id::behavior); }
+bool is_program(int property) {
+    constexpr int all[] = {int(id::prototype), int(id::aspect), int(id::behavior), int(id::context_menu)};
+    return std::ranges::count(all, property);
+}
 
 bool leave_out_frame_settings(style_prop_list& list) {
     static const int content_style = attr::id_of_name("content-style");
@@ -27,9 +30,10 @@ bool leads_on(const tool::string& behavior) {
     return std::ranges::count(all, behavior.view());
 }
 
-// "none" and "initial" give nothing, nor does an empty text.
+// "none" and "initial" give nothing, nor does an empty text. A menu of the page is one already.
 bool is_harmless(int property, const tool::value& name) {
     if (name.is(tool::value::kind::null) || name.is_undefined()) return true;
+    if (property == int(id::context_menu)) return name.units() != tool::value::url;
     const tool::string behavior = name.is_string() ? name.to_string_utf8() : tool::string();
     return property == int(id::behavior) && !leads_on(behavior) && is_behavior_known(behavior);
 }

@@ -14,18 +14,18 @@
 namespace html {
 
 const sheet_parser::at_rule sheet_parser::at_rules[] = {
-    {u"media", &sheet_parser::read_media, true},
-    {u"import", &sheet_parser::read_import, false},
-    {u"set", &sheet_parser::read_set, true},
-    {u"const", &sheet_parser::read_constants, true},
-    {u"mixin", &sheet_parser::read_mixin, true},
-    {u"keyframes", &sheet_parser::read_keyframes, true},
-    {u"include", &sheet_parser::read_include, false},
-    {u"font-face", &sheet_parser::read_font_face, false},
-    {u"image-map", &sheet_parser::read_image_map, false},
-    {u"supports", &sheet_parser::read_supports, false},
-    {u"if", &sheet_parser::read_if, true},
-    {u"layer", &sheet_parser::read_layer, false},
+    {u"media", &sheet_parser::read_media, true, true},
+    {u"import", &sheet_parser::read_import, false, true},
+    {u"set", &sheet_parser::read_set, true, false},
+    {u"const", &sheet_parser::read_constants, true, false},
+    {u"mixin", &sheet_parser::read_mixin, true, false},
+    {u"keyframes", &sheet_parser::read_keyframes, true, true},
+    {u"include", &sheet_parser::read_include, false, true},
+    {u"font-face", &sheet_parser::read_font_face, false, false},
+    {u"image-map", &sheet_parser::read_image_map, false, false},
+    {u"supports", &sheet_parser::read_supports, false, true},
+    {u"if", &sheet_parser::read_if, true, true},
+    {u"layer", &sheet_parser::read_layer, false, true},
 };
 
 sheet_parser::sheet_parser(style_bag& bag, document* owner, const sheet_source& source, tool::wchars text)
@@ -34,6 +34,7 @@ sheet_parser::sheet_parser(style_bag& bag, document* owner, const sheet_source& 
       source_(source),
       lexer_(text, source.url, source.line),
       declarations_(lexer_, source.url, &bag),
+      within_(owner ? owner->place_of_sheet(source.origin_key) : 0),
       condition_(source.condition),
       inner_text_left_((1 << 20) + 4 * int64_t(text.length())) {
     source_.origin_key += 'A';
@@ -108,7 +109,8 @@ void sheet_parser::read_at_rule() {
     if (name.starts_with(prefix)) name = name.skip(prefix.length());
     for (const at_rule& rule : at_rules) {
         if (!name.equals_ignore_case(rule.name)) continue;
-        if (place_ == place::sheet || rule.in_sets) return (this->*rule.read)();
+        const bool is_in_place = place_ == place::sheet || rule.in_sets;
+        if (is_in_place && (!within_ || rule.in_parts)) return (this->*rule.read)();
         return skip(statement_, debug_severity::rejected, "AT-rule is not acceptable in this context, at (%s(%d))\n");
     }
     lexer_.skip_statement();
@@ -251,7 +253,8 @@ void sheet_parser::read_keyframes() {
         }
     }
     lexer_.next_value_token();
-    if (understood || !made->frames.is_empty())
+    const bool is_taken = within_ && bag_->find_keyframes(made->name);
+    if ((understood || !made->frames.is_empty()) && !is_taken)
         bag_->define_keyframes(made->name, made, source_.origin_key, condition_);
 }
 

@@ -25,7 +25,7 @@ private:
     struct at_rule {
         std::u16string_view name;
         void (sheet_parser::*read)();
-        bool in_sets;
+        bool in_sets, in_parts;
     };
     static const at_rule at_rules[];
 
@@ -82,6 +82,7 @@ private:
     css_lexer lexer_;
     declaration_reader declarations_;
     place place_ = place::sheet;
+    const int within_;                     // where the sheet counts, if not everywhere: its names are none for the rest
     tool::handle<media_query> condition_;  // of the blocks around the place that is read
     tool::dictionary<tool::ustring, tool::handle<media_query>> conditions_;  // by their text
     tool::array<tool::handle<style_def>> selectors_;  // of the rule that is read; kept for its memory
@@ -95,7 +96,7 @@ private:
     const tool::array<tool::handle<style_def>>* around_ = nullptr;  // the selectors of the rule that is read
     // Each inner rule repeats the selectors around it, so that a few lines could fill the memory.
     int64_t inner_text_left_;
-    tool::ustring layer_;                                           // of the blocks around the place that is read
+    tool::ustring layer_;                  // of the blocks around the place that is read
     const char16_t* statement_ = nullptr;  // where the at-rule that is read begins
     int depth_ = 0;
 };

@@ -14,8 +14,9 @@ struct authorship {
     // Pages may be apart from all others. What comes into one of them belongs there, and what others have of it, as
     // copies, does so in part.
     enum class page : uint8_t { any, partly_apart, apart } made_in = page::any;
-    bool is_quoted = false;         // from a text that somebody has put into the page, or a copy of that
     bool has_text_of_page = false;  // as the page's own markup says it: nobody has changed it
+    // The number of the text that has brought it, or a copy of it, which somebody has put into the page. None for 0.
+    uint16_t text = 0;
 
     authorship of_copy() const {
         authorship copy = *this;

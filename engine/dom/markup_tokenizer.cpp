@@ -292,7 +292,7 @@ markup_token markup_tokenizer::read_raw_text(tool::chars tag_name, bool has_refe
             if (!follows("![CDATA[")) continue;
             text_.resize(start);
             read_past(u"]]>", markup_token::cdata, start);
-        } else if (follows("/") && follows(tag_name) && ends_tag_name(peek())) {
+        } else if (!tag_name.is_empty() && follows("/") && follows(tag_name) && ends_tag_name(peek())) {
             text_.resize(start);
             while (peek() && !take_if('>')) in_.skip(1);
             return markup_token::cdata;

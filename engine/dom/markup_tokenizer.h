@@ -34,7 +34,7 @@ public:
     explicit markup_tokenizer(istream& in, document* entities = nullptr) : in_(in), entities_(entities) {}
 
     markup_token next();
-    // Everything up to the element's end tag, which is consumed; for use behind its start tag.
+    // Everything up to the element's end tag, which is consumed; for use behind its start tag. Without a name, all.
     markup_token read_raw_text(tool::chars tag_name, bool has_references = false);
 
     tool::wchars text() const { return text_; }  // of the last token; an attribute's value, too

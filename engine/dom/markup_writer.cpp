@@ -160,7 +160,11 @@ void write_attributes_to_save(ostream& out, const element& e) {
     // The text of an editor stays as it is. Elsewhere, styles leave out what they may not name.
     const bool keeps_style = out.is_edited_text && e.has_attribute(attr::style);
     const bool is_marked = out.is_edited_text || is_written_by_others(e);
-    if (is_marked) write_attribute(out, writer_attribute, name_of_others);
+    if (is_marked) {
+        const int text = e.written_by.text;
+        const std::string number = text ? " " + std::to_string(text) : std::string();
+        write_attribute(out, writer_attribute, tool::ustring(name_of_others) + tool::widen_ascii(number));
+    }
     for (const attribute_item& item : e.attributes().items()) {
         // The page's own BODY may have one from a text that was put into it.
         const bool is_others = !is_marked && leads_on(item.id) && item.written_by == writer::anybody;

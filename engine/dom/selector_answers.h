@@ -20,6 +20,7 @@ struct selector_search {
     search_memory& memory;
     bool is_built_in = false;          // a rule of the engine's own sheet
     const element* unnamed = nullptr;  // matches no tag, id or attribute
+    int within = 0;                    // style_def::within
 
     // The rules of an edited page know nothing of the editor; whoever searches around it may name both.
     bool ends_at(const element& e) const { return leaves_notes && is_edited_page(e); }

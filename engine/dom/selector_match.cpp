@@ -194,7 +194,16 @@ bool matches_test(const element& e, const selector_test& test, const selector_se
     return matches_position(test.place, find_place(e, test, s, matches));
 }
 
+// Others like it, elsewhere, have other styles.
+bool is_within(const element& e, const selector_search& s) {
+    if (s.leaves_notes) e.note_position_dependency();
+    const element* above = e.parent_in_view();
+    while (above && above->uid() != s.within) above = above->parent_in_view();
+    return above;
+}
+
 bool matches_compound(const element& tested, const style_def& c, const selector_search& s) {
+    if (s.within && !is_within(tested, s)) return false;
     if (&tested == s.unnamed && (c.tag > 0 || !c.id.is_empty() || !c.attribute_tests.is_empty())) return false;
     const element* e = &tested;
     unsigned kind = e->pseudo_kind();
@@ -329,7 +338,7 @@ bool means_edited_text(const element& found, const selector_list& selectors, con
 
 bool matches_rule(const element& e, const style_def& rule, const element* scope, bool is_built_in) {
     search_memory memory = search_memory::of_one_rule();
-    return match_chain(e, rule, {scope, true, memory, is_built_in}) == outcome::match;
+    return match_chain(e, rule, {scope, true, memory, is_built_in, nullptr, rule.within}) == outcome::match;
 }
 
 bool element::matches(const style_def& selector, const element* scope) const {

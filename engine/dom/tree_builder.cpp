@@ -77,6 +77,7 @@ tree_builder::tree_builder(element& target, tool::bytes data, const markup_sourc
       in_(data, source),
       tokens_(in_, document_),
       is_of_page_(source.is_of_page && (target.is_document() || !is_saved_mail(data))),
+      text_(is_of_page_ ? uint16_t(0) : number_of_text()),
       in_prolog_(target.is_document()),
       outer_depth_(target.nesting()) {
     open_.push({&target});
@@ -84,6 +85,7 @@ tree_builder::tree_builder(element& target, tool::bytes data, const markup_sourc
 
 void tree_builder::read(int index) {
     index_ = index;
+    if (tag::get_content(target_.tag) == tag::content::raw) return read_raw_text({});
     for (bool more = true; more && !tool::patience::is_over();) {
         switch (tokens_.next()) {
             case markup_token::end: more = false; break;
@@ -124,7 +126,7 @@ bool tree_builder::read_start_tag() {
     if (is_empty || is_always_empty(tag)) {
         end_element(tag);
     } else if (tag::get_content(tag) == tag::content::raw) {
-        read_raw_text();
+        read_raw_text(tokens_.tag_name());
         end_element(tag);
     }
     return true;
@@ -140,7 +142,7 @@ tool::ustring tree_builder::attribute_value(tool::wchars text) {
 }
 
 bool tree_builder::read_attributes(attribute_bag* attributes, bool& is_empty) {
-    is_given_ = !is_of_page_;
+    given_in_ = text_;
     for (int count = 0;;) {
         markup_token token = tokens_.next();
         if (token == markup_token::end) return false;
@@ -150,20 +152,23 @@ bool tree_builder::read_attributes(attribute_bag* attributes, bool& is_empty) {
         if (++count > most_attributes) continue;
         int id = attr::id_of_name(tokens_.attribute_name());
         tool::ustring value = attribute_value(tokens_.text());
-        if (id == writer_attribute && is_of_page_ && value.view() == name_of_others) {
-            is_given_ = true;
+        if (id == writer_attribute && is_of_page_ && !given_in_ && value.to_slice().starts_with(name_of_others)) {
+            tool::wchars number = value.to_slice().skip(name_of_others.size()).trim();
+            int known = 0;
+            tool::parse_int(number, known);
+            given_in_ = number_of_text(known);
             continue;
         }
         // <p.note class=first> has both.
         if (id == attr::class_ && !attributes->get(id).is_empty()) value = attributes->get(id) + u" " + value;
         if (tokens_.attribute_name().starts_with("on") && value.to_slice().index_of(u'(') >= 0)
             report_handler(tokens_.attribute_name());
-        attributes->set(id, std::move(value), is_given_ ? writer::anybody : writer::page);
+        attributes->set(id, std::move(value), given_in_ ? writer::anybody : writer::page);
     }
 }
 
-void tree_builder::read_raw_text() {
-    tokens_.read_raw_text(tokens_.tag_name(), has_references(current().tag));
+void tree_builder::read_raw_text(tool::chars end_tag) {
+    tokens_.read_raw_text(end_tag, has_references(current().tag));
     if (current().tag != tag::plaintext && current().tag != tag::terminal)
         return add(new html::text(tokens_.take_text()));  // a sheet may be the largest part of the page
     tool::wchars text = tokens_.text(), line;
@@ -179,6 +184,7 @@ void tree_builder::start_element(int tag, attribute_bag attributes) {
     in_prolog_ = false;
     if (tag == tag::html && (!target_.is_document() || is_in_other_page()))
         return;  // a whole page as a part of this one
+    if (tag == tag::head && (!target_.is_document() || target_.first_element())) return;  // it begins a page
     if (target_.is_document() && tag == target_.tag && (starts_page || tag == tag::html)) {
         add_attributes(target_, std::move(attributes));
         target_.set_flag(element::synthetic, false);
@@ -186,10 +192,9 @@ void tree_builder::start_element(int tag, attribute_bag attributes) {
     }
     if (tag == tag::meta && !apply_meta(attributes)) return;
     if (tag == tag::base && may_describe_page()) apply_base(attributes);
-    if (tag == tag::head && end_conflicting(tag, {tag::html}, {tag})) return;
     if (tag == tag::body && add_to_body(attributes)) return;
     make_room(tag);
-    element& fresh = open(tag, std::move(attributes), is_given_);
+    element& fresh = open(tag, std::move(attributes), given_in_);
     if (tag == tag::style || tag == tag::link || tag == tag::script) fresh.extras().source_line = in_.line();
     if (selection_ && tokens_.selection_start.is_set) selection_->start = fresh.start_position();
     if (selection_ && tokens_.selection_end.is_set) selection_->end = fresh.start_position();
@@ -327,13 +332,13 @@ element& tree_builder::add_text_element(tool::wchars characters) {
 
 // ---- what is open
 
-element& tree_builder::open(int tag, attribute_bag attributes, bool is_given, bool is_implied) {
+element& tree_builder::open(int tag, attribute_bag attributes, uint16_t given_in, bool is_implied) {
     if (open_.size() > 1 && outer_depth_ + open_.size() >= element::greatest_depth) close();
     tool::handle<element> fresh = new element(tag);
     element& opened = *fresh;
     opened.init_attributes(std::move(attributes));
     if (target_.written_by.made_in == authorship::page::apart) opened.written_by.made_in = authorship::page::apart;
-    opened.written_by.is_quoted = is_given;
+    opened.written_by.text = std::max(given_in, text_);
     add(fresh);
     open_.push({std::move(fresh), is_implied});
     return opened;
@@ -341,7 +346,7 @@ element& tree_builder::open(int tag, attribute_bag attributes, bool is_given, bo
 
 void tree_builder::close() {
     const tool::handle<element> last = open_.pop().node;
-    last->written_by.has_text_of_page = is_of_page_ && !last->written_by.is_quoted;
+    last->written_by.has_text_of_page = is_of_page_ && !last->written_by.text;
     finish(*last);
 }
 
@@ -400,7 +405,7 @@ void tree_builder::reopen_inlines() {
         tool::handle<element> original = closed_inlines_.pop();
         if (outer_depth_ + open_.size() >= element::greatest_depth || copied_ > most_copied) continue;
         copied_ += 1 + int(original->attributes().items().size());
-        open(original->tag, original->attributes(), original->written_by.is_quoted);
+        open(original->tag, original->attributes(), original->written_by.text);
     }
 }
 
@@ -448,7 +453,7 @@ void tree_builder::make_room_in_table(kind part) {
     if (part == kind::table_row && around != kind::table_body) {
         open(tag::tbody).set_stored_state(element_state::synthetic, true);
     } else if (around == kind::none) {
-        open(tag::table, {}, false, true);
+        open(tag::table, {}, 0, true);
         if (part == kind::table_cell) open(tag::tr);
     } else if (part == kind::table_cell && around != kind::table_row) {
         open(tag::tr);

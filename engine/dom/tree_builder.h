@@ -27,12 +27,12 @@ private:
     element& current() const { return *open_.back().node; }
     bool read_start_tag();
     // Of a page that was saved: it had this from somebody else.
-    bool was_given() const { return is_of_page_ && is_given_; }
+    bool was_given() const { return is_of_page_ && given_in_; }
     bool may_describe_page() const;
     void add_attributes(element& of_page, attribute_bag);
     tool::ustring attribute_value(tool::wchars);
     bool read_attributes(attribute_bag*, bool& is_empty);
-    void read_raw_text();
+    void read_raw_text(tool::chars end_tag);
 
     void start_element(int tag, attribute_bag);
     bool is_in_other_page() const;
@@ -44,7 +44,7 @@ private:
     void add_before_table(tool::handle<node>);
     element& add_text_element(tool::wchars);
 
-    element& open(int tag, attribute_bag = {}, bool is_given = false, bool is_implied = false);
+    element& open(int tag, attribute_bag = {}, uint16_t given_in = 0, bool is_implied = false);
     void close();
     void leave_head();
     void close_down_to(int count, bool has_end_tag = true);
@@ -74,7 +74,8 @@ private:
     istream in_;
     markup_tokenizer tokens_;
     const bool is_of_page_;  // else it brings no scripts
-    bool is_given_ = false;  // the tag that was read last, by others than the page
+    const uint16_t text_;    // authorship::text of all that it brings
+    uint16_t given_in_ = 0;  // … of the tag that was read last, which a saved page has of others
     int index_ = -1;
     bool in_prolog_;
     const int outer_depth_;                              // of what the target stands in

@@ -30,18 +30,25 @@ bool is_given_sheet(const element& e) {
     return is_sheet && has_text_of_others(e);
 }
 
-// Where somebody has put the text that the element stands in; null for what is the page's own.
-static const element* holder_of_text(const element* e) {
-    const element* holder = nullptr;
-    for (; e; e = e->parent()) holder = is_quoted(*e) ? e->parent() : holder;
-    return holder;
+uint16_t number_of_text(int known) {
+    static thread_local uint16_t last = 0;
+    const auto number = uint16_t(known);
+    if (!number) return ++last ? last : ++last;
+    last = std::max(last, number);
+    return number;
+}
+
+const element* place_of_text(const element& e) {
+    const element* at = &e;
+    while (at && is_quoted(*at) && at->written_by.text == e.written_by.text) at = at->parent();
+    return at == &e ? nullptr : at;
 }
 
 bool reaches(const element& e, int attribute, const element* other) {
     if (is_in_editor(e)) return false;
     if (!is_quoted(e)) return !is_from_anybody(e, attribute) && !is_from_anybody(e, attr::command);
-    const element* holder = holder_of_text(&e);
-    return holder && holder == holder_of_text(other);
+    const element* place = place_of_text(e);
+    return place && other && other->is_descendant_of(*place);
 }
 
 bool is_written_by_others(const element& e) {

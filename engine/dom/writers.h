@@ -23,7 +23,11 @@ inline bool is_from_anybody(const element& e, int attribute) {
 bool is_from_anybody(const element&);
 // Anybody may have written the element itself, with what it says and holds: scripts, sheets and components are no
 // programs then.
-inline bool is_quoted(const element& e) { return e.written_by.is_quoted || is_of_other_page(e); }
+inline bool is_quoted(const element& e) { return e.written_by.text || is_of_other_page(e); }
+// Each text that somebody puts into a page has a number of its own, also beside those that a saved page brings.
+uint16_t number_of_text(int known = 0);
+// The element that somebody has put that text into; null for what is the page's own.
+const element* place_of_text(const element&);
 // As the page's own markup has it, and nobody else.
 inline bool is_of_page(const element& e, const attribute_item& a) {
     return a.written_by == writer::page && !is_of_other_page(e);
@@ -43,7 +47,7 @@ inline bool is_written_as_script(int tag) { return tag == tag::reactor || tag ==
 inline bool is_in_braces(tool::wchars text) { return text.starts_with(u"{") && text.ends_with(u"}"); }
 
 // Whether the attribute lets the element act on the other one though nobody has clicked: on what a slider fills, or on
-// where people press a key. What anybody may have written does so only within the same text.
+// where people press a key. What anybody may have written does so only where that was put.
 bool reaches(const element&, int attribute, const element* other);
 
 // Attributes that lead to a page, a sheet or a script, or are one: it is known of each who has written it.

@@ -103,7 +103,8 @@ public:
     tool::string origin;  // sorts sheets in the order that they apply
     int sequence = 0;
     int level = 0;
-    int layer = 0;  // from 1; rules without one come after all of them
+    int layer = 0;   // from 1; rules without one come after all of them
+    int within = 0;  // the uid of the element below which they count alone, with all that they name
     tool::handle<const media_query> condition;
     tool::handle<style_prop_list> declarations;
 

@@ -86,6 +86,18 @@ style_bag* document::find_style_set(const tool::string& name) const {
     return set.get();
 }
 
+// What a text brings that somebody has put into an element is for that one. It would read the others by its selectors.
+int document::place_of_sheet(tool::chars key) const {
+    const auto is_from = [&](const tool::weak_handle<element>& one) {
+        return one.get() && key.starts_with(one.get()->extras_if_any()->sheet_key);
+    };
+    const auto& sheets = tables_->sheet_elements;
+    const auto found = std::ranges::find_if(sheets, is_from);
+    const element* place = found == sheets.end() ? nullptr : place_of_text(*found->get());
+    const bool is_part = place && !place->is_document() && place->tag != tag::head && place->tag != tag::body;
+    return is_part ? place->uid() : 0;
+}
+
 void document::style_element_changed(element& e) {
     if (load_state == progress::unloaded) return;
     forget_sheet(e);
@@ -99,8 +111,7 @@ void document::forget_style_element(element& e) {
 
 // In a page that an editor has loaded, the text may quote a mail. Its sheets would read what people write around it.
 static bool is_part_of_edited_text(const element& e) {
-    const element& above = *e.parent();
-    return is_edited_page(*e.get_document()) && !above.is_document() && above.tag != tag::head;
+    return is_edited_page(*e.get_document()) && e.parent()->tag != tag::head;
 }
 
 void document::request_sheet(element& e) {

@@ -11,8 +11,8 @@ tool::ustring beginning_to_save(const document&);
 bool is_saved_mail(tool::bytes markup);
 
 // Pages that are saved say which elements others have written, so that these get no more rights when the page is read
-// again. A text that claims it of itself has less of them. It stands before all that it is about. With any other value,
-// it is an attribute like others.
+// again, and the number of the text. A text that claims it of itself has less of them. It stands before all that it is
+// about. With any other value, it is an attribute like others.
 extern const int writer_attribute;
 inline constexpr std::u16string_view name_of_others = u"anybody";
 // What a frame shows that would not be there again without it.

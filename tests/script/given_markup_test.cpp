@@ -76,6 +76,41 @@ TEST(GivenMarkup, DoesNotSayWhereItsPageIs) {
     std::filesystem::remove(sheet);
 }
 
+// A sheet of a text would read the elements around it, letter by letter, and tell a server by the pictures that it asks
+// for.
+TEST(GivenMarkup, StylesOnlyWhatStandsWhereItWasPut) {
+    constexpr const char* in_page = R"(<style>@keyframes fade { to { color: red } }</style><body>
+        <div class=a data-own=yes><u class=b>x</u><main data-pin=1><b class=b>x</b></main><u class=b>x</u></div>)";
+    const struct {
+        const char *sheet, *styled;
+    } rows[] = {{".b { width: 27px }", "BI"},
+                {"* { width: 27px }", "BPI"},
+                {"body .b, html .b, :root .b { width: 27px }", ""},
+                {"[data-own] .b, [data-pin] .b, [data-pin] > .b, u ~ main .b { width: 27px }", ""},
+                {".b:is([data-pin] *), .b:not(i):not([data-own] *) { width: 27px }", "B"},
+                {"p:has(i) .b, p i.b { width: 27px }", "I"},
+                {"main:has(.b) { width: 27px } .b { & { width: 27px } }", "BI"},
+                {"@media all { .b { width: 27px } } @supports (color: red) { u { width: 27px } }", "BI"},
+                {"@set s { .b { width: 27px } } @const w: 27px; .b { width: @w }", ""}};
+    constexpr const char* styled =
+        "document.$$('*').filter(e => e.clientWidth == 27).map(e => e.tag.toUpperCase()).join('')";
+    for (const auto& row : rows) {
+        // The program may have put its own page there as a text, too.
+        for (const bool is_page_given : {false, true}) {
+            tests::script_page p(is_page_given ? "<body>" : in_page);
+            if (is_page_given) p.eval((std::string("document.body.innerHTML = `") + in_page + "`").c_str());
+            p.eval(("document.$('main').innerHTML = `<style>" + std::string(row.sheet) +
+                    " u, b, i { display: inline-block }</style><b class=b>x</b><p><i class=b>x</i></p>`")
+                       .c_str());
+            p.settle(20);
+            p.expect({{styled, row.styled}});
+            tests::script_page saved(tool::utf8::from_wchars(markup_to_save(*p.view->root())).view());
+            saved.settle(20);
+            saved.expect({{styled, row.styled}});
+        }
+    }
+}
+
 TEST(GivenMarkup, IsStillStyled) {
     tests::script_page p(page);
     p.settle();
@@ -85,7 +120,11 @@ TEST(GivenMarkup, IsStillStyled) {
     p.expect(
         {{"ran.join()", "a class,a class"},  // and what its sheets say of such elements
          {"div.innerHTML = `<p style='color: red; behavior: check'>x</p>`; getComputedStyle(div.$('p')).color", "red"},
-         {"'check' in div.$('p').state || div.$('p').value !== undefined", "true"}});
+         {"'check' in div.$('p').state || div.$('p').value !== undefined", "true"},
+         {"div.innerHTML = `<style>* { context-menu: url(x.html) }</style><p style='context-menu: url(x.html)'>x</p>"
+          "<b style='context-menu: selector(#m)'>x</b>`; div.$$('p, b').map(e => "
+          "getComputedStyle(e).contextMenu).join()",
+          ",#m"}});
     // Texts that are put into a style are no better.
     for (const char* way : {"own.setAttribute('style', text)", "own.style.cssText = text", "own.style = text"}) {
         p.eval((std::string(
@@ -435,7 +474,10 @@ TEST(GivenMarkup, IsATextInWhateverEditor) {
             "srcdoc=x></iframe>`");
         p.settle();
         p.expect({{"getComputedStyle(document.$('p')).color == 'red'", "false"},
-                  {"String(document.$('i')) + editor.$('i').textContent + editor.$('iframe').textContent", "nulltea"}});
+                  {"String(document.$('i')) + editor.$('i').textContent + editor.$('iframe').textContent", "nulltea"},
+                  {"{ const area = document.createElement('textarea'); area.innerHTML = '<!--</textarea><b>&amp;';"
+                   "area.childNodes.length + area.textContent }",
+                   "1<!--</textarea><b>&"}});
     }
 }
 
@@ -673,9 +715,9 @@ TEST(GivenMarkup, ReadsNoFilesAsSheets) {
                 {"<iframe srcdoc='<p>x' content-style=look.css></iframe>", true}};
     for (const auto& row : rows) {
         for (const bool is_given : {true, false}) {
-            const std::string body = is_given ? "<div></div><p>x" : row.markup + std::string("<div></div><p>x");
+            const std::string body = is_given ? "<div></div>" : row.markup + std::string("<p>x");
             tests::script_page p(body, ("file://" + folder + "page.html").c_str());
-            if (is_given) p.eval((std::string("document.$('div').innerHTML = `") + row.markup + "`").c_str());
+            if (is_given) p.eval((std::string("document.$('div').innerHTML = `") + row.markup + "<p>x`").c_str());
             p.settle(100);
             const bool applies =
                 p.eval("(document.$('iframe')?.frame.document ?? document).$('p').clientWidth") == "20";
@@ -687,8 +729,10 @@ TEST(GivenMarkup, ReadsNoFilesAsSheets) {
         return r.starts_with("GET /look") ? tests::answer("b { color: red }", "Content-Type: text/css\r\n")
                                           : tests::answer("p { color: red }", "Content-Type: text/plain\r\n");
     });
-    tests::script_page p("<div></div><p>x</p><b>x</b>", own.address("/page.html").c_str());
-    p.eval("document.$('div').innerHTML = `<link rel=stylesheet href=wages><link rel=stylesheet href=look.css>`");
+    tests::script_page p("<div></div>", own.address("/page.html").c_str());
+    p.eval(
+        "document.$('div').innerHTML = `<link rel=stylesheet href=wages><link rel=stylesheet href=look.css><p>x</p>"
+        "<b>x</b>`");
     const auto is_red = [&](const std::string& e) {
         return p.eval(("getComputedStyle(document.$('" + e + "')).color").c_str()) == "red";
     };
@@ -706,16 +750,24 @@ TEST(GivenMarkup, HasNoSheetsInEditedPages) {
                 {"load(`${look}<p>x`, 'x.html')", true},
                 {"load(`<p>x</p><blockquote>${look}</blockquote>`, 'x.html')", false},
                 {"load(`<body><p>x</p>${look}`, 'x.html')", false},
-                {"bytesToContent(letter, 'x.html')", false}};
+                {"load(`<p>x</p>${look}<p>`, 'x.html')", false},
+                {"load(`<p>x</p><head>${look}</head>`, 'x.html')", false},
+                {"bytesToContent(letter, 'x.html')", false},
+                {"sourceToContent(source, 'x.html')", false}};
     for (const auto& row : rows) {
-        tests::script_page p("<body><htmlarea></htmlarea>");
-        p.settle();
-        p.eval(
-            "const editor = document.$('htmlarea'), look = '<style>p { width: 20px }</style>';"
-            "editor.value = look + '<p>x'; const letter = editor.htmlarea.contentToBytes()");
-        p.eval((std::string("editor.htmlarea.") + row.markup).c_str());
-        p.settle(20);
-        EXPECT_EQ(p.eval("editor.htmlarea.document.$('p').clientWidth") == "20", row.has_sheet) << row.markup;
+        for (const char* before : {"", "<title>x</title>", "<head>"}) {
+            tests::script_page p("<body><htmlarea></htmlarea>");
+            p.settle();
+            p.eval(
+                ("const editor = document.$('htmlarea'), look = '<style>p { width: 20px }</style>'; editor.value = '" +
+                 std::string(before) + "' + look + '<p>x'; const letter = editor.htmlarea.contentToBytes(), " +
+                 "source = editor.htmlarea.contentToSource()[0]")
+                    .c_str());
+            p.eval((std::string("editor.htmlarea.") + row.markup).c_str());
+            p.settle(20);
+            EXPECT_EQ(p.eval("editor.htmlarea.document.$('p').clientWidth") == "20", row.has_sheet)
+                << row.markup << before;
+        }
     }
 }
 

@@ -1,4 +1,5 @@
 // What scripts find at an editor: `e.htmlarea.save("letter.html")`.
+#include "controls/editor/commands/document_structure.h"
 #include "controls/editor/script_transactions.h"
 #include "controls/editor/source_text.h"
 #include "dom/markup.h"
@@ -23,20 +24,18 @@ tool::string address_in(const element& e, const tool::value& given) {
     return tool::url::combine(e.base_url(), given.to_string_utf8());
 }
 
-tool::ustring doctype_in(const element& e) {
-    const document* page = page_of(e);
-    return page ? doctype_of(*page) : tool::ustring();
-}
-
-// A text that begins with the sheet of a mail begins its body, or that would be the sheet of the page which is read
-// again.
+// Of the source. A text that begins with the sheet of a mail begins its body, or that would be the sheet of the page
+// which is read again.
 tool::ustring beginning_of(const element& e) {
-    if (const document* page = page_of(e)) return beginning_to_save(*page);
-    const element* first = e.first_element();
-    return first && (first->tag == tag::style || first->tag == tag::link) ? u"<body>" : u"";
+    if (const document* page = page_of(e)) return doctype_of(*page);
+    return e.first_element() && is_head_part(*e.first_element()) ? u"<body>" : u"";
 }
 
-tool::string whole_markup(const element& e) { return tool::utf8::from_wchars(beginning_of(e) + inner_markup(e)); }
+tool::string whole_markup(const element& e) {
+    const document* page = page_of(e);
+    const tool::ustring beginning = page ? beginning_to_save(*page) : beginning_of(e);
+    return tool::utf8::from_wchars(beginning + inner_markup(e));
+}
 
 }  // namespace
 
@@ -68,9 +67,9 @@ tool::value htmlarea_ctl::load_empty(view& v, element&, arguments) {
 
 tool::value htmlarea_ctl::content_to_source(view& v, element& e, arguments) {
     const source_text source = write_source(e, anchor, caret);
-    const tool::ustring doctype = doctype_in(e);
-    auto offset = [&](int at) { return at < 0 ? tool::value() : tool::value(doctype.length() + at); };
-    const tool::value parts[] = {doctype + source.markup, get_url(v, e), offset(source.anchor), offset(source.caret)};
+    const tool::ustring beginning = beginning_of(e);
+    auto offset = [&](int at) { return at < 0 ? tool::value() : tool::value(beginning.length() + at); };
+    const tool::value parts[] = {beginning + source.markup, get_url(v, e), offset(source.anchor), offset(source.caret)};
     return tool::value::make_array(parts);
 }
 

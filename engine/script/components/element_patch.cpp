@@ -118,7 +118,7 @@ static element* patched(const xcontext& c, element& e, Body&& body) {
 // What somebody's text has said of it isn't meant for what it becomes.
 static void take_over(element& e) {
     if (is_quoted(e)) e.set_attribute(html::attr::style, {}, e.view());
-    e.written_by.is_quoted = false;
+    e.written_by.text = 0;
 }
 
 element* patch(const xcontext& c, element& e, JSValueConst content, bool children_only) {

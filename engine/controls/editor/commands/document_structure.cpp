@@ -2,6 +2,8 @@
 
 #include "dom/document.h"
 
+#include <algorithm>
+
 namespace html::behavior {
 
 namespace {
@@ -19,13 +21,16 @@ void move_to_end(node& n, element& to) {
     to.append_child(keep);
 }
 
-// With the white space behind each of them. What stands deeper may be quoted, and so may sheets in the body: they are none
-// of the page's own.
+// With the white space behind each of them. What stands deeper may be quoted, and so may sheets behind the first line:
+// they are none of the page's own.
 tool::array<tool::handle<node>> find_stray_head_parts(const element& page) {
     tool::array<tool::handle<node>> stray;
+    const element* first = page.first_element();
+    while (first && (is_head_part(*first) || first->tag == tag::head)) first = first->next_element();
     for (const tool::handle<element>& e : page.select_all(u"style, link, meta, title, base")) {
         const bool is_sheet = e->tag == tag::style || e->tag == tag::link;
-        if (e->parent() != &page && (is_sheet || e->parent()->tag != tag::body)) continue;
+        const bool is_at_start = e->parent() == &page && (!first || e->index() < first->index());
+        if (is_sheet ? !is_at_start : e->parent() != &page && e->parent()->tag != tag::body) continue;
         stray.push(e);
         node* next = e->next_sibling();
         if (next && next->is_text() && next->is_space()) stray.push(next);
@@ -42,6 +47,11 @@ void join_texts(element& around) {
 }
 
 }  // namespace
+
+bool is_head_part(const element& e) {
+    constexpr int all[] = {tag::style, tag::link, tag::meta, tag::title, tag::base};
+    return std::ranges::count(all, e.tag);
+}
 
 bool normalize_document_structure(view&, element& editor) {
     element* page = editor.first_element();
