@@ -9,10 +9,9 @@ namespace html {
 // Behind a line break, the family's name tells which characters a file has.
 tool::ustring own_name_of_font(const document& page, tool::wchars family) {
     if (is_trusted(&page)) return tool::ustring(family);
-    const tool::string whose = is_in_sandbox(&page) ? page.url().source : origin_of(page).server;
     tool::ustring name(family.chop(u'\n'));
     name += mark_of_own_font;
-    name += tool::widen_ascii(std::to_string(std::hash<std::string_view>()(whose.view())));
+    name += tool::widen_ascii(std::to_string(page.uid()));
     return family.is_empty() ? name : name + u"\n" + family;
 }
 

@@ -737,6 +737,9 @@ TEST(PageRights, BringFontsForTheirPagesAlone) {
     p.expect({{"width(document) == before", "true"},
               {"width(frame.document) > before", "true"},
               {"getComputedStyle(frame.document.$('b')).fontFamily", "Liberation Sans"}});
+    p.eval("frame.loadHtml('<b style=\"font-family: Liberation Sans\">illegible</b>')");  // the next mail
+    p.settle(10);
+    p.expect({{"width(frame.document) == before", "true"}});
 }
 
 // Whoever goes on elsewhere types there, whatever the page says that he leaves.
