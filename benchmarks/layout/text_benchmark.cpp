@@ -69,6 +69,18 @@ void ShapeHebrew(benchmark::State& state) {
 }
 BENCHMARK(ShapeHebrew)->ArgName("names_the_font")->Arg(0)->Arg(1)->Name("Text/shape_hebrew");
 
+// Each letter runs the other way than the one before. Four times as many take four times as long.
+void ShapeTurns(benchmark::State& state) {
+    std::string markup = "<html><body><p>";
+    for (int i = 0; i < state.range(0); i += 2) markup += "אa";
+    paragraph p(markup);
+    for (auto _ : state) {
+        html::ensure_text(*p.view, *p.block)->paragraph.reset();
+        html::ensure_text(*p.view, *p.block);
+    }
+}
+BENCHMARK(ShapeTurns)->Arg(2000)->Arg(8000)->Arg(32'000)->Name("Text/shape_turns")->Unit(benchmark::kMillisecond);
+
 void BreakLines(benchmark::State& state) {
     paragraph p(state.range(0));
     int width = 500;

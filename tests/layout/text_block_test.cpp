@@ -178,7 +178,7 @@ TEST(TextBlock, FindAGlyphForEveryScript) {
     tests::laid_out_page page("<p class=t>Dog Σκύλος собака كلب כלב कुत्ता สุนัข 狗 いぬ 개 🐕");
     const html::text_flow& text = text_of(page);
     const html::glyph_lines glyphs(*page.view, *page.find(u".t"), text, {}, 0, text.characters.length());
-    EXPECT_EQ(glyphs.paragraph().unresolvedGlyphs(), 0);
+    EXPECT_EQ(glyphs.missing_glyphs(), 0);
 }
 
 TEST(TextBlock, AreCutWhereTheyAreJustified) {

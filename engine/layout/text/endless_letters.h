@@ -1,6 +1,6 @@
 // Letters that never end: one with thousands of marks, or thousands of signs that are joined to one. Finding their
 // glyphs takes time that grows with the square. And lines that run to the left and to the right by turns, without end:
-// each turn takes as much memory as thirty letters.
+// each turn takes as much memory as a dozen letters.
 #pragma once
 
 #include <string>

@@ -101,12 +101,18 @@ private:
         if (blocks_.empty()) blocks_.reserve_exact(1);
         blocks_.emplace_back(start, text_.size(), style);
     }
+    // A text of two directions may have thousands of stretches, and their styles are large.
     void add_letters(std::u16string_view text, const TextStyle& style) {
         letter_fonts fonts(style);
-        for (size_t at = 0, end; at < text.size(); at = end) {
-            end = fonts.find_end(text, at);
-            add_block(text.substr(at, end - at), fonts.style());
+        std::vector<std::pair<size_t, const TextStyle*>> stretches;
+        for (size_t end = 0; end < text.size();) {
+            end = fonts.find_end(text, end);
+            stretches.emplace_back(end, &fonts.style());
         }
+        const int count = blocks_.size() + int(stretches.size());
+        blocks_.empty() ? blocks_.reserve_exact(count) : blocks_.reserve(count);
+        size_t at = 0;
+        for (const auto& [end, look] : stretches) add_block(text.substr(at, end - at), *look), at = end;
     }
     TextRange text_since_object() const {
         return {placeholders_.empty() ? 0 : placeholders_.back().fRange.end, text_.size()};
@@ -175,6 +181,10 @@ glyph_lines::glyph_lines(view& v, element& block, const text_flow& flow, const t
         if (text[size_t(at)] == '\t') tabs_.push({at - start, paragraph_->cluster(cluster_at(at)).width()});
     }
 }
+
+glyph_lines::~glyph_lines() = default;
+
+int glyph_lines::missing_glyphs() const { return paragraph_->unresolvedGlyphs(); }
 
 // ---- Measuring
 

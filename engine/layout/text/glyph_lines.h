@@ -8,9 +8,12 @@
 #include "layout/text/text_block.h"
 #include "layout/text/text_inks.h"
 
-#include "modules/skparagraph/src/ParagraphImpl.h"
-
 #include <memory>
+
+namespace skia::textlayout {
+class ParagraphImpl;
+class TextLine;
+}  // namespace skia::textlayout
 
 namespace html {
 
@@ -50,10 +53,11 @@ public:
     // yet.
     glyph_lines(view&, element& block, const text_flow&, const tool::array<inline_object>&, int start, int end,
                 const measured_line* measured = nullptr);
+    ~glyph_lines();
 
     int start() const { return start_; }
     int end() const { return end_; }
-    skia::textlayout::ParagraphImpl& paragraph() const { return *paragraph_; }
+    int missing_glyphs() const;  // that no font has
     // Whoever has found that they aren't plain knows where the text may be broken.
     void add_words(const element& block, std::u16string_view text, const plain_text&, const tool::array<inline_object>&,
                    text_words&) const;

@@ -65,9 +65,12 @@ size_t letter_fonts::find_end(std::u16string_view text, size_t at) {
     return is_other_ ? end : text.size();
 }
 
-skia::textlayout::TextStyle letter_fonts::style() const {
-    skia::textlayout::TextStyle s = style_;
-    if (!is_other_) return s;
+const skia::textlayout::TextStyle& letter_fonts::style() {
+    if (!is_other_) return style_;
+    for (const auto& [font, style] : other_styles_) {
+        if (font == other_->uniqueID()) return style;
+    }
+    skia::textlayout::TextStyle& s = other_styles_.emplace_front(other_->uniqueID(), style_).second;
     SkString name;
     other_->getFamilyName(&name);
     std::vector<SkString> families = style_.getFontFamilies();

@@ -1,11 +1,12 @@
 // Which letters of a text its first font lacks, and what writes them.
 //
 // Left to itself, the paragraph library makes a run of each such word and one of each space, and a run takes as much
-// memory as thirty letters. Here the spaces between such words come from the font of the words.
+// memory as a dozen letters. Here the spaces between such words come from the font of the words.
 #pragma once
 
 #include "modules/skparagraph/include/TextStyle.h"
 
+#include <forward_list>
 #include <string_view>
 
 namespace html {
@@ -16,8 +17,8 @@ public:
 
     // Up to where the text from here on stays in one font.
     size_t find_end(std::u16string_view text, size_t at);
-    // Of the stretch that was found last.
-    skia::textlayout::TextStyle style() const;
+    // Of the stretch that was found last. It stays.
+    const skia::textlayout::TextStyle& style();
 
 private:
     bool lacks(char32_t letter) const;
@@ -27,6 +28,7 @@ private:
     std::vector<sk_sp<SkTypeface>> own_;
     sk_sp<SkTypeface> other_;
     bool is_other_ = false;  // what writes the stretch
+    std::forward_list<std::pair<SkTypefaceID, skia::textlayout::TextStyle>> other_styles_;
 };
 
 }  // namespace html
