@@ -3,12 +3,19 @@
 #include "dom/document.h"
 #include "foundation/text_convert.h"
 #include "view/page_rights.h"
+#include "view/view.h"
 
 namespace html {
 
+// A program's pages have all fonts together. The pictures that they show may be anybody's, and what is in no view shows
+// nothing.
+static bool shares_fonts(const document* page) {
+    return !page || (is_trusted(page) && page->view() && !page->view()->is_picture);
+}
+
 // Behind a line break, the family's name tells which characters a file has.
 tool::ustring own_name_of_font(const document& page, tool::wchars family) {
-    if (is_trusted(&page)) return tool::ustring(family);
+    if (shares_fonts(&page)) return tool::ustring(family);
     tool::ustring name(family.chop(u'\n'));
     name += mark_of_own_font;
     name += tool::widen_ascii(std::to_string(page.uid()));
@@ -16,7 +23,7 @@ tool::ustring own_name_of_font(const document& page, tool::wchars family) {
 }
 
 tool::ustring with_own_fonts(const document* page, const tool::ustring& families) {
-    if (is_trusted(page)) return families;
+    if (shares_fonts(page)) return families;
     tool::ustring all;
     for (tool::wchars rest = families; !rest.is_empty();) {
         const tool::wchars family = rest.chop(u',').trim();

@@ -740,6 +740,13 @@ TEST(PageRights, BringFontsForTheirPagesAlone) {
     p.eval("frame.loadHtml('<b style=\"font-family: Liberation Sans\">illegible</b>')");  // the next mail
     p.settle(10);
     p.expect({{"width(frame.document) == before", "true"}});
+    p.eval(
+        "document.$('b').style.backgroundImage = `url(\"data:image/svg+xml,<svg><style>@font-face { font-family: "
+        "Liberation Sans; src: local('DejaVu Sans Mono') }</style><text>x</text></svg>\")`; "
+        "document.body.append(<i/>)");
+    p.settle(10);
+    p.eval("document.body.innerHTML = '<b style=\"font-family: Liberation Sans\">illegible</b>'");
+    p.expect({{"width(document) == before", "true"}});
 }
 
 // Whoever goes on elsewhere types there, whatever the page says that he leaves.
