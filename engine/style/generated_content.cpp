@@ -111,6 +111,7 @@ void element::update_generated_content(html::view& v, const style& now) {
         if (!made.content || !is_same(*made.content, *content)) {
             made.content = content;
             content->set_owner(this);
+            if (element* picture = content->as_element()) picture->extras().made_for = this;
             changed = true;
         }
     } else if (made.content) {

@@ -47,6 +47,14 @@ bool is_around_others_text(const element& e) {
     return !e.parent() && e.has_children() && e.children().front()->parent() != &e;
 }
 
+// A picture that "content" shows, and what stands around several. What pages say of all elements, or of pictures, would
+// put another one in its place, and so on.
+bool is_shown_by_content(const element& e) {
+    const element* top = &e;
+    while (top->is_synthetic() && top->parent()) top = top->parent();
+    return !top->pseudo_kind() && top->extras_if_any() && top->extras_if_any()->made_for.get();
+}
+
 bool has_changeable_look(const element& e) {
     if (e.tag != tag::input) return e.tag == tag::button || e.tag == tag::select || e.tag == tag::textarea;
     const tool::wchars type = e.get_attribute(attr::type);
@@ -126,6 +134,7 @@ tool::handle<const style_prop_list> collect_rules(document& page, element& e, co
         rules.add_rule(*attributes);
     }
     page.styles().master().collect_matching_rules(page, e, rules);
+    if (is_shown_by_content(e)) return attributes;
     matched_rules of_document;
     collect_document_rules(page, e, rules, parent, with_document_rules, of_document);
     const bool is_restyled = has_look_of_page(e, of_document);

@@ -39,8 +39,8 @@ element* written_marker(const element& e) {
 bool is_drawn(const element& e) {
     const element* marker = marker_of(e);
     if (marker && marker->used_style().content.is_null(tool::value::none)) return false;
-    return has_list_marker(e.used_style()) &&
-           !(written_marker(e) && e.used_style().list_style_position == list_style_position::inside);
+    const element* written = written_marker(e);
+    return has_list_marker(e.used_style()) && !(written && written->used_style().display == display::inline_);
 }
 
 int number_of(const element& e) {
