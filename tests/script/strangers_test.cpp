@@ -603,11 +603,16 @@ TEST(Strangers, HaveNoMemoryForEndlessMessages) {
 }
 
 TEST(Strangers, GetNoKeysBeforePeopleHaveLooked) {
-    tests::script_page p("<iframe sandbox=allow-scripts srcdoc='<input autofocus>'></iframe><input id=own>");
+    tests::script_page p(
+        "<iframe sandbox=allow-scripts srcdoc='<input autofocus>'></iframe><input id=own>"
+        "<input id=code type=masked mask=#><iframe sandbox srcdoc='<input>'></iframe><input id=next>");
     p.settle(20);
     p.view->on_activate(true);
     p.settle(20);
     p.expect({{"Window.this.focus.id", "own"}});
+    p.eval("document.$('#code').focus()");
+    p.view->on_key(html::event_key::character, '1', 0);
+    p.expect({{"Window.this.focus.id", "next"}});
 }
 
 TEST(Strangers, SendFormsWhereTheProgramLetsThem) {

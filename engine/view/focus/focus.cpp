@@ -221,7 +221,7 @@ bool view_focus::was_just_pressed(const document& page) const {
 }
 
 void view_focus::lead_on() {
-    has_led_on_ = move(focus_step::next);
+    has_led_on_ = move(focus_step::next, true);
     led_on_at_ = tool::async::clock_ms();
 }
 

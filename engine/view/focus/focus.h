@@ -35,13 +35,13 @@ public:
     void set(element* wanted, int cause, bool forced = false);
     // To an element that had it when its page was left: the page stays where it was scrolled to.
     void give_back(element&);
-    // Answers whether it has moved.
-    bool move(int step);
+    // Answers whether it has moved. By itself, it passes by frames.
+    bool move(int step, bool by_itself = false);
     // To the first control, as nobody has asked for another one.
     void begin();
     // The next in the order of the tab key: by positive tab indexes first, then as they stand in the document. It wraps
     // where that ends. From anybody else it leads to the one that stands nearest.
-    element* find_next(int step, const element* from, bool& wrapped) const;
+    element* find_next(int step, const element* from, bool& wrapped, bool by_itself = false) const;
 
     element* find_focusable(element*) const;  // the nearest one at or above it
     void on_activate(bool active);

@@ -116,25 +116,30 @@ std::vector<tab_stop> find_tab_stops(view& v, element& scope) {
     return stops;
 }
 
-// For those who want any control, and name none. What can only be scrolled isn't meant, nor is a frame: a letter in it
-// would hear what people type before they have looked. Somebody's text comes after all that the page itself has.
+// Where the focus may go by itself. What can only be scrolled isn't meant, nor is a frame: a letter in it would hear
+// what people type before they have looked.
+bool takes_it_unasked(const tab_stop& s) {
+    return !s.only_scrolls && s.at->role() != accessibility::control_kind::frame;
+}
+
+// For those who want any control, and name none. Somebody's text comes after all that the page itself has.
 element* find_first(const std::vector<tab_stop>& stops, element& scope) {
-    const auto is_meant = [](const tab_stop& s) {
-        return !s.only_scrolls && s.at->role() != accessibility::control_kind::frame;
+    const auto is_own = [&](const tab_stop& s) {
+        return takes_it_unasked(s) && reaches(*s.at, attr::tabindex, nullptr);
     };
-    const auto is_own = [&](const tab_stop& s) { return is_meant(s) && reaches(*s.at, attr::tabindex, nullptr); };
     auto found = std::ranges::find_if(stops, is_own);
-    if (found == stops.end()) found = std::ranges::find_if(stops, is_meant);
+    if (found == stops.end()) found = std::ranges::find_if(stops, takes_it_unasked);
     return found == stops.end() ? &scope : found->at.get();
 }
 
 }  // namespace
 
-element* view_focus::find_next(int step, const element* from, bool& wrapped) const {
+element* view_focus::find_next(int step, const element* from, bool& wrapped, bool by_itself) const {
     wrapped = false;
     element* scope = view_.modal_root() ? view_.modal_root() : view_.root();
     if (!scope) return nullptr;
     std::vector<tab_stop> stops = find_tab_stops(view_, *scope);
+    if (by_itself) std::erase_if(stops, [](const tab_stop& s) { return !takes_it_unasked(s); });
     if (stops.empty()) stops.push_back({scope, 0, 0});
     const tool::handle<element> lost = from ? nullptr : lost_.around.lock();
     if (!from && !lost) from = get() ? get() : last();
@@ -159,11 +164,11 @@ element* view_focus::find_next(int step, const element* from, bool& wrapped) con
     }
 }
 
-bool view_focus::move(int step) {
+bool view_focus::move(int step, bool by_itself) {
     const tool::handle<view> keep(&view_);
     view_.flush_updates();
     bool wrapped;
-    const tool::handle<element> from = now_.lock(), to = find_next(step, nullptr, wrapped);
+    const tool::handle<element> from = now_.lock(), to = find_next(step, nullptr, wrapped, by_itself);
     if (!to || (wrapped && view_.view_around())) return false;  // it leads out of the frame
     constexpr int has_wrapped = 0x8000;
     event_focus navigation(to, from, focus_code::navigation, step | (wrapped ? has_wrapped : 0));
