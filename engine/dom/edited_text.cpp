@@ -2,6 +2,7 @@
 
 #include "dom/document.h"
 #include "dom/element_walker.h"
+#include "dom/fragment.h"
 #include "dom/page_changes.h"
 
 namespace html {
@@ -23,7 +24,7 @@ bool is_in_editor(const element& e) {
 
 const element* find_edited_part(const element& e, const element& asking) {
     for (const element* at = &e; at != &asking && at->parent() && at->parent() != &asking; at = at->parent()) {
-        if (is_editor(*at->parent())) return at;
+        if (is_editor(*at->parent())) return is_in_template(e) ? nullptr : at;
     }
     return nullptr;
 }

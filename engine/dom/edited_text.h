@@ -19,7 +19,7 @@ bool is_in_editor(const element&);
 inline element* variables_above(const element& e) { return is_edited_page(e) ? nullptr : e.style_parent(); }
 
 // Where an editor stands between `asking` and the element, its child that holds the element; else null. An edited text
-// may be anybody's: names in it mean nothing to who asks from outside.
+// may be anybody's: names in it mean nothing to who asks from outside. In a template, nobody edits anything.
 const element* find_edited_part(const element&, const element& asking);
 // What it means there: the editor, in place of all that stands in it.
 element* seen_from(const element& asking, element* named);

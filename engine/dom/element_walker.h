@@ -1,7 +1,7 @@
 // Visits the elements below a root, one step at a time.
 #pragma once
 
-#include "dom/element.h"
+#include "dom/fragment.h"
 
 namespace html {
 
@@ -32,6 +32,24 @@ element* find_below(const element& top, Test&& test) {
             return e;
     }
     return nullptr;
+}
+
+// What scripts look for below an element, in document order. From a template, they see all that it holds, also in
+// others. Matching changes nothing: plain references lead through the tree. Stops where `visit` answers false, and
+// answers that.
+template <class Visit>
+bool visit_searched(const element& top, const Visit& visit, bool enters_templates) {
+    for (const tool::handle<node>& child : top.children()) {
+        element* e = child->as_element();
+        if (!e) continue;
+        const element& inner = enters_templates ? searched_in(*e) : *e;
+        if (!(visit(*e) && visit_searched(inner, visit, enters_templates))) return false;
+    }
+    return true;
+}
+template <class Visit>
+bool visit_searched(const element& top, const Visit& visit) {
+    return visit_searched(top, visit, is_in_template(top));
 }
 
 }  // namespace html

@@ -37,6 +37,13 @@ const document_fragment* template_content(const element& holder) {
     return nullptr;
 }
 
+bool is_in_template(const element& e) {
+    const element* top = &e;
+    while (top->parent()) top = top->parent();
+    const auto* fragment = tool::as<document_fragment>(top);
+    return fragment && fragment->holder();
+}
+
 void copy_template_content(const element& from, element& to) {
     const document_fragment* content = template_content(from);
     if (content) hold_content(to, tool::as<document_fragment>(content->clone().get()));

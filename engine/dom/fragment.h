@@ -34,5 +34,11 @@ private:
 void set_template_content(element& holder);
 const document_fragment* template_content(const element&);  // null when it has none
 void copy_template_content(const element& from, element& to);
+// Where a search in the element begins.
+inline const element& searched_in(const element& e) {
+    const document_fragment* content = template_content(e);
+    return content ? *content : e;
+}
+bool is_in_template(const element&);
 
 }  // namespace html

@@ -4,6 +4,7 @@
 #include "css/media_query.h"
 #include "dom/document.h"
 #include "dom/edited_text.h"
+#include "dom/element_walker.h"
 #include "dom/field_states.h"
 #include "dom/made_elements.h"
 #include "dom/selector_answers.h"
@@ -149,8 +150,10 @@ bool holds_match(const element& e, const selector_test& test, const selector_sea
         return std::any_of(e.children().begin(), e.children().end(), [&](const tool::handle<node>& child) {
             const element* below = child->as_element();
             if (!below || s.ends_at(*below)) return false;
+            if (matches(*below)) return true;
             // No element is known by a mail that stands in an editor within it.
-            return matches(*below) || (!test.from && !is_editor(*below) && holds_match(*below, test, s, matches));
+            const bool is_edited = is_editor(*below) && !is_in_template(*below);
+            return !test.from && !is_edited && holds_match(*below, test, s, matches);
         });
     };
     constexpr int few = 16;  // to look there again is as fast
@@ -283,17 +286,6 @@ outcome match_chain(const element& e, const style_def& compound, const selector_
     });
 }
 
-// Matching changes nothing: plain references lead through the tree. Stops where `visit` answers false, and answers
-// that.
-template <class Visit>
-bool visit_below(const element& top, const Visit& visit) {
-    for (const tool::handle<node>& child : top.children()) {
-        element* e = child->as_element();
-        if (e && !(visit(*e) && visit_below(*e, visit))) return false;
-    }
-    return true;
-}
-
 using selector_list = tool::array<tool::handle<style_def>>;
 
 // Scripts ask with the same few texts again and again.
@@ -316,7 +308,7 @@ const element* search_root(const element& e, tool::wchars& selectors) {
         selectors = selectors.skip(1);
         if (root->parent()) root = root->parent();
     }
-    return root;
+    return &searched_in(*root);
 }
 
 bool matches_any(const element& e, const selector_list& selectors, const element* scope, unsigned question,
@@ -350,7 +342,7 @@ element* element::select_first(tool::wchars selectors) const {
     const selector_list list = parsed(selectors);
     const unsigned question = search_memory::new_question();
     element* found = nullptr;
-    visit_below(*root, [&](element& e) {
+    visit_searched(*root, [&](element& e) {
         if (matches_any(e, list, root, question) && means_edited_text(e, list, *root, root)) found = &e;
         return !found;
     });
@@ -362,7 +354,7 @@ tool::array<tool::handle<element>> element::select_all(tool::wchars selectors) c
     const selector_list list = parsed(selectors);
     const unsigned question = search_memory::new_question();
     tool::array<tool::handle<element>> all;
-    visit_below(*root, [&](element& e) {
+    visit_searched(*root, [&](element& e) {
         if (matches_any(e, list, root, question) && means_edited_text(e, list, *root, root)) all.push(&e);
         return true;
     });

@@ -31,12 +31,12 @@ element* closest_owner(element& e, tool::wchars selectors) { return e.closest(se
 
 template <class Test>
 elements all_below(const element& e, Test&& test) {
+    const element& top = html::searched_in(e);
     elements found;
-    html::element_walker walk(e);
-    while (element* below = walk.next()) {
-        if (test(*below)) found.push(below);
-        if (html::is_editor(*below)) walk.skip_content();
-    }
+    html::visit_searched(top, [&](element& below) {
+        if (test(below) && !html::find_edited_part(below, top)) found.push(&below);
+        return true;
+    });
     return found;
 }
 

@@ -209,6 +209,10 @@ TEST(ScriptChanges, MoveNodes) {
          "l.append(t.content.cloneNode(true)); ids() + l.innerHTML.length + ids(t.cloneNode(true).content) + "
          "ids(t.content)",
          "bb42bb"},
+        {"var t = document.createElement('template'); t.innerHTML = '<htmlarea><i class=x></i><template><b class=x>"
+         "</template></htmlarea>'; [t.$$('*'), t.content.$$('*'), t.getElementsByClassName('x'), "
+         "t.$$('htmlarea:has(i)')].map(all => Array.from(all, e => e.tag)).join(' ')",
+         "htmlarea,i,template,b htmlarea,i,template,b i,b htmlarea"},
         {"[...document.createHTMLDocument('t').children].map(e => e.tagName).join()", "HEAD,BODY"},
     };
     for (const auto& row : rows) EXPECT_EQ(fresh(row.text), row.gives) << row.text;
