@@ -96,6 +96,20 @@ TEST(Svg, PaintsWhatHasChanged) {
     EXPECT_EQ(after.at(75, 25), red);
 }
 
+TEST(Svg, PaintsWhatHasChangedInAPattern) {
+    tests::laid_out_page page(
+        "<svg width=100 height=100><pattern id=p width=1 height=1><circle r=100 fill=red /></pattern>"
+        "<rect width=100 height=100 fill='url(#p)' /></svg>",
+        {100, 100});
+    tests::canvas before({100, 100}), after({100, 100});
+    page.view->render(*before.graphics, {});
+    page.find(u"circle")->set_attribute(html::attr::id_of_name("fill"), u"lime", page.view.get());
+    page.view->update();
+    page.view->render(*after.graphics, {});
+    EXPECT_EQ(before.at(25, 25), red);
+    EXPECT_EQ(after.at(25, 25), green);
+}
+
 TEST(Svg, TellsWhatLiesUnderAPoint) {
     tests::laid_out_page page(
         "<svg width=100 height=100 viewBox='0 0 10 10'><rect width=10 height=5 /><g transform='translate(5 5)'>"

@@ -108,6 +108,7 @@ tool::handle<gool::brush> make_pattern(view& v, element& shape, element& pattern
     if (depth == deepest) return nullptr;
     tool::auto_state deeper(depth, depth + 1);
 
+    if (element* drawing = find_svg_root(pattern)) svg_root_of(v, *drawing).has_copies = true;
     const server_chain source(v, pattern);
     const bool in_user_space = says(source, units, u"userspaceonuse");
     const gool::sizef unit = in_user_space ? view_box : gool::sizef{1, 1};

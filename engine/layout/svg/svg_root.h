@@ -18,7 +18,7 @@ struct svg_root_data final : tool::resource_x<svg_root_data> {
     bool dirty = true;
     tool::handle<const style> measured_with;
     int changes = 0;  // of anything that several shapes may be painted with
-    bool has_copies = false;
+    bool has_copies = false;  // of parts that have an id, or patterns: what changes in those shows elsewhere
 };
 
 // A picture file, or a page of its own.
