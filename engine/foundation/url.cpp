@@ -1,6 +1,7 @@
 #include "foundation/url.h"
 
 #include "foundation/file_names.h"
+#include "foundation/server_names.h"
 #include "foundation/system_environment.h"
 #include "foundation/text_convert.h"
 #include "foundation/text_format.h"
@@ -148,6 +149,7 @@ void url::parse(chars text) {
         host = chars(authority).chop(':');
         authority = authority.skip(size_t(host.length()));
     }
+    if (is_remote()) host = one_name_of_server(host);
     host.make_lower();
     if (authority.starts_with(":")) {
         authority = authority.skip(1);

@@ -110,12 +110,13 @@ bool is_same_server(const tool::url& asked, const tool::url& answered) {
     return asked.host == answered.host && (is_now_safe || asked.compose_origin() == answered.compose_origin());
 }
 
-// The server that the program comes from whose frame shows the page.
-bool is_of_program_around(const request& r, const tool::string& server) {
-    const element* receiver = r.asked_by ? r.initiator.get() : nullptr;
+// The server that the program comes from whose frame shows the page. With and without encryption, it has one user.
+bool is_of_program_around(const request& r, const tool::url& server) {
+    const element* receiver = r.is_strangers() ? r.initiator.get() : nullptr;
     const document* shown_in = receiver ? receiver->get_document() : nullptr;
     const document* program = shown_in ? find_program_around(*shown_in) : nullptr;
-    return program && origin_of(*program).server == server;
+    const tool::url own(program ? origin_of(*program).server : tool::string());
+    return program && (is_same_server(own, server) || is_same_server(server, own));
 }
 
 }  // namespace
@@ -138,7 +139,7 @@ page_origin origin_of_page(const request& r) {
     // Another server has led there, or its own to what somebody's text couldn't have named. Strangers lead to no page
     // of the program's server: it may be theirs, and would be taken for the program's.
     const bool is_led_on = !is_asked || (r.is_of_given_text && r.redirect_count);
-    if (is_own ? is_led_on : is_of_program_around(r, server)) return nobody;
+    if (is_own ? is_led_on : is_of_program_around(r, address)) return nobody;
     return {server, is_asked && (is_own || !r.asked_by)};
 }
 

@@ -46,6 +46,28 @@ TEST(Url, ParsesAndComposes) {
     }
 }
 
+// Whoever spells the name of a server in another way gets no other server, with rights and cookies of its own.
+TEST(Url, KnowsServersByOneName) {
+    const struct {
+        const char *spelled, *origin;
+    } rows[] = {
+        {"http://ex%61mple.org/", "http://example.org"},
+        {"http://Example.org./", "http://example.org"},
+        {"http://ｅxam­ple。org/", "http://example.org"},
+        {"https://MÜLLER.de/", "https://xn--mller-kva.de"},
+        {"http://127.1:81/", "http://127.0.0.1:81"},
+        {"http://0x7f000001/", "http://127.0.0.1"},
+        {"http://１27%2e1/", "http://127.0.0.1"},
+        {"http://[0:0::1]/", "http://[::1]"},
+        {"http://1and1.com/", "http://1and1.com"},
+        {"http://a_b.c-d/", "http://a_b.c-d"},
+        {"http://evil%2f.example.org/", "http://evil%2f.example.org"},
+        {"http://℀.org/", "http://℀.org"},
+        {"app://P%61ges/", "app://p%61ges"},
+    };
+    for (const auto& row : rows) EXPECT_EQ(text(url(row.spelled).compose_origin()), row.origin) << row.spelled;
+}
+
 TEST(Url, Resolves) {
     const struct {
         const char *base, *relative, *expected;

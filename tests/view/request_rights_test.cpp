@@ -162,7 +162,9 @@ TEST(RequestRights, AreNotLentToUploads) {
                                  "'></iframe><div></div><script>"
                                  "document.$('div').innerHTML = `<div styleset='go?sheet#look'><p>x</p></div>"
                                  "<frame type=pager page-template='go?page'></frame>"
-                                 "<iframe src='files%5Cpage'></iframe>`</script>",
+                                 "<iframe src='files%5Cpage'></iframe>"
+                                 "<iframe src='//127.1:" +
+                                 own_address.substr(own_address.rfind(':') + 1) + "files/page'></iframe>`</script>",
                              page_type + "Set-Cookie: user=ann\r\n");
     });
     own_address = own.address();
@@ -173,11 +175,11 @@ TEST(RequestRights, AreNotLentToUploads) {
         for (size_t at = 0; (at = all.find(what, at)) != all.npos; ++at) ++n;
         return n;
     };
-    tests::update_until(*p.view, [&] { return count("/wages") == 4 && count("/files/sheet"); });
+    tests::update_until(*p.view, [&] { return count("/wages") == 5 && count("/files/sheet"); });
     p.settle(100);
     // Nor are those of a server's page that a program frames, by what a visitor writes there.
     tests::script_page around("<iframe src='" + own_address + "comments'></iframe>");
-    tests::update_until(*around.view, [&] { return count("/wages") == 5; });
+    tests::update_until(*around.view, [&] { return count("/wages") == 6; });
     EXPECT_EQ(count("/wages with cookie") + count("/files/script"), 0) << asked(own);
 }
 
