@@ -121,7 +121,8 @@ bool xview::offer_to_script(html::element& e, html::event& what) {
     const bool is_alone = what.target == &e && !what.is_sinking() && !what.bubbles();
     if (is_alone && offer_to_capturers(e, what)) return true;
     bool is_taken = own && !own->is_closed() && offer_to_page(*own, e, what);
-    for (const tool::handle<context>& c : others) is_taken |= !c->is_closed() && offer_to_page(*c, e, what);
+    for (const tool::handle<context>& c : others)
+        is_taken |= !c->is_closed() && may_hear_there(*c, what) && offer_to_page(*c, e, what);
     return is_taken;
 }
 

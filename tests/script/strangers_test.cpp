@@ -197,7 +197,9 @@ TEST(Strangers, DontHearWhereTheProgramLies) {
             return letter.document.globalThis.eval("told.join()") })js");
     p.expect({{"told('#letter', 'about:srcdoc')", "parent:a.png,at get (about:srcdoc:2)"},
               {"told('#server', 'http://127.0.0.1:1/')", "parent:a.png,at get (http://127.0.0.1:1/:2)"},
-              {"told('#beside').startsWith(document.url('a.png'))", "true"}});
+              {"told('#beside').startsWith(document.url('a.png'))", "true"},
+              {"document.$('#server').frame.document.globalThis.eval('URL.toPath(`home://`)')",
+               "TypeError: operation disabled"}});
 }
 
 // The program goes on, and catches what its own scripts meet there.
@@ -913,6 +915,26 @@ TEST(Strangers, HaveTheFocusWhereScreenReadersPress) {
     html::accessibility::press(*p.view, *tests::find_in_frames(*p.view->root(), u"button"));
     p.settle(10);
     EXPECT_TRUE(tests::find_in_frames(*p.view->root(), u"iframe input:focus"));
+}
+
+// Nor by what looks like people there. They may tell it whatever they like by names of their own.
+TEST(Strangers, PressNothingThatTheProgramHasPutThere) {
+    for (const char* way :
+         {"b.click()", "b.dispatchEvent(new Event('click', {bubbles: true}))", "b.postEvent(new Event('click'))",
+          "b.post(new Event('click', {bubbles: true}))", "b.dispatchEvent(new Event('mousedown'))",
+          "b.firstChild.on('~click', () => { b.firstChild.remove() }); b.firstChild.click()"}) {
+        tests::script_page p("<iframe sandbox=allow-scripts srcdoc='<p>x</p><script>1</script>'></iframe>");
+        p.settle(10);
+        p.eval(R"(const letter = document.$("iframe").frame.document, button = document.createElement("button");
+            const heard = [], hear = e => { heard.push(e.type) };
+            button.innerHTML = "<b>Delete</b>", letter.body.append(button), button.on("click wish", hear);
+            letter.on("click mousedown", "button", hear), letter.onGlobalEvent("click", hear))");
+        p.eval((std::string("letter.globalThis.eval(`const b = document.$('button'); ") + way + "`)").c_str());
+        p.settle(20);
+        p.expect({{"heard.join()", ""},
+                  {"letter.globalThis.eval(`document.$('button').dispatchEvent(new Event('wish'))`); heard.join()", "wish"},
+                  {"button.click(); heard.includes('click')", "true"}});
+    }
 }
 
 // Also when they open over a letter, or a field in it has the focus: what people choose is for the program.

@@ -9,6 +9,7 @@
 #include "script/foreign_page.h"
 #include "script/script_runtime.h"
 #include "script/window/script_window.h"
+#include "view/page_rights.h"
 
 #include <algorithm>
 
@@ -47,6 +48,7 @@ public:
 
     bool is_handled() const { return event_.is_handled(); }
     bool has_answered() const { return has_answered_; }
+    const html::event& what() const { return event_; }
 
     // Handlers get the event, and perhaps the element that is meant. What they throw is reported; they stay.
     void call(const xcontext& c, JSValueConst handler, JSValueConst self, const html::element* which,
@@ -109,6 +111,20 @@ void call_named_handlers(context& page, html::element* e, html::event& what, JSV
 
 }  // namespace
 
+static bool is_of_people(const html::event& e) {
+    using html::event_group;
+    using code = html::behavior_code;
+    constexpr unsigned input =
+        event_group::mouse | event_group::key | event_group::exchange | event_group::gesture | event_group::command;
+    constexpr int acts[] = {code::click,    code::press,           code::change,     code::changing, code::item_chosen,
+                            code::navigate, code::hyperlink_click, code::access_key, code::submit,   code::reset};
+    return e.group() == event_group::behavior ? std::ranges::count(acts, e.code()) : e.group() & input;
+}
+
+bool may_hear_there(const context& c, const html::event& e) {
+    return !c.is_trusted() || !is_of_people(e) || !html::is_strangers_doing();
+}
+
 bool deliver_to_element(context& c, html::element& e, html::event& what) {
     const tool::handle<context> page = &c;
     const tool::handle<html::element> keep = &e;
@@ -167,7 +183,7 @@ bool deliver_outside(context& page, html::element& target, html::event& what) {
 // It may be of another page than the one that shows there.
 static void call_window_listener(const xcontext& c, xview& v, const listener& l, html::element* owner, delivery& way) {
     const xcontext home = home_of(c, l.handler.get());
-    if (!home.engine()) return;
+    if (!home.engine() || !(html::is_trusted(v.root()) || may_hear_there(home.page(), way.what()))) return;
     const hvalue self(owner ? wrap_node(home, owner) : wrap_window(home, &v));
     way.call(home, l.handler.get(), self.get(), nullptr, false, l.other_name);
 }

@@ -4,6 +4,7 @@
 #include "foundation/text_format.h"
 #include "foundation/url.h"
 #include "script/builtin_module.h"
+#include "script/document_context.h"
 #include "script/web/web_objects.h"
 
 namespace qjs {
@@ -82,10 +83,13 @@ constinit const auto url_members = members<self_or<"URL was deleted">>(
     accessor<search, set_search>("search", listed), getter<search_params>("searchParams", listed),
     method<guess_mime_type>("guessMimeType", 0));
 
-// ---- Paths of files
+// ---- Paths of files. "home://a" and "file://a" tell where the program lies, and who its user is.
 
 string from_path(tool::wchars path) { return url::path_to_file_url(path); }
-tool::ustring to_path(string address) { return url::file_url_to_path(address); }
+tool::ustring to_path(const xcontext& c, string address) {
+    c.page().require_trust();
+    return url::file_url_to_path(address);
+}
 
 constinit const auto url_statics = functions(method<from_path>("fromPath", 1), method<to_path>("toPath", 1));
 
@@ -102,7 +106,7 @@ namespace {
 url parse(string text) { return url(text); }
 url url_of_path(tool::wchars path) { return url(url::path_to_file_url(path)); }
 tool::ustring path_of_url(const xcontext& c, JSValueConst address) {
-    return url::file_url_to_path(JS_IsString(address) ? to_string(c, address) : unwrap<url>(address).source);
+    return to_path(c, JS_IsString(address) ? to_string(c, address) : unwrap<url>(address).source);
 }
 
 constinit const auto url_exports = functions(method<parse>("parse", 3), method<path_of_url>("fileURLToPath", 1),
