@@ -18,9 +18,8 @@ bool is_program(int property) {
 }
 
 bool leave_out_frame_settings(style_prop_list& list) {
-    static const int content_style = attr::id_of_name("content-style");
-    const bool had_sheet = list.custom_properties.remove(content_style);
-    return list.custom_properties.remove(attr::sandbox) || had_sheet;
+    static const int all[] = {attr::sandbox, attr::id_of_name("content-style"), attr::id_of_name("debug-mode")};
+    return std::ranges::count_if(all, [&](int setting) { return list.custom_properties.remove(setting); });
 }
 
 // Behaviors that load, send or run what the element's attributes and its text say.

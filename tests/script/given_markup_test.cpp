@@ -1,6 +1,7 @@
 // Markup that a script sets as a text may be anybody's: it runs nothing, whatever it names.
 #include "dom/document.h"
 #include "dom/markup.h"
+#include "dom/page_changes.h"
 #include "dom/writers.h"
 #include "tests/net/served_pages.h"
 #include "tests/script/script_page.h"
@@ -366,8 +367,8 @@ TEST(GivenMarkup, SaysNothingOfWhatTheProgramFrames) {
     const std::string folder = testing::TempDir(), sheet = "file://" + folder + "letter.css";
     std::ofstream(folder + "letter.css") << "p { aspect: note }";
     std::ofstream(folder + "letter.htm") << "<pageframe></pageframe><i id=his></i>";
-    const std::string setting = "attr(content-style): \"" + sheet + "\"; attr(sandbox): false";
-    const std::string letters[] = {"<iframe content-style='" + sheet + "'></iframe>",
+    const std::string setting = "attr(content-style): \"" + sheet + "\"; attr(sandbox): false; attr(debug-mode): true";
+    const std::string letters[] = {"<iframe debug-mode content-style='" + sheet + "'></iframe>",
                                    "<iframe style='" + setting + "'></iframe>",
                                    "<style>iframe, iframe.letter { " + setting + " }</style>",
                                    "<style>@media screen { body iframe, iframe.letter { " + setting + " } }</style>"};
@@ -390,6 +391,7 @@ TEST(GivenMarkup, SaysNothingOfWhatTheProgramFrames) {
             p.settle(50);
             p.expect({{"document.$('iframe').frame.document.globalThis.ran", "0"},
                       {"document.$('.letter').frame.document.globalThis.eval('document.parentElement')", "null"}});
+            EXPECT_FALSE(page_in(*p.view->root()->select_first(u"iframe"))->is_debug_mode());
             if (HasFailure()) FAIL() << letter << (is_saved ? ", saved" : "");
         }
     }

@@ -72,7 +72,7 @@ tool::handle<document> make_page_for(element& frame, request& r, const page_sett
     rights.runs_scripts = may_run;
     page->scripts_enabled &= settings.runs_scripts && around.scripts_enabled && !is_edited_markup(frame);
     if (!may_see(around, *page)) keep_pixels_from(around);
-    page->debug_mode = settings.debug_mode || flag_setting(frame, debug_mode);
+    page->debug_mode = settings.debug_mode || (flag_setting(frame, debug_mode) && !is_from_anybody(frame, debug_mode));
     page->set_media_variables(settings.media_variables);
     if (const tool::ustring& direction = frame.get_attribute(attr::dir); !direction.is_empty())
         page->set_attribute(attr::dir, direction);
