@@ -2,6 +2,7 @@
 
 #include "dom/edited_text.h"
 #include "dom/element_extras.h"
+#include "foundation/text_convert.h"
 
 #include <algorithm>
 
@@ -17,6 +18,15 @@ bool leads_on(int attribute) {
                               attr::id_of_name("content-style"),
                               attr::id_of_name("page-template")};
     return std::ranges::count(all, attribute);
+}
+
+writer writer_of_change(const element& e, int attribute, tool::wchars value) {
+    const attribute_item* before = e.attributes().find(attribute);
+    const bool may_be_read_whole = attribute == attr::href || attribute == attr::src;
+    if (!may_be_read_whole || !before || before->written_by != writer::anybody) return writer::program;
+    const tool::string address = tool::utf8::from_wchars(value.trim());
+    return tool::url::combine(e.base_url(), address) == e.get_url_attribute(attribute) ? writer::anybody
+                                                                                       : writer::program;
 }
 
 // A page itself leads nowhere, whatever a text has added to its root.

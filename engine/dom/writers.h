@@ -53,6 +53,9 @@ bool reaches(const element&, int attribute, const element* other);
 // Attributes that lead to a page, a sheet or a script, or are one: it is known of each who has written it.
 bool leads_on(int attribute);
 
+// Of what a script sets. It may have read it there, as a whole address: whoever gives that back has written nothing.
+writer writer_of_change(const element&, int attribute, tool::wchars value);
+
 // Not the page itself has written the element, or something that it says.
 bool is_written_by_others(const element&);
 

@@ -75,6 +75,12 @@ TEST(GivenMarkup, DoesNotSayWhereItsPageIs) {
                    "true"}});
     }
     std::filesystem::remove(sheet);
+    // Nor how a frame has to read what is a text already.
+    tests::script_page p("<iframe></iframe>");
+    p.settle(10);
+    p.eval("document.$('iframe').frame.loadHtml('<meta charset=iso-8859-1><p>für Ann')");
+    p.settle(10);
+    p.expect({{"document.$('iframe').frame.document.textContent", "für Ann"}});
 }
 
 // A sheet of a text would read the elements around it, letter by letter, and tell a server by the pictures that it asks
@@ -289,7 +295,14 @@ TEST(GivenMarkup, FramesStrangers) {
     EXPECT_EQ(sees_window("<iframe src='data:text/html,<p>x</p><script>1</script>'></iframe>",
                           "{ const f = div.$('iframe'); f.src = f.getAttribute('src') + ' ' }"),
               "false");
-    EXPECT_EQ(sees_window("<iframe src='file://" SOURCE_FOLDER "/tests/debugger/page.html'></iframe>"), "false");
+    const char* beside = "<iframe src='file://" SOURCE_FOLDER "/tests/debugger/page.html'></iframe>";
+    EXPECT_EQ(sees_window(beside), "false");
+    // Programs load them again, by the address that they read there.
+    for (const char* again : {"f.src = f.src", "f.setAttribute('src', f.src)", "f.frame.loadFile(f.frame.url)"}) {
+        p.eval((std::string("{ const f = div.$('iframe'); ") + again + " }").c_str());
+        p.settle();
+        p.expect({{"!!div.$('iframe').frame.document.globalThis.eval('document.parentElement')", "false"}});
+    }
     for (const char* change :
          {"f.removeAttribute('src')", "f.src = 'about:blank'", "f.srcdoc = f.getAttribute('srcdoc')",
           "f.setAttribute('srcdoc', f.getAttribute('srcdoc'))"}) {
