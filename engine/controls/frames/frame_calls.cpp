@@ -18,17 +18,18 @@ namespace html::behavior {
 
 namespace {
 
-// Text or bytes; nothing for anything else.
+constexpr const char* utf8_mark = "\xEF\xBB\xBF";
+
+// Text or bytes; nothing for anything else. A text is one already, whatever encoding it names.
 std::optional<tool::string> markup_in(const tool::value& value) {
-    if (value.is_string()) return value.to_string_utf8();
+    if (value.is_string()) return utf8_mark + value.to_string_utf8();
     const tool::bytes data = value.get_bytes();
     if (data.is_empty()) return std::nullopt;
     return tool::string(tool::chars(reinterpret_cast<const char*>(data.data()), data.size()));
 }
 
-// With the mark that says that it is UTF-8.
 tool::string saved_markup(const element& frame) {
-    tool::string markup = "\xEF\xBB\xBF";
+    tool::string markup = utf8_mark;
     if (const document* page = readable_page_in(frame))
         markup += tool::utf8::from_wchars(beginning_to_save(*page) + markup_to_save(*page));
     return markup;

@@ -48,7 +48,8 @@ wanted_window read_window(call& c, JSValueConst options, window_kind usual_kind,
     const bool is_node = virtual_node::is_one(c.context, markup.get());
     if (is_node || JS_IsString(markup.get())) {
         if (is_node) wanted.content = markup;
-        wanted.markup = is_node ? tool::string("<html>") : to_string(c.context, markup.get());
+        // With the mark of UTF-8, whatever encoding it names: it has been read already.
+        wanted.markup = "\xEF\xBB\xBF" + (is_node ? tool::string("<html>") : to_string(c.context, markup.get()));
         // Its files lie beside the page that opens it, and not where the user happens to be.
         if (page) w.url = w.url.is_empty() ? page->url().source : page->resolve_url(w.url);
     } else if (w.url.is_empty()) {
