@@ -126,7 +126,7 @@ struct istream::text {
             return data.starts_with({mark.begin(), mark.size()});
         };
         if (starts_with({0xEF, 0xBB, 0xBF})) {
-            data = data.skip(3);
+            while (starts_with({0xEF, 0xBB, 0xBF})) data = data.skip(3);  // also that of a file that became a text
             coding = {true, nullptr};
             settled = true;
         } else if (starts_with({0xFF, 0xFE}) || (data.length() > 1 && data[0] && !data[1])) {

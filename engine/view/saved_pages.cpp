@@ -20,7 +20,7 @@ tool::ustring beginning_to_save(const document& page) {
 bool is_saved_mail(tool::bytes file) {
     constexpr std::string_view utf8_mark = "\xEF\xBB\xBF";
     std::string_view markup(reinterpret_cast<const char*>(file.data()), file.size());
-    if (markup.starts_with(utf8_mark)) markup.remove_prefix(utf8_mark.size());
+    while (markup.starts_with(utf8_mark)) markup.remove_prefix(utf8_mark.size());
     return markup.starts_with(mark);
 }
 
