@@ -129,9 +129,9 @@ TEST(GivenMarkup, IsStillStyled) {
          {"div.innerHTML = `<p style='color: red; behavior: check'>x</p>`; getComputedStyle(div.$('p')).color", "red"},
          {"'check' in div.$('p').state || div.$('p').value !== undefined", "true"},
          {"div.innerHTML = `<style>* { context-menu: url(x.html) }</style><p style='context-menu: url(x.html)'>x</p>"
-          "<b style='context-menu: selector(#m)'>x</b>`; div.$$('p, b').map(e => "
-          "getComputedStyle(e).contextMenu).join()",
-          ",#m"}});
+          "<p style='--x: url(x.html); context-menu: var(--x)'>x</p><b style='context-menu: selector(#m)'>x</b>`; "
+          "div.$$('p, b').map(e => getComputedStyle(e).contextMenu).join()",
+          ",,#m"}});
     // Texts that are put into a style are no better.
     for (const char* way : {"own.setAttribute('style', text)", "own.style.cssText = text", "own.style = text"}) {
         p.eval((std::string(
