@@ -173,13 +173,15 @@ bool element::offer_request(html::view& v, request& r) {
                         [&](ctl& c) { return c.subscription & ctl::data_arrived && c.on_request(v, *this, r); });
 }
 
-// From the element up. Markup that nobody takes becomes its content.
+// From the element up. Markup that nobody takes becomes its content, but for what a link or a text has named: they lead
+// to pages, and would read any file there.
 bool element::data_arrived(html::view& v, request& r) {
     tool::handle<element> keep(this);
     any_behavior(behaviors(),
                  [&](ctl& c) { return c.subscription & ctl::data_arrived && c.on_data_arrived(v, *this, r); });
-    const bool is_there =
-        r.type == request::data_type::html && r.get_progress() == request::progress::succeeded && may_read(r);
+    const bool is_led_there = r.cause.is_assigned() || r.is_of_given_text;
+    const bool is_there = r.type == request::data_type::html && !is_led_there &&
+                          r.get_progress() == request::progress::succeeded && may_read(r);
     if (html::document* page = get_document(); page && is_there && !r.is_consumed() && !v.is_closing()) {
         r.set_consumed();
         const current_view_scope scope(v);

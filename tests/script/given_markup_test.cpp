@@ -472,6 +472,13 @@ TEST(GivenMarkup, ReadsNoFilesBesideThePage) {
     p.expect({{"document.$('div').textContent + all.map(e => e.htmlarea?.document).join()", ","},
               {"all[0].setAttribute('src', 'page.html#x'); 1", "1"}});
     tests::update_until(*p.view, [&] { return p.eval("!!all[0].htmlarea.document") == "true"; });
+    for (const std::string control : {"none", "plaintext"}) {
+        p.eval(("document.$('div').innerHTML = `<a href=page.html target=z>x</a><iframe name=z style='behavior: " +
+                control + "'></iframe>`; document.$('a').click()")
+                   .c_str());
+        p.settle(100);
+        p.expect({{"!document.$('iframe').textContent.trim()", "true"}});
+    }
     for (const std::string editor : {"htmlarea", "widget type=htmlarea", "b style='behavior: htmlarea'"}) {
         tests::script_page edited("<body><" + editor + " id=e>");
         edited.settle();

@@ -39,7 +39,8 @@ bool htmlarea_ctl::on_request(view&, element& e, request& r) {
 
 bool htmlarea_ctl::on_data_arrived(view& v, element& e, request& r) {
     const awaited_page::arrival what = awaited_.take(e, r);
-    const bool is_there = r.get_progress() == request::progress::succeeded;
+    const bool is_led_there = r.cause.is_assigned();  // by a link, which is no way to read a file
+    const bool is_there = r.get_progress() == request::progress::succeeded && !is_led_there;
     if (what == awaited_page::arrival::to_be_shown && is_there && may_read(r) && load_page(v, r)) history.set_saved(v);
     return what != awaited_page::arrival::of_others;
 }
