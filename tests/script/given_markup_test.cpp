@@ -373,6 +373,11 @@ TEST(GivenMarkup, StaysSoOnceItWasCopied) {
           "'site/letters/7.html')",
           "true"}});
     EXPECT_TRUE(is_from_anybody(*p.view->root()->select_first(u"body > a")));
+    p.expect({{"Clipboard.write({html: `<a href='http://127.0.0.1/'>x</a>`}), editor.execCommand('edit:selectall'), "
+               "editor.execCommand('edit:paste')",
+               "true"},
+              {"document.body.replaceChildren(editor.htmlarea.document.$('a')); document.$('a').textContent", "x"}});
+    EXPECT_TRUE(is_from_anybody(*p.view->root()->select_first(u"a"))) << "cleaned";
 }
 
 // A program may find its frame before its own, and its sheets are for all of them.

@@ -92,9 +92,9 @@ private:
         for (const attribute_item& a : e.attributes().items()) {
             if (!tells_meaning(a.id)) continue;
             if (a.id != attr::href && a.id != attr::src) {
-                kept.set(a.id, a.value);
+                kept.set(a.id, a.value, a.written_by);
             } else if (const tool::string address = clean_address(a.value, a.id == attr::src); !address.is_empty()) {
-                kept.set(a.id, tool::utf8::to_wide_string(address));
+                kept.set(a.id, tool::utf8::to_wide_string(address), a.written_by);
             }
         }
         e.init_attributes(kept);
