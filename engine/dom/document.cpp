@@ -48,6 +48,7 @@ tool::handle<node> document::clone() const {
     copy->base_url_ = base_url_;
     copy->document_request = document_request;
     copy->rights = rights;
+    copy->scripts_enabled = scripts_enabled;
     copy->written_by = written_by;
     copy->tables_->entities = tables_->entities;
     copy->init_attributes(attributes());

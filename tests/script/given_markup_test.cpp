@@ -505,6 +505,11 @@ TEST(GivenMarkup, IsATextInWhateverEditor) {
                   {"{ const area = document.createElement('textarea'); area.innerHTML = '<!--</textarea><b>&amp;';"
                    "area.childNodes.length + area.textContent }",
                    "1<!--</textarea><b>&"}});
+        p.eval(
+            "editor.htmlarea.load(`<iframe srcdoc=x></iframe>`, 'letter.html'); "
+            "document.body.append(editor.cloneNode(true))");
+        p.settle();
+        p.expect({{"String(document.body.lastElementChild.$('iframe').frame?.document)", "undefined"}});
     }
 }
 
