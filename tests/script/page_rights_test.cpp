@@ -115,6 +115,7 @@ TEST(PageRights, AreThoseThatTheFrameGivesInTheEnd) {
         {"f.setAttribute('sandbox', 'allow-scripts'); f.setAttribute('srcdoc', page); f.frame.loadHtml(page); "
          "f.removeAttribute('sandbox'); f.src = file",
          "false"},
+        {"f.setAttribute('sandbox', 'allow-scripts'); f.frame.loadFile(file); f.removeAttribute('sandbox')", "false"},
         {"f.outerHTML = '<frame type=pager>'; Window.this.update(); f = document.$('frame');"
          "f.src = file; f.setAttribute('sandbox', 'allow-scripts')",
          "false"},

@@ -50,18 +50,24 @@ bool lets_scripts_run(const element& frame) {
                                [](tool::wchars word) { return word.equals_ignore_case(u"allow-scripts"); });
 }
 
-// As the frame's attributes want it.
-tool::handle<document> make_page_for(element& frame, request& r, const page_settings& settings) {
-    static const int debug_mode = attr::id_of_name("debug-mode");
+sandbox sandbox_of(const element& frame) {
     // The sheets of a pager have a frame of their own: it stands for the pager.
     const view* shown_in = frame.view();
     const element* pager = shown_in && !shown_in->frame() ? shown_in->shown_for() : nullptr;
+    const sandbox own{flag_setting(frame, attr::sandbox), lets_scripts_run(frame)};
+    if (!pager) return own;
+    return {own.is_on || flag_setting(*pager, attr::sandbox), own.runs_scripts && lets_scripts_run(*pager)};
+}
+
+// As the frame's attributes want it.
+tool::handle<document> make_page_for(element& frame, request& r, const page_settings& settings) {
+    static const int debug_mode = attr::id_of_name("debug-mode");
+    const sandbox now = sandbox_of(frame), &before = settings.asked_in;
     document& around = *frame.get_document();
     const bool is_program = is_trusted(&around);
     // Markup in a text that may be anybody's has no part in the rights of the page around it.
-    const bool is_sandboxed = flag_setting(frame, attr::sandbox) || (pager && flag_setting(*pager, attr::sandbox)) ||
-                              (r.is_markup_given && r.is_of_given_text);
-    const bool may_run = runs_scripts(around) && lets_scripts_run(frame) && (!pager || lets_scripts_run(*pager));
+    const bool is_sandboxed = now.is_on || before.is_on || (r.is_markup_given && r.is_of_given_text);
+    const bool may_run = runs_scripts(around) && now.runs_scripts && before.runs_scripts;
     // A mail comes from no server, though the program may.
     const bool is_mail = is_program && is_sandboxed;
     if (r.is_markup_given) r.asked_by = {is_mail ? tool::string() : origin_of(around).server, is_program && !is_mail};
@@ -173,6 +179,7 @@ bool awaited_page::note(element& frame, request& r) {
     if (r.initiator != &frame || r.type != request::data_type::html) return false;
     if (!may_show(frame, r.url)) r.abort(403);
     expected_ = &r;
+    asked_in_ = sandbox_of(frame);
     return true;
 }
 

@@ -7,11 +7,16 @@
 
 namespace html::behavior {
 
+struct sandbox {
+    bool is_on = false, runs_scripts = true;
+};
+
 // What a frame gives to every page that it shows.
 struct page_settings {
     tool::dictionary<tool::ustring, tool::value> media_variables;
     bool debug_mode = false;
     bool runs_scripts = true;  // unless the page around it doesn't either
+    sandbox asked_in;          // the frame may have left its sandbox meanwhile, for the next page
 };
 
 // Null while the frame shows no page.
@@ -32,9 +37,11 @@ public:
 
     bool note(element& frame, request&);  // answers whether it is for the frame; refuses what that may not show
     arrival take(element& frame, request&);
+    const sandbox& asked_in() const { return asked_in_; }
 
 private:
     tool::weak_handle<request> expected_;
+    sandbox asked_in_;
 };
 
 // Whether the frame may show this address: neither a page that is around it, which would frame itself without end, nor

@@ -93,12 +93,15 @@ bool frame_ctl::on_data_arrived(view& v, element& e, request& r) {
         missing_ = is_there || is_followed ? tool::string() : r.url;
         last_asked_ = {};
     }
-    return what == awaited_page::arrival::to_be_shown ? show(v, e, &r) : what == awaited_page::arrival::too_late;
+    return what == awaited_page::arrival::to_be_shown ? show(v, e, &r, awaited_.asked_in())
+                                                      : what == awaited_page::arrival::too_late;
 }
 
-bool frame_ctl::show(view& v, element& e, tool::handle<request> r) {
-    e.start_effect_transition(v, [self = tool::handle<frame_ctl>(this), r](view& v, element& e) {
-        show_page(v, e, *r, self->settings_);
+bool frame_ctl::show(view& v, element& e, tool::handle<request> r, sandbox asked_in) {
+    e.start_effect_transition(v, [self = tool::handle<frame_ctl>(this), r, asked_in](view& v, element& e) {
+        page_settings settings = self->settings_;
+        settings.asked_in = asked_in;
+        show_page(v, e, *r, settings);
         return true;
     });
     return !r->data.is_empty();

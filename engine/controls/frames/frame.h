@@ -62,7 +62,7 @@ private:
 
     void load_source_soon(view&, element&);
     void load_source(view&, element&);
-    bool show(view&, element&, tool::handle<request>);
+    bool show(view&, element&, tool::handle<request>, sandbox asked_in = {});
     bool show_markup(view&, element&, tool::bytes, const tool::string& address, bool is_anybodys = false);
     bool navigate(view&, element&, event_behavior&);
 
