@@ -11,6 +11,7 @@
 #include "view/input/gestures.h"
 #include "view/input/keyboard.h"
 #include "view/input/mouse.h"
+#include "view/popups/popups.h"
 
 namespace html {
 
@@ -159,7 +160,13 @@ bool framed_input::draw_content(view& v, element& frame, gool::graphics& g, gool
     if (frame.used_style().has_rounded_corners())
         g.clip_path(
             *inner_shape(v, frame, border_box(frame).translated(at).deflated(all_borders(frame)), clip::padding_box));
+    const gool::point by = at - inner->root()->position_in_view(*inner);
     inner->render(g, *inner->root(), at);
+    for (const tool::handle<popup>& p : tool::array(inner->popups().shown())) {
+        if (!p->is_in_frame) continue;
+        const gool::clip_guard limits(g, p->limits->translated(by));
+        inner->render(g, *p->root, p->position + by);
+    }
     return true;
 }
 

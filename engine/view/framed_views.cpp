@@ -78,6 +78,7 @@ void view::settle_framed() {
         const element& frame = *inner->frame();
         if (frame.has_box()) inner->on_size({frame.layout().width, frame.layout().height});
         inner->flush_updates();
+        inner->popups().close_covered();
     }
 }
 
@@ -122,7 +123,8 @@ bool is_focused(const view& inner) {
 void around_frame::repaint(view& inner, gool::rect area) {
     view* around = inner.view_around();
     if (!around) return;
-    if (!inner.popups().shown().is_empty()) return around->invalidate(area);  // they may reach out of the frame
+    const auto reaches_out = [](const tool::handle<popup>& p) { return !p->is_in_frame; };
+    if (std::ranges::any_of(inner.popups().shown(), reaches_out)) return around->invalidate(area);
     element& frame = *inner.frame();
     if (!area.is_empty())
         area = include_whole_areas(inner, area).translated(gool::point() - frame.position_in_view(*around));

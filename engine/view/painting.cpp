@@ -110,7 +110,7 @@ void draw_alone(view& v, gool::graphics& g, element& e, gool::point at) {
 static void draw_popups(view& v, gool::graphics& g, const gool::rect& area) {
     const tool::array<tool::handle<popup>> above_page(v.popups().shown());
     for (const tool::handle<popup>& p : above_page) {
-        if (p->window || p->root->view() != &v) continue;
+        if (p->window || p->is_in_frame || p->root->view() != &v) continue;
         gool::clip_guard within(g, p->limits.value_or(area));
         draw_alone(v, g, *p->root, p->position);
     }

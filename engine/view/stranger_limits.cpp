@@ -7,6 +7,7 @@
 #include "style/style_computation.h"
 #include "view/input/mouse.h"
 #include "view/page_rights.h"
+#include "view/popups/popups.h"
 #include "view/scrolling/scroll_commands.h"
 #include "view/view.h"
 
@@ -66,6 +67,30 @@ std::optional<gool::rect> find_popup_limits(view& v, element& popup, element* ow
     room.right = std::max(room.right, room.left + least.x);
     room.bottom = std::max(room.bottom, room.top + least.y);
     return room.move_inside(screen);
+}
+
+bool shows_in_frame(view& v, const popup& p) {
+    if (!v.view_around() || !p.limits) return false;
+    const gool::rect box = p.root->get_border_box(v, origin::view).intersect(*p.limits);
+    return box.intersect(seen_part_of(*v.frame())) == box;
+}
+
+static element& popup_or_page_around(element& e) {
+    element* top = &e;
+    while (top->parent() && !top->is_shown_as_popup()) top = top->parent();
+    return *top;
+}
+
+bool is_covered(view& v, const popup& p) {
+    element &frame = *v.frame(), *owner = p.owner.get();
+    if (owner && popup_or_page_around(*owner).is_shown_as_popup()) return false;  // it closes with that
+    gool::rect seen = seen_part_of(frame);
+    if (owner) seen = seen.intersect(owner->get_border_box(v, origin::view));
+    if (seen.is_empty()) return true;
+    const gool::point middle{(seen.left + seen.right) / 2, (seen.top + seen.bottom) / 2};
+    view& around = *frame.view();
+    element* const top = &popup_or_page_around(frame);
+    return top->element_at_point(around, top->view_to_local(around, middle)) != &frame;
 }
 
 // By the sizes that browsers have for this.

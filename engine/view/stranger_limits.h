@@ -9,12 +9,19 @@
 namespace html {
 
 class element;
+class popup;
 class view;
 
 // Where such a popup may show, in the view's coordinates, as the screen is given: the part of the frame that can be
 // seen, or room for a few lines of a menu where that is smaller. None for popups of the program. The window shows the
 // tooltips of its frames: they have no more room than these.
 std::optional<gool::rect> find_popup_limits(view&, element& popup, element* owner, const gool::rect& screen);
+
+// Whether the frame has room for it: then it is painted with the page there. A menu above all that the program shows
+// could ask for passwords in its name.
+bool shows_in_frame(view&, const popup&);
+// Of one that has no room there: whether something else shows by now where it was opened.
+bool is_covered(view&, const popup&);
 
 // Large pictures don't follow the mouse out of the frame, or near its edge: there, it shows the arrow.
 tool::handle<gool::cursor> fitting_cursor(view&, element& under_mouse, tool::handle<gool::cursor>);

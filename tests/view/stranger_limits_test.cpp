@@ -35,15 +35,20 @@ TEST(Strangers, OpenMenusWithinTheirFrame) {
     const struct {
         const char* frame;
         gool::rect limits;
-    } rows[] = {{"width: 200px; height: 150px", {50, 50, 250, 200}},
-                {"width: 200px; height: 30px", {50, 50, 250, 170}}};
+        bool is_in_frame;  // or else there is no room for it
+    } rows[] = {{"width: 200px; height: 150px", {50, 50, 250, 200}, true},
+                {"width: 200px; height: 30px", {50, 50, 250, 170}, false}};
     for (const auto& row : rows) {
-        program_with_stranger p(framed(menu, row.frame));
+        program_with_stranger p(framed(menu, row.frame) + "<p id=above hidden style='position: absolute; inset: 0'>");
         p.view->update();
         p.mouse(mouse_code::move, {60, 60});
         ASSERT_TRUE(open_context_menu(*p.view, gool::point{60, 60}));
         EXPECT_EQ(p.in_frame(u"#m").get_border_box(*p.view, origin::view), row.limits);
         EXPECT_EQ(tests::shown_popups(*p.view)[0]->limits, row.limits);
+        p.find(u"#above")->remove_attribute(attr::hidden, p.view.get());
+        for (int i = 0; i < 2; ++i) p.view->update();
+        EXPECT_EQ(tests::shown_popups(*p.view).size(), row.is_in_frame);
+        EXPECT_EQ(p.view->hit_test({60, 70}), p.find(u"#above"));
     }
 }
 

@@ -9,6 +9,7 @@
 #include "view/events/event_way.h"
 #include "view/framed_view.h"
 #include "view/page_rights.h"
+#include "view/popups/popups.h"
 #include "view/request_rights.h"
 #include "view/saved_pages.h"
 #include "view/view.h"
@@ -120,7 +121,10 @@ void unload_page(view& v, element& frame) {
 }
 
 void take_out(view& v, element& frame, document& page) {
-    if (!take_view_out(frame)) page.remove(false, &v);
+    if (const tool::handle<view> own = take_view_out(frame))
+        own->popups().element_leaving(page);
+    else
+        page.remove(false, &v);
 }
 
 namespace {

@@ -92,7 +92,8 @@ static element* find_frame_by_popup(const view& v, gool::point at, int mode) {
     for (const tool::handle<view>& inner : v.framed_views()) {
         const bool is_hit = std::ranges::any_of(inner->popups().shown(), [&](const tool::handle<popup>& p) {
             const bool lets_through = mode == 1 && p->params.kind == window_kind::element_popup;
-            return !lets_through && layout::is_pixel_of(p->root->get_border_box(*inner, origin::view), at) &&
+            return !lets_through && !p->is_in_frame &&
+                   layout::is_pixel_of(p->root->get_border_box(*inner, origin::view), at) &&
                    (!p->limits || layout::is_pixel_of(*p->limits, at));
         });
         if (is_hit || find_frame_by_popup(*inner, at, mode)) return inner->frame();

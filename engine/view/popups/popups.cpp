@@ -9,6 +9,7 @@
 #include "view/in_page.h"
 #include "view/input/mouse.h"
 #include "view/page_rights.h"
+#include "view/stranger_limits.h"
 #include "view/view.h"
 
 namespace html {
@@ -76,7 +77,8 @@ bool view_popups::show(element& e, element* owner, const popup_params& params) {
     view_.request_restyle(e);
     view_.flush_updates();
     if (find(e) != p) return false;  // a handler has closed it
-    if (!view_.window().open_popup_window(*p)) {
+    p->is_in_frame = shows_in_frame(view_, *p);
+    if (!p->is_in_frame && !view_.window().open_popup_window(*p)) {
         take_back(*p);
         return false;
     }
@@ -159,6 +161,9 @@ void view_popups::close_if(Test&& test) {
 
 void view_popups::close_in(element& e) {
     const tool::handle<element> keep(&e);
+    for (const tool::handle<view>& inner : view_.framed_views()) {
+        if (inner->root() && is_inside_in_view(*inner->frame(), e)) inner->popups().close_in(*inner->root());
+    }
     close_if([&](const popup& p) { return p.root != &e && is_inside_in_view(*p.root, e); });
 }
 
@@ -188,6 +193,15 @@ void view_popups::close_outside(const element& e) {
 
 void view_popups::close_tooltips() {
     close_if([](const popup& p) { return p.params.kind == window_kind::element_popup; });
+}
+
+void view_popups::close_covered() {
+    for (const tool::handle<popup>& p : shown_) {
+        if (p->is_in_frame || p->flight || !is_covered(view_, *p)) continue;
+        view_.post([this, p] {
+            if (find(*p->root) == p) close(*p->root);
+        });
+    }
 }
 
 bool view_popups::close_above(const element* button) {

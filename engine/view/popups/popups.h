@@ -86,6 +86,7 @@ public:
     std::optional<gool::rect> limits;   // in the view: nothing of it shows outside
     bool is_placed = false;             // there, and not only about to be
     tool::handle<popup_window> window;  // without one, the view itself paints the popup above its page
+    bool is_in_frame = false;           // … and what lies above the frame of that page lies above the popup, too
     tool::weak_handle<element> focus_before;
     std::optional<html::flight> flight;  // then it stays until it lands
     popup_traits traits;
@@ -121,11 +122,12 @@ public:
     void close(element& root);
     // Nobody sees it any longer, nor what was opened from inside it. For all others it is open until it closes.
     void conceal(element& root);
-    void close_in(element&);             // those opened from inside it
+    void close_in(element&);             // those opened from inside it, also in its frames
     void close_beside_owners(element&);  // of these, the ones whose place is that of their owner
     void close_beside(element& press);   // unless somebody knows better
     void close_outside(const element&);  // but for the one that the element is in
     void close_tooltips();
+    void close_covered();  // soon: those of a frame that reach out of it, once people don't see where they began
     // What Escape does before it presses a button: the latest one closes, unless the button lies in it.
     bool close_above(const element* button);
     // ---- flights.cpp. An element that flies already goes on to the new place.
