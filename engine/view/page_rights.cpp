@@ -98,11 +98,18 @@ static const element* find_people(const view& v) {
     return v.mouse().pressed() ? v.mouse().pressed() : v.focus().coming();
 }
 
-bool may_take_input(const view& v) {
-    for (const view *inner = &v, *around; is_strangers_doing() && (around = inner->view_around()); inner = around) {
+static bool are_people_in(const view& v) {
+    for (const view *inner = &v, *around; (around = inner->view_around()); inner = around) {
         if (find_people(*around) != inner->frame()) return false;
     }
-    return may_act_on(v.root());
+    return true;
+}
+
+bool may_take_input(const view& v) { return (!is_strangers_doing() || are_people_in(v)) && may_act_on(v.root()); }
+
+unsigned modifiers_known_in(const view& v) {
+    const bool may_know = is_trusted(v.root()) || (are_people_in(v) && v.window().focus().is_active());
+    return may_know ? event::last_modifiers : 0;
 }
 
 bool was_just_asked() {

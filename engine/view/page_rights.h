@@ -70,6 +70,8 @@ inline constinit thread_local std::optional<const document*> (*find_calling_stra
 bool may_use_window(const view&);
 // and gets keys and mouse where people have come to a page that it may see: they press it, or it has the focus.
 bool may_take_input(const view&);
+// Who writes elsewhere holds keys, too: its events don't tell of these.
+unsigned modifiers_known_in(const view&);
 // It fills the clipboard, and holds the mouse, just after they have asked for something there: by a key, or the mouse.
 bool was_just_asked();
 // What was put off is still the doing of the stranger whose script has led there: around it, with its page, or null

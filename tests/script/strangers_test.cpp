@@ -808,6 +808,30 @@ TEST(Strangers, TakeNoKeysFromThePageAround) {
     p.expect({{"document.$('#own').state.focus + heard", "true"}});
 }
 
+// Which letters of a password are capitals, whoever asks for an event meanwhile.
+TEST(Strangers, DontHearOfKeysThatPeopleHoldElsewhere) {
+    using namespace html;
+    tests::script_page p(R"(<body style="margin: 0"><iframe sandbox=allow-scripts style="display: block; height: 100px"
+        srcdoc="<b>x</b><script>const held = [], note = e => { held.push(e.shiftKey) };
+        document.on('contentchange mouseover mouseenter mousemove mouseleave', note);
+        function ask() { note(new Event('x')); note(new Event('click')); document.body.innerHTML += '<b>y</b>' }
+        </script>"></iframe><input id=own>)");
+    p.settle(10);
+    p.view->on_activate(true);
+    p.view->on_mouse(mouse_code::move, 0, 0, {5, 5});
+    const char* asked = "document.$('iframe').frame.document.globalThis.eval('ask()')";
+    const char* heard = "document.$('iframe').frame.document.globalThis.eval('held.splice(0).includes(true)')";
+    for (const char* where : {"#own", "iframe"}) {
+        p.eval((std::string("document.$('") + where + "').focus()").c_str());
+        p.view->on_key(event_key::down, key_code_of_name("ShiftLeft"), key_modifier::shift);
+        p.eval("document.$('#own').style.height = '50px'");
+        p.eval(asked);
+        p.settle(20);
+        EXPECT_EQ(p.eval(heard), std::string(where) == "#own" ? "false" : "true") << where;
+        p.view->on_key(event_key::up, key_code_of_name("ShiftLeft"), 0);
+    }
+}
+
 TEST(Strangers, KnowOfTheMouseWhatItsEventsTell) {
     tests::script_page p(R"(<body style="margin: 0"><iframe sandbox=allow-scripts style="display: block; height: 100px"
         srcdoc="<script>function place() { return String(Event.cursorPos()) }</script>"></iframe>)");

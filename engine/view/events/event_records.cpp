@@ -4,6 +4,8 @@
 #include "foundation/text_format.h"
 #include "platform/exchange/clipboard_items.h"
 #include "view/events/event_table.h"
+#include "view/page_rights.h"
+#include "view/view.h"
 
 #include <bit>
 
@@ -11,8 +13,13 @@ namespace html {
 
 thread_local unsigned event::last_modifiers = 0;
 
-event::event(tool::handle<element> target, int code)
-    : code_word(unsigned(code)), target(std::move(target)), key_modifiers(last_modifiers) {}
+static unsigned modifiers_known_to(const element* target) {
+    const view* v = event::last_modifiers && target ? target->view() : nullptr;
+    return v ? modifiers_known_in(*v) : 0;
+}
+
+event::event(tool::handle<element> to, int code)
+    : code_word(unsigned(code)), target(std::move(to)), key_modifiers(modifiers_known_to(target.get())) {}
 event::~event() = default;
 
 tool::ustring event::name() const {

@@ -1,6 +1,7 @@
 // Who is told that the mouse comes and goes.
 #include "view/events/event_way.h"
 #include "view/input/mouse.h"
+#include "view/page_rights.h"
 #include "view/popups/popups.h"
 #include "view/view.h"
 
@@ -40,7 +41,7 @@ void mouse_input::leave_window() {
 }
 
 void mouse_input::move_hover(element* to) {
-    change_hover(to, event_mouse(nullptr, mouse_code::leave, position_, 0, event::last_modifiers));
+    change_hover(to, event_mouse(nullptr, mouse_code::leave, position_, 0, modifiers_known_in(view_)));
 }
 
 // What holds the element is still below the mouse, and hears when that goes.

@@ -13,6 +13,7 @@
 #include "view/input/gestures.h"
 #include "view/input/mouse_buttons.h"
 #include "view/input/timers.h"
+#include "view/page_rights.h"
 #include "view/popups/popups.h"
 #include "view/scrolling/scroll_animator.h"
 #include "view/scrolling/scroll_context.h"
@@ -134,7 +135,8 @@ bool mouse_input::process(int kind, unsigned buttons, unsigned modifiers) {
     view_update_guard guard(view_);
     if (kind == mouse_code::down) end_scrolling();
     auto [target, is_strict] = find_target();
-    event_mouse e(target, kind, position_, buttons, modifiers);
+    const bool has_come = kind != mouse_code::enter && kind != mouse_code::refresh;  // else the page below it has changed
+    event_mouse e(target, kind, position_, buttons, has_come ? modifiers : modifiers_known_in(view_));
     e.cursor = gool::cursor::stock(0);
     e.dragged = dragged_;
     e.drag_mode = drag_mode_;
