@@ -21,9 +21,9 @@ bool leads_on(int attribute) {
 }
 
 writer writer_of_change(const element& e, int attribute, tool::wchars value) {
-    const attribute_item* before = e.attributes().find(attribute);
     const bool may_be_read_whole = attribute == attr::href || attribute == attr::src;
-    if (!may_be_read_whole || !before || before->written_by != writer::anybody) return writer::program;
+    const attribute_item* before = may_be_read_whole ? e.attributes().find(attribute) : nullptr;
+    if (!before || before->written_by != writer::anybody) return writer::program;
     const tool::string address = tool::utf8::from_wchars(value.trim());
     return tool::url::combine(e.base_url(), address) == e.get_url_attribute(attribute) ? writer::anybody
                                                                                        : writer::program;
@@ -40,12 +40,23 @@ bool is_given_sheet(const element& e) {
     return is_sheet && has_text_of_others(e);
 }
 
-uint16_t number_of_text(int known) {
-    static thread_local uint16_t last = 0;
-    const auto number = uint16_t(known);
-    if (!number) return ++last ? last : ++last;
-    last = std::max(last, number);
-    return number;
+uint16_t number_of_text(bool is_strangers, int known) {
+    constexpr int half = 1 << 15;
+    static thread_local int last[2] = {};
+    if (const int number = uint16_t(known)) {
+        int& others = last[number >= half];
+        others = std::max(others, number % half);
+        return uint16_t(number);
+    }
+    int& own = last[is_strangers];
+    own = own % (half - 1) + 1;
+    return uint16_t(is_strangers ? half + own : own);
+}
+
+uint16_t number_of_text_in(const element& target) {
+    const bool is_strangers = target.written_by.made_in == authorship::page::apart;
+    const uint16_t number = number_of_text(is_strangers);
+    return number == target.written_by.text ? number_of_text(is_strangers) : number;
 }
 
 const element* place_of_text(const element& e) {

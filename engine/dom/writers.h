@@ -24,8 +24,10 @@ bool is_from_anybody(const element&);
 // Anybody may have written the element itself, with what it says and holds: scripts, sheets and components are no
 // programs then.
 inline bool is_quoted(const element& e) { return e.written_by.text || is_of_other_page(e); }
-// Each text that somebody puts into a page has a number of its own, also beside those that a saved page brings.
-uint16_t number_of_text(int known = 0);
+// Each text that somebody puts into a page has a number of its own, also beside those that a saved page brings. After
+// 32,767 texts they come again. Scripts of strangers, who could bring that about, have others.
+uint16_t number_of_text(bool is_strangers, int known = 0);
+uint16_t number_of_text_in(const element& target);  // another one than that of the text around it
 // The element that somebody has put that text into; null for what is the page's own.
 const element* place_of_text(const element&);
 // As the page's own markup has it, and nobody else.

@@ -513,6 +513,26 @@ TEST(GivenMarkup, IsATextInWhateverEditor) {
     }
 }
 
+// There are only so many numbers for texts. Letters that run through all of them find none of the program's.
+TEST(GivenMarkup, IsNoPartOfTheTextAroundIt) {
+    tests::script_page p("<div></div><iframe sandbox=allow-scripts srcdoc='<script>1</script>'></iframe>");
+    p.settle(10);
+    p.eval(
+        R"(const ran = [], count = `{ const b = document.createElement("b"); for (let i = 0; i < 32765; ++i) b.innerHTML = "" }`;
+        document.on("check:wipe exec:wipe", e => { ran.push(e.type); return true }))");
+    for (const char* way : {"eval(count)", "document.$('iframe').frame.document.globalThis.eval(count)"}) {
+        p.eval("document.$('div').innerHTML = '<p tabindex=0>x</p><b></b>'");
+        p.eval(way);
+        for (int i = 0; i < 4; ++i) {
+            p.eval("document.$('b').innerHTML = `<button type=button accesskey='!H' command=wipe>x</button>`");
+            p.eval("document.$('p').focus()");
+            p.view->on_key(html::event_key::down, html::key_code_of_name("KeyH"), 0);
+            p.settle(10);
+            EXPECT_EQ(p.eval("ran.length"), "0") << way << i;
+        }
+    }
+}
+
 // Who presses a key in the program doesn't mean a button that somebody's text has brought, unless he is in that text.
 TEST(GivenMarkup, HearsNoKeysOfTheProgramAndFillsNoFields) {
     const struct {

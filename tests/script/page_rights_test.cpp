@@ -269,11 +269,10 @@ TEST(PageRights, TakeNoOtherFilesForSheets) {
 
 // What has the mark of a saved letter is a stranger's, whoever brings it in, and so is what it leads to.
 TEST(PageRights, AreNeverThoseOfSavedLetters) {
-    const char* ways[] = {"show(`<include src=this://letters/letter.html></include>`)",
-                          "show('\\uFEFF' + files['letter.html'])",
-                          "document.$('iframe').setAttribute('srcdoc', '\\uFEFF' + files['letter.html'])",
-                          "frame.loadFile('this://letters/letter.html')",
-                          "frame.loadFile('this://letters/leaving.html')"};
+    const char* ways[] = {
+        "show(`<include src=this://letters/letter.html></include>`)", "show('\\uFEFF' + files['letter.html'])",
+        "document.$('iframe').setAttribute('srcdoc', '\\uFEFF' + files['letter.html'])",
+        "frame.loadFile('this://letters/letter.html')", "frame.loadFile('this://letters/leaving.html')"};
     for (const char* way : ways) {
         tests::script_page p("<iframe></iframe>");
         p.settle(10);
