@@ -5,7 +5,9 @@
 #include "dom/markup_tokenizer.h"
 #include "dom/page_changes.h"
 #include "dom/tree_builder.h"
+#include "foundation/mime_types.h"
 #include "foundation/unicode_case.h"
+#include "foundation/url.h"
 #include "net/request.h"
 
 namespace html {
@@ -54,8 +56,8 @@ bool is_svg_markup(tool::bytes data, const markup_source& source) {
     const markup_token first = find_beginning(tokens);
     if (first == markup_token::start_tag) {
         // A page may begin with a drawing, too. Files of drawings may be cut off, or end with a remark.
-        const std::string_view url = source.url.view();
-        const bool is_file_of_drawing = url.find(".svg") != url.npos || url.find("image/svg") != url.npos;
+        const bool is_file_of_drawing = source.url.view().starts_with("data:image/svg") ||
+                                        tool::type_of_file(tool::url(source.url).get_file_name()) == "image/svg+xml";
         return tag::id_of_name(tokens.tag_name(), false) == tag::svg && (is_file_of_drawing || ends_with_drawing(data));
     }
     return first == markup_token::doctype && (tool::ustring(tokens.text()) + u" ").like(u"*svg *");

@@ -141,6 +141,21 @@ TEST(Markup, BoundsWhatGrowsByItself) {
 }
 
 // What ends an element of its kind doesn't end the one that a script fills.
+TEST(Markup, BeginsLikeADrawingInSomePages) {
+    const struct {
+        const char *address, *markup;
+        bool is_drawing;
+    } rows[] = {
+        {"a.html", "<svg></svg>", true},
+        {"a.html", "<svg></svg><p>x", false},
+        {"http://h/a.SVG?x#y", "<svg></svg><!-- made by hand -->", true},
+        {"data:image/svg+xml,x", "<svg><g>", true},
+        {"image/svg/a.svg.html", "<svg></svg><p>x", false},
+    };
+    for (const auto& row : rows)
+        EXPECT_EQ(is_svg_markup(bytes_of(row.markup), {row.address, "utf-8"}), row.is_drawing) << row.address;
+}
+
 TEST(Markup, IsReadIntoAnyElement) {
     for (int around = 1; around < tag::total; ++around) {
         for (int inner = 1; inner < tag::total; ++inner) {
