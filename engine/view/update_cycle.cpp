@@ -377,8 +377,8 @@ void view::run_posted_work() {
         while (!work.arrived.empty()) request_completed(*posted_work::take_first(work.arrived));
         while (!work.events.empty() && !is_closing()) {
             const tool::handle<event_behavior> e = posted_work::take_first(work.events);
-            document* sender = e->is_made && e->source() ? e->source()->get_document() : nullptr;
-            const put_off_by its_author(sender);
+            document* const sender = e->source() ? e->source()->get_document() : nullptr;  // it may name nobody
+            const put_off_by its_author(!e->is_made ? nullptr : sender ? sender : root());
             if (!e->is_for_target_only)
                 send_event(*e);
             else if (e->code() == behavior_code::change && e->target && e->target->is_focusable(*this))

@@ -338,6 +338,21 @@ TEST(PageRights, AreTheirsForWhatTheyPutOff) {
     p.eval("Clipboard.writeText('kept'); document.$('iframe').frame.document.globalThis.eval('press()')");
     p.settle(10);
     p.expect({{"Clipboard.readText()", "kept"}});
+
+    // Nor does a page with a window of its own lead to the desktop by an event that comes from nobody.
+    platform::fixed_services desktop;
+    platform::set_system(&desktop);
+    tests::server other([](const std::string&) {
+        return tests::answer("<script>const asked = new Event('navigate', {bubbles: true, data: {url: "
+                             "'https://example.org/', target: '@system'}}); document.dispatchEvent(asked); globalThis.done "
+                             "= Window.this.postEvent(asked)</script>",
+                             "Content-Type: text/html\r\n");
+    });
+    p.eval(("Window.this.load('" + other.address("/") + "')").c_str());
+    tests::update_until(*p.view, [&] { return p.eval("String(globalThis.done)") == "true"; });
+    p.settle(20);
+    EXPECT_EQ(desktop.opened, "");
+    platform::set_system(nullptr);
 }
 
 // What a program has copied itself comes back whole. A letter would write over it, or show what it likes.
