@@ -52,8 +52,10 @@ bool may_write_files(const element& e) { return may_use(e.get_document(), platfo
 bool may_see_all(const document& page) { return !page.is_remote() && !is_in_sandbox(&page); }
 
 bool may_see(const document& page, const document& other) {
+    if (may_see_all(page)) return true;
+    if (is_trusted(&other) && !is_trusted(&page)) return false;  // the program has put its own frame there
     const bool is_its_text = other.document_request && other.document_request->is_markup_given;
-    if (may_see_all(page) || (is_its_text && page_around(other) == &page)) return true;
+    if (is_its_text && page_around(other) == &page) return true;
     const bool is_its_own = !is_in_sandbox(&page) || is_or_holds(page, &other);
     const page_origin &own = origin_of(page), &its = origin_of(other);
     // What a stranger's page leads to on the program's server may have been sent there by anybody.

@@ -96,6 +96,25 @@ TEST(PageRights, RunNoScriptsOfLetters) {
     }
 }
 
+// A program may put any element of its own into their page.
+TEST(PageRights, ArentLentByFramesOfTheProgram) {
+    for (const char* address : {"about:srcdoc", "http://localhost/"}) {
+        tests::script_page p(std::string("<iframe id=letter") + (*address == 'a' ? " sandbox=allow-scripts" : "") +
+                             "></iframe><iframe id=own></iframe>");
+        p.settle(10);
+        p.eval((std::string("const own = document.$('#own'), letter = document.$('#letter').frame;"
+                            "own.frame.loadHtml('<b>secret</b><script>globalThis.wages = 5</' + 'script>');"
+                            "letter.loadHtml('<p>x</p><script>globalThis.look = () => { const f = document.$(`iframe`).frame;"
+                            "return String([f.document?.globalThis?.wages, f.saveBytes().byteLength]) }</' + 'script>', '") +
+                address + "')")
+                   .c_str());
+        p.settle(10);
+        p.expect({{"own.frame.document.globalThis.wages", "5"},
+                  {"letter.document.body.append(own); own.frame.document.globalThis.wages", "5"},
+                  {"letter.document.globalThis.look()", ",3"}});
+    }
+}
+
 // Often a frame says only behind its page that this is a stranger's.
 TEST(PageRights, AreThoseThatTheFrameGivesInTheEnd) {
     const struct {
