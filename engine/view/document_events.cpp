@@ -114,12 +114,13 @@ element* find_anchor(const document& page, tool::chars escaped) {
     return find_below(page, [&](const element& one) { return is_called(one, name); });
 }
 
-// Strangers lead the frames that are empty, or show what they may see.
+// Strangers lead the frames that show what they may see. Into an empty one of the program, only people go: by itself,
+// their page could show there what looks like the program's.
 element* find_frame(document& page, tool::wchars name) {
     auto is_meant = [&](const element& e) {
         if ((e.tag != tag::frame && e.tag != tag::iframe) || !is_called(e, name)) return false;
         const document* shown = page_in(e);
-        return !shown || may_see(page, *shown);
+        return may_see(page, shown ? *shown : *e.get_document()) || (!shown && !is_strangers_doing());
     };
     const element* host = nullptr;
     for (document* around = &page; around; around = host ? host->get_document() : nullptr) {

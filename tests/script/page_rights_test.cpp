@@ -543,7 +543,7 @@ struct visited_page {
         document.on("check:wipe exec:wipe", () => { heard.push("wiped"); return true });
         const state = () => [...heard.splice(0), document.$("#own").state.focus, document.$("#other p").id].join();
         </script><iframe id=other name=other srcdoc="<p id=mine>"></iframe>)") +
-            frame) {
+            frame + "<iframe name=none></iframe>") {
         p.view->on_size({400, 400});
         settle();
         show();
@@ -554,6 +554,7 @@ struct visited_page {
             R"(theirs = document.$$("iframe")[1]; theirs.frame.loadHtml(`<button id=it>x</button><p id=pop>x</p><input>
             <form><button type=submit>x</button></form><button command=wipe>x</button><select><option>x</select>
             <a target=_top href="data:text/html,<p>gone">x</a><a target=other href="data:text/html,<p>gone">x</a>
+            <a target=none href="data:text/html,<p>gone">x</a>
             <div style="height: 1000px"></div><script>const $ = s => document.querySelector(s)</` + `script>`, "http://localhost/"))");
         settle();
         p.eval("document.$('#own').focus(); state()");
@@ -578,6 +579,7 @@ TEST(PageRights, EndAtTheFrame) {
                  "document.body.scrollTo(0, 100)",
                  "$('[target=_top]').click()",
                  "$('[target=other]').click()",
+                 "$('[target=none]').click()",
                  "$('input').focus()",
                  "$('input').state.focus = true",
                  "document.body.state.focus = false",
@@ -591,6 +593,7 @@ TEST(PageRights, EndAtTheFrame) {
             a.p.eval((std::string("try { theirs.frame.document.globalThis.eval(`") + way + "`) } catch {}").c_str());
             a.settle();
             EXPECT_EQ(a.state(), "true,mine") << way << " in " << frame;
+            EXPECT_EQ(a.p.eval("!!document.$('[name=none]').frame.document"), "false") << way << " in " << frame;
             EXPECT_FALSE(a.p.view->capture_element()) << way;
             EXPECT_TRUE(tests::shown_popups(*a.p.view).is_empty()) << way;
             a.show();
