@@ -319,9 +319,14 @@ TEST(GivenMarkup, FramesStrangers) {
            "const pager = div.$('frame').pager; pager.loadFile(null)");
     p.settle();
     p.expect({{"!!pager.document.globalThis.eval('document.parentElement')", "false"}});
-    p.eval("div.innerHTML = '<iframe>'; div.$('iframe').frame.loadHtml('<script>1</' + 'script>')");
-    p.settle();
-    p.expect({{"!!div.$('iframe').frame.document.globalThis.eval('document.parentElement')", "true"}});
+    // One that shows mails may have taken it for its own frame.
+    for (const char* shows_mails : {"false", "true"}) {
+        p.eval((std::string("if (") + shows_mails + ") document.body.append(<iframe sandbox/>);" +
+                "div.innerHTML = '<iframe>'; div.$('iframe').frame.loadHtml('<script>1</' + 'script>')")
+                   .c_str());
+        p.settle();
+        p.expect({{"!div.$('iframe').frame.document.globalThis.eval('document.parentElement')", shows_mails}});
+    }
 }
 
 // Nobody knows any more whose link it was, when a handler has taken it away.

@@ -4,6 +4,7 @@
 #include "dom/attributes.h"
 #include "dom/edited_text.h"
 #include "dom/element_extras.h"
+#include "dom/element_walker.h"
 #include "dom/page_changes.h"
 #include "foundation/text_convert.h"
 #include "view/events/event_way.h"
@@ -51,13 +52,26 @@ bool lets_scripts_run(const element& frame) {
                                [](tool::wchars word) { return word.equals_ignore_case(u"allow-scripts"); });
 }
 
-sandbox sandbox_of(const element& frame) {
-    // The sheets of a pager have a frame of their own: it stands for the pager.
+// The sheets of a pager have a frame of their own: it stands for the pager.
+const element* pager_of(const element& frame) {
     const view* shown_in = frame.view();
-    const element* pager = shown_in && !shown_in->frame() ? shown_in->shown_for() : nullptr;
+    return shown_in && !shown_in->frame() ? shown_in->shown_for() : nullptr;
+}
+
+sandbox sandbox_of(const element& frame) {
+    const element* pager = pager_of(frame);
     const sandbox own{flag_setting(frame, attr::sandbox), lets_scripts_run(frame)};
     if (!pager) return own;
     return {own.is_on || flag_setting(*pager, attr::sandbox), own.runs_scripts && lets_scripts_run(*pager)};
+}
+
+// Where a program shows mails, scripts find its frame by a name, or as the first one. A text of others may have brought
+// that, without the sandbox.
+bool may_be_mistaken(const element& frame) {
+    const element* pager = pager_of(frame);
+    const element& found = pager ? *pager : frame;
+    const auto is_sandbox = [](const element& e) { return e.has_attribute(attr::sandbox); };
+    return is_quoted(found) && found.get_document() && find_below(*found.get_document(), is_sandbox);
 }
 
 // As the frame's attributes want it.
@@ -75,7 +89,7 @@ tool::handle<document> make_page_for(element& frame, request& r, const page_sett
     const tool::handle<document> page = make_document(r);
     if (!is_program) page->extras().resources.push(framed_by_strangers);
     page_rights& rights = rights_of(*page);
-    rights.is_in_sandbox |= is_sandboxed || is_in_sandbox(&around);
+    rights.is_in_sandbox |= is_sandboxed || is_in_sandbox(&around) || (rights.is_trusted() && may_be_mistaken(frame));
     rights.runs_scripts = may_run;
     page->scripts_enabled &= settings.runs_scripts && around.scripts_enabled && !is_edited_markup(frame);
     if (!may_see(around, *page)) keep_pixels_from(around);
