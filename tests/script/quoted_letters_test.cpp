@@ -104,6 +104,13 @@ TEST(QuotedLetters, RunNothing) {
         {"node.remove(); m.popup(node)", "||"},
         {"m.popup(<menu>{node}</menu>)", refused},
         {"m.append(...new Range([node, 0], [node, 5]).nodes())", refused},
+        {"m.innerHTML = '<htmlarea><p>x</p></htmlarea>'; m.firstChild.htmlarea.update(t => t.insertNode(m.firstChild, "
+         "0, "
+         "node))",
+         refused},
+        {"m.innerHTML = '<htmlarea><p>x</p></htmlarea>'; const x = m.firstChild.$('p').firstChild; "
+         "m.firstChild.htmlarea.update(t => t.wrap(x, 0, x, 1, node))",
+         refused},
         {"m.append(theirs.eval('make')())", refused},
         {"m.append(theirs.eval('make')().cloneNode(true))", shown},
         {"m.append(theirs.eval('b = document.createElement(`b`); "

@@ -8,6 +8,7 @@
 #include "controls/editor/core/tree_actions.h"
 #include "foundation/error.h"
 #include "view/document_events.h"
+#include "view/page_rights.h"
 #include "view/view.h"
 
 namespace html::behavior {
@@ -72,6 +73,8 @@ bookmark transact_ctx::place(node* n, int offset) const {
 
 // A node can stand in one place only; it comes back when all this is taken back.
 void transact_ctx::take_from_its_place(node& n) {
+    if (!may_move(n, *editor_.root()))
+        throw tool::error("what a stranger's page holds can't be moved out of it: use cloneNode()");
     if (n.parent()) behavior::delete_node(*view_, *entry_, n);
 }
 
