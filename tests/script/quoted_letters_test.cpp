@@ -111,6 +111,10 @@ TEST(QuotedLetters, RunNothing) {
         {"m.innerHTML = '<htmlarea><p>x</p></htmlarea>'; const x = m.firstChild.$('p').firstChild; "
          "m.firstChild.htmlarea.update(t => t.wrap(x, 0, x, 1, node))",
          refused},
+        {"m.innerHTML = '<htmlarea><p>x</p></htmlarea>'; m.firstChild.on('pastehtml', e => { e.source = node }); "
+         "Clipboard.write({html: '<p>y</p>'}); m.firstChild.focus(); m.firstChild.execCommand('edit:paste'); "
+         "if (!node.textContent.includes('tea')) throw 'taken'",
+         shown},
         {"m.append(theirs.eval('make')())", refused},
         {"m.append(theirs.eval('make')().cloneNode(true))", shown},
         {"m.append(theirs.eval('b = document.createElement(`b`); "

@@ -18,6 +18,7 @@
 #include "graphics/image.h"
 #include "platform/exchange/own_copies.h"
 #include "view/events/event_records.h"
+#include "view/page_rights.h"
 #include "view/view.h"
 
 namespace html::behavior {
@@ -317,7 +318,9 @@ bool paste_html(view& v, editing_ctx& editor, range_action& entry, const bookmar
     // The page may have put something else in its place.
     if (!editor.root() || !question.from) return false;
     if (comes_back && question.from == page && entry.put_back(v, editor, *cut_here.step)) return true;
-    return insert_page(v, editor, entry, selected, *question.from);
+    // A letter keeps what the program has found there.
+    const tool::handle<node> given = may_move(*question.from, *editor.root()) ? question.from : question.from->clone();
+    return insert_page(v, editor, entry, selected, *given->as_element());
 }
 
 bool paste_image(view& v, editing_ctx& editor, range_action& entry, const bookmark_range& selected,
