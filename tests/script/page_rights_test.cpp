@@ -102,10 +102,11 @@ TEST(PageRights, ArentLentByFramesOfTheProgram) {
         tests::script_page p(std::string("<iframe id=letter") + (*address == 'a' ? " sandbox=allow-scripts" : "") +
                              "></iframe><iframe id=own></iframe>");
         p.settle(10);
-        p.eval((std::string("const own = document.$('#own'), letter = document.$('#letter').frame;"
-                            "own.frame.loadHtml('<b>secret</b><script>globalThis.wages = 5</' + 'script>');"
-                            "letter.loadHtml('<p>x</p><script>globalThis.look = () => { const f = document.$(`iframe`).frame;"
-                            "return String([f.document?.globalThis?.wages, f.saveBytes().byteLength]) }</' + 'script>', '") +
+        p.eval((std::string(
+                    "const own = document.$('#own'), letter = document.$('#letter').frame;"
+                    "own.frame.loadHtml('<b>secret</b><script>globalThis.wages = 5</' + 'script>');"
+                    "letter.loadHtml('<p>x</p><script>globalThis.look = () => { const f = document.$(`iframe`).frame;"
+                    "return String([f.document?.globalThis?.wages, f.saveBytes().byteLength]) }</' + 'script>', '") +
                 address + "')")
                    .c_str());
         p.settle(10);
@@ -362,10 +363,11 @@ TEST(PageRights, AreTheirsForWhatTheyPutOff) {
     platform::fixed_services desktop;
     platform::set_system(&desktop);
     tests::server other([](const std::string&) {
-        return tests::answer("<script>const asked = new Event('navigate', {bubbles: true, data: {url: "
-                             "'https://example.org/', target: '@system'}}); document.dispatchEvent(asked); globalThis.done "
-                             "= Window.this.postEvent(asked)</script>",
-                             "Content-Type: text/html\r\n");
+        return tests::answer(
+            "<script>const asked = new Event('navigate', {bubbles: true, data: {url: "
+            "'https://example.org/', target: '@system'}}); document.dispatchEvent(asked); globalThis.done "
+            "= Window.this.postEvent(asked)</script>",
+            "Content-Type: text/html\r\n");
     });
     p.eval(("Window.this.load('" + other.address("/") + "')").c_str());
     tests::update_until(*p.view, [&] { return p.eval("String(globalThis.done)") == "true"; });

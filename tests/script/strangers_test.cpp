@@ -946,18 +946,20 @@ TEST(Strangers, PressNothingThatTheProgramHasPutThere) {
     for (const char* way :
          {"b.click()", "b.dispatchEvent(new Event('click', {bubbles: true}))", "b.postEvent(new Event('click'))",
           "b.post(new Event('click', {bubbles: true}))", "b.dispatchEvent(new Event('mousedown'))",
+          "b.dispatchEvent(new Event('contextmenu', {bubbles: true}))",
           "b.firstChild.on('~click', () => { b.firstChild.remove() }); b.firstChild.click()"}) {
         tests::script_page p("<iframe sandbox=allow-scripts srcdoc='<p>x</p><script>1</script>'></iframe>");
         p.settle(10);
         p.eval(R"(const letter = document.$("iframe").frame.document, button = document.createElement("button");
             const heard = [], hear = e => { heard.push(e.type) };
             button.innerHTML = "<b>Delete</b>", letter.body.append(button), button.on("click wish", hear);
-            letter.on("click mousedown", "button", hear), letter.onGlobalEvent("click", hear))");
+            letter.on("click mousedown contextmenu", "button", hear), letter.onGlobalEvent("click", hear))");
         p.eval((std::string("letter.globalThis.eval(`const b = document.$('button'); ") + way + "`)").c_str());
         p.settle(20);
-        p.expect({{"heard.join()", ""},
-                  {"letter.globalThis.eval(`document.$('button').dispatchEvent(new Event('wish'))`); heard.join()", "wish"},
-                  {"button.click(); heard.includes('click')", "true"}});
+        p.expect(
+            {{"heard.join()", ""},
+             {"letter.globalThis.eval(`document.$('button').dispatchEvent(new Event('wish'))`); heard.join()", "wish"},
+             {"button.click(); heard.includes('click')", "true"}});
     }
 }
 

@@ -116,8 +116,9 @@ static bool is_of_people(const html::event& e) {
     using code = html::behavior_code;
     constexpr unsigned input =
         event_group::mouse | event_group::key | event_group::exchange | event_group::gesture | event_group::command;
-    constexpr int acts[] = {code::click,    code::press,           code::change,     code::changing, code::item_chosen,
-                            code::navigate, code::hyperlink_click, code::access_key, code::submit,   code::reset};
+    constexpr int acts[] = {code::click,       code::press,        code::change,   code::changing,
+                            code::item_chosen, code::context_menu, code::navigate, code::hyperlink_click,
+                            code::access_key,  code::submit,       code::reset};
     return e.group() == event_group::behavior ? std::ranges::count(acts, e.code()) : e.group() & input;
 }
 
