@@ -319,6 +319,15 @@ TEST(GivenMarkup, FramesStrangers) {
            "const pager = div.$('frame').pager; pager.loadFile(null)");
     p.settle();
     p.expect({{"!!pager.document.globalThis.eval('document.parentElement')", "false"}});
+    // So are those of a record, but for what a script spells out.
+    for (const char* record : {"{srcdoc: markup}", "JSON.parse(JSON.stringify({srcdoc: markup}))"}) {
+        p.eval((std::string("{ const markup = '<script>1</' + 'script>', record = ") + record +
+                "; div.replaceChildren(); div.append(<iframe {...record}/>) }")
+                   .c_str());
+        p.settle();
+        p.expect({{"!div.$('iframe').frame.document.globalThis.eval('document.parentElement')",
+                   record[0] == 'J' ? "true" : "false"}});
+    }
     // One that shows mails may have taken it for its own frame.
     for (const char* shows_mails : {"false", "true"}) {
         p.eval((std::string("if (") + shows_mails + ") document.body.append(<iframe sandbox/>);" +

@@ -68,7 +68,8 @@ tool::handle<html::element> new_element(int tag) {
 }
 
 html::writer writer_of_attribute(JSValueConst all, int attribute) {
-    const bool is_programs = html::leads_on(attribute) && attribute != html::attr::styleset;
+    static const int srcdoc = html::attr::id_of_name("srcdoc");
+    const bool is_programs = html::leads_on(attribute) && attribute != html::attr::styleset && attribute != srcdoc;
     return is_programs || script_is_written(all) ? html::writer::program : html::writer::anybody;
 }
 
