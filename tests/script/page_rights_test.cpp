@@ -4,6 +4,7 @@
 #include "net/request.h"
 #include "platform/engine_options.h"
 #include "platform/exchange/clipboard_items.h"
+#include "platform/exchange/own_copies.h"
 #include "platform/exchange/system_clipboard.h"
 #include "platform/system_services.h"
 #include "tests/dom/framed_pages.h"
@@ -763,6 +764,15 @@ TEST(PageRights, GetWhatIsDropped) {
     p.settle(10);
     drop({new text_item(u"/home/ann/a.jpg"), new file_item({u"/home/ann/a.jpg"})});
     EXPECT_EQ(p.eval("frame.document.$('input').value"), "") << "its fields get no more than its scripts";
+    // What the program has copied comes back whole in its own pages alone.
+    p.eval("frame.loadHtml(`<htmlarea style='display: block; width: 200px; height: 100px'></htmlarea>`)");
+    p.settle(10);
+    const tool::handle<html::clipboard::data> copied = new html::clipboard::data;
+    const tool::handle<html::clipboard::item> markup = new html::clipboard::html_item("<b data-pin=4711>x</b>");
+    copied->add_item(markup);
+    note_own_copy(html::clipboard::copied_by::mouse, *copied, *p.view->root());
+    drop({markup});
+    EXPECT_EQ(p.eval("frame.document.$('htmlarea').innerHTML"), "<p><b>x</b></p><br/>");
 }
 
 // They may call them as the application calls its own.

@@ -23,8 +23,9 @@ void note_own_copy(copied_by how, data& all, const element& from) {
 
 // On its way through the desktop, the markup may have got another header and frame. What is in them stays the same.
 const own_copy* find_own_copy(const html_item& pasted, const document& into) {
+    if (is_in_sandbox(&into)) return nullptr;
     for (const own_copy& own : copies) {
-        const bool is_seen = own.server.is_empty() || own.server == origin_of(into).server;
+        const bool is_seen = own.server == origin_of(into).server || (own.server.is_empty() && is_trusted(&into));
         if (!own.markup.is_empty() && is_seen &&
             pasted.content.view().find(without_cf_html_header(own.markup).view()) != std::string_view::npos)
             return &own;
