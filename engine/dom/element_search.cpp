@@ -1,6 +1,7 @@
 #include "dom/edited_text.h"
 #include "dom/element_extras.h"
 #include "dom/element_walker.h"
+#include "dom/writers.h"
 #include "layout/layout_record.h"
 
 namespace html {
@@ -140,9 +141,12 @@ element* element::find_for(tool::wchars name, const element* exclude) const {
 }
 
 element* element::find_nearest_by_id(tool::wchars name, bool also_name, const element* exclude) const {
-    return find_outwards(*this, exclude, [&](const element& e) {
+    const auto is_called = [&](const element& e) {
         return e.get_attribute(attr::id) == name || (also_name && e.get_attribute(attr::name) == name);
-    });
+    };
+    const auto is_meant = [&](const element& e) { return is_called(e) && reaches(e, attr::id, this); };
+    element* const meant = find_outwards(*this, exclude, is_meant);
+    return meant ? meant : find_outwards(*this, exclude, is_called);
 }
 
 bool element::each_child(const std::function<bool(node&)>& visit) const {

@@ -72,6 +72,18 @@ bool reaches(const element& e, int attribute, const element* other) {
     return place && other && other->is_descendant_of(*place);
 }
 
+element* find_reaching(const element& page, tool::wchars selector, int attribute, const element* other) {
+    for (const tool::handle<element>& one : page.select_all(selector)) {
+        if (reaches(*one, attribute, other)) return one.get();
+    }
+    return nullptr;
+}
+
+element* find_meant(const element& by, const element& page, tool::wchars selector) {
+    element* const found = find_reaching(page, selector, attr::id, &by);
+    return found ? found : page.select_first(selector);
+}
+
 bool is_written_by_others(const element& e) {
     const bool is_root = e.is_document() || e.tag == tag::body;  // the page's own, whatever a text has added to it
     const bool is_script = is_written_as_script(e.tag);          // as which its texts would be taken, once saved

@@ -51,6 +51,10 @@ inline bool is_in_braces(tool::wchars text) { return text.starts_with(u"{") && t
 // Whether the attribute lets the element act on the other one though nobody has clicked: on what a slider fills, or on
 // where people press a key. What anybody may have written does so only where that was put.
 bool reaches(const element&, int attribute, const element* other);
+// The first that does, of those that the selector names.
+element* find_reaching(const element& page, tool::wchars selector, int attribute, const element* other);
+// Which one an element means by a name: a text that somebody has put elsewhere may have the same.
+element* find_meant(const element& by, const element& page, tool::wchars selector);
 
 // Attributes that lead to a page, a sheet or a script, or are one: it is known of each who has written it.
 bool leads_on(int attribute);

@@ -7,6 +7,7 @@
 #include "tests/script/script_page.h"
 #include "view/input/key_codes.h"
 #include "view/input/mouse.h"
+#include "view/popups/context_menu.h"
 
 #include <filesystem>
 #include <fstream>
@@ -614,6 +615,51 @@ TEST(GivenMarkup, TakesTheFocusAfterTheProgram) {
             p.settle(20);
             EXPECT_EQ(p.eval("document.$(':focus').id"), *own ? "own" : *said ? "theirs" : "") << said;
         }
+    }
+}
+
+// Keys, clicks and menus that people mean for the program are for none of its elements, whatever these are called.
+TEST(GivenMarkup, StandsInForNothingOfTheProgram) {
+    constexpr const char *focused = "document.$(':focus').className", *opened = "document.$(':popup').textContent";
+    const struct {
+        const char *program, *put, *text, *act, *question, *gives;
+    } rows[] = {
+        {"<main tabindex=0 id=at>", "main",
+         "<select size=3><button role=option selected command=wipe>x</button></select>", "Space", "ran.join()", ""},
+        {"<input type=masked mask='##' id=at><div></div><input class=own>", "div", "<input>", "12", focused, "own"},
+        {"<label id=at for=pin>PIN</label><div></div><input id=pin class=own>", "div", "<input id=pin>", "click",
+         focused, "own"},
+        {"<b id=at tabindex=0 for='#pin'>PIN</b><div></div><input id=pin class=own>", "div", "<input id=pin>", "click",
+         focused, "own"},
+        {"<div></div><button id=at type=menu menu='#m'>x</button><menu class=popup id=m><li>own", "div",
+         "<menu class=popup id=m><li command=wipe>x", "click", opened, "own"},
+        {"<div></div><p id=at style='context-menu: selector(#m)'>x</p><menu class=popup id=m><li>own", "div",
+         "<menu class=popup id=m><li command=wipe>x", "menu", opened, "own"}};
+    for (const auto& row : rows) {
+        tests::script_page p(row.program);
+        p.settle(20);
+        p.eval(
+            (std::string("const ran = []; document.on('check:wipe exec:wipe', e => { ran.push(e.type); return true });"
+                         "document.$('") +
+             row.put + "').innerHTML = `" + row.text + "`; document.$('#at').focus()")
+                .c_str());
+        p.settle(20);
+        const std::string act = row.act;
+        const gool::point at = p.view->root()->select_first(u"#at")->position_in_view(*p.view) + gool::point{3, 3};
+        p.view->on_mouse(html::mouse_code::move, 0, 0, at);
+        if (act == "menu") {
+            html::open_context_menu(*p.view, at);
+        } else if (act == "click") {
+            p.view->on_mouse(html::mouse_code::down, 1, 0, at);
+            p.view->on_mouse(html::mouse_code::up, 1, 0, at);
+        } else if (act == "Space") {
+            for (const int code : {html::event_key::down, html::event_key::up})
+                p.view->on_key(code, html::key::space, 0);
+        } else {
+            for (const char typed : act) p.view->on_key(html::event_key::character, typed, 0);
+        }
+        p.settle(20);
+        EXPECT_EQ(p.eval(row.question), row.gives) << row.program;
     }
 }
 

@@ -8,6 +8,7 @@
 #include "dom/edited_text.h"
 #include "dom/element_values.h"
 #include "dom/element_walker.h"
+#include "dom/writers.h"
 #include "foundation/typed_text.h"
 #include "layout/used_sizes.h"
 #include "view/events/event_way.h"
@@ -38,7 +39,7 @@ tool::handle<element> popup_menu_ctl::find_popup(view& v, element& e) {
     if (element* own = e.select_first(u"popup,menu")) return own;
     static const int menu = attr::id_of_name("menu");
     const tool::ustring& selector = e.get_attribute(menu);
-    if (!selector.is_empty() && e.get_document() && !is_in_editor(e)) return e.get_document()->select_first(selector);
+    if (!selector.is_empty() && e.get_document() && !is_in_editor(e)) return find_meant(e, *e.get_document(), selector);
     event_behavior request(&e, &e, behavior_code::popup_request);
     if (v.send_event(request) && request.from != &e) popup_element_ = request.from;
     return popup_element_;

@@ -6,14 +6,6 @@
 
 namespace html {
 
-// The next key may press it: a text that somebody has put into the page names it only where the page begins in that.
-static tool::handle<element> find_named(document& page, const char16_t* selector, int attribute, const element* first) {
-    for (const tool::handle<element>& one : page.select_all(selector)) {
-        if (reaches(*one, attribute, first)) return one;
-    }
-    return nullptr;
-}
-
 void view_focus::on_activate(bool active) {
     is_active_ = active;  // also for the page that is still to come
     if (active) is_away_ = false;
@@ -31,9 +23,10 @@ void view_focus::on_activate(bool active) {
     static const int autofocus = attr::id_of_name("autofocus");
     bool wrapped;
     const tool::handle<element> first = to ? nullptr : find_next(focus_step::first, nullptr, wrapped);
-    if (!to) to = find_named(*page, u"[autofocus]", autofocus, first.get());
+    // The next key may press it: a text of somebody names it only where the page begins in that.
+    if (!to) to = find_reaching(*page, u"[autofocus]", autofocus, first.get());
     if (!to && view_.kind() == window_kind::dialog)
-        to = find_named(*page, u"[role='default-button']", attr::role, first.get());
+        to = find_reaching(*page, u"[role='default-button']", attr::role, first.get());
     if (to) {
         const bool is_unasked = to.get() == unasked_.get();
         view_.set_focus(to.get(), focus_cause::code);

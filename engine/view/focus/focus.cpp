@@ -3,6 +3,7 @@
 #include "dom/document.h"
 #include "dom/edited_text.h"
 #include "dom/element_walker.h"
+#include "dom/writers.h"
 #include "foundation/dispatch.h"
 #include "foundation/scope.h"
 #include "view/accessibility/notices.h"
@@ -26,8 +27,8 @@ element* follow_for(element& e) {
     if (!e.has_attribute(attr::for_) || is_in_editor(e)) return &e;
     const tool::ustring &wanted = e.get_attribute(attr::for_), &at = e.get_attribute(attr::at);
     element* scope = at.is_empty() ? e.get_document() : e.closest(at);
-    element* found = !scope ? nullptr : wanted.is_empty() ? scope : scope->select_first(wanted);
-    if (!found && scope) found = scope->find_by_id(wanted);
+    element* found = !scope ? nullptr : wanted.is_empty() ? scope : find_meant(e, *scope, wanted);
+    if (!found && scope) found = at.is_empty() ? e.find_nearest_by_id(wanted, false) : scope->find_by_id(wanted);
     return found ? found : &e;
 }
 

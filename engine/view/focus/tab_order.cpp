@@ -11,6 +11,7 @@
 #include "view/view.h"
 
 #include <algorithm>
+#include <functional>
 
 namespace html {
 
@@ -139,10 +140,13 @@ element* view_focus::find_next(int step, const element* from, bool& wrapped, boo
     element* scope = view_.modal_root() ? view_.modal_root() : view_.root();
     if (!scope) return nullptr;
     std::vector<tab_stop> stops = find_tab_stops(view_, *scope);
-    if (by_itself) std::erase_if(stops, [](const tab_stop& s) { return !takes_it_unasked(s); });
-    if (stops.empty()) stops.push_back({scope, 0, 0});
     const tool::handle<element> lost = from ? nullptr : lost_.around.lock();
     if (!from && !lost) from = get() ? get() : last();
+    const auto is_meant = [&](const tab_stop& s) {
+        return takes_it_unasked(s) && reaches(*s.at, attr::tabindex, from);
+    };
+    if (by_itself) std::erase_if(stops, std::not_fn(is_meant));
+    if (stops.empty()) stops.push_back({scope, 0, 0});
     const bookmark start = lost ? bookmark(lost.get(), lost_.index) : bookmark(from, 0);
     const bool is_in_scope = start.node && start.node->is_descendant_of(*scope, true);
     auto is_behind = [&](const tab_stop& s) {

@@ -2,6 +2,7 @@
 
 #include "dom/document.h"
 #include "dom/element_walker.h"
+#include "dom/writers.h"
 #include "view/events/script_answers.h"
 #include "view/focus/focus.h"
 #include "view/input/key_codes.h"
@@ -13,7 +14,7 @@ namespace html {
 
 namespace {
 
-// Below an element, only through those that take the focus.
+// Below an element, only through those that take the focus. What a text of somebody calls current there gets no keys.
 element* find_current(view& v, element& top) {
     // What stands in an edited text has no keys of its own.
     if (top.stored_state().has(element_state::content_editable)) return nullptr;
@@ -24,7 +25,7 @@ element* find_current(view& v, element& top) {
     while (element* e = walk.next()) {
         if (!e->is_focusable(v))
             walk.skip_content();
-        else if (e->stored_state().has(element_state::current))
+        else if (e->stored_state().has(element_state::current) && reaches(*e, attr::tabindex, &top))
             return e;
     }
     return nullptr;

@@ -4,6 +4,7 @@
 #include "dom/document.h"
 #include "dom/early_files.h"
 #include "dom/edited_text.h"
+#include "dom/writers.h"
 #include "foundation/text_convert.h"
 #include "style/computed_style.h"
 #include "view/document_events.h"
@@ -45,7 +46,7 @@ bool offer_menu_of_style(view& v, element& e, event_behavior& request) {
     if (e.has_state(element_state::owns_popup)) return true;
     if (!look.context_menu_ref.is_empty()) {
         if (!request.from && !is_in_editor(e))
-            request.from = e.get_document()->select_first(tool::utf8::to_wide_string(look.context_menu_ref));
+            request.from = find_meant(e, *e.get_document(), tool::utf8::to_wide_string(look.context_menu_ref));
     } else if (!may_bring_menu(e, look.context_menu)) {
         return false;
     } else if (is_on_its_way(v, e, look.context_menu, request)) {
