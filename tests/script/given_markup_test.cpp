@@ -624,6 +624,8 @@ TEST(GivenMarkup, StandsInForNothingOfTheProgram) {
     const struct {
         const char *program, *put, *text, *act, *question, *gives;
     } rows[] = {
+        {"<p id=at>x</p><input type=radio name=to class=own checked><div></div>", "div",
+         "<input type=radio name=to checked>", "click", "document.$(':checked').className", "own"},
         {"<main tabindex=0 id=at>", "main",
          "<select size=3><button role=option selected command=wipe>x</button></select>", "Space", "ran.join()", ""},
         {"<input type=masked mask='##' id=at><div></div><input class=own>", "div", "<input>", "12", focused, "own"},

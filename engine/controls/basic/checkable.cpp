@@ -3,6 +3,7 @@
 #include "dom/document.h"
 #include "dom/element_extras.h"
 #include "dom/radio_group.h"
+#include "dom/writers.h"
 #include "foundation/typed_text.h"
 #include "style/restyle_scope.h"
 #include "view/input/key_codes.h"
@@ -209,8 +210,11 @@ bool radio::attached(view& v, element& e) {
             check_in_group(v, e);
         } else {
             const tool::handle<element> before = checked_buttons::of(*page).last_of(group).lock();
-            note_checked(e, group);
-            if (before && before != &e && group.has(*before)) before->clear_state(&v, element_state::checked);
+            const bool is_other = before && before != &e && group.has(*before);
+            const bool is_left =
+                is_other && !reaches(e, attr::name, before.get());  // a text of somebody has checked it
+            if (!is_left) note_checked(e, group);
+            if (is_other) (is_left ? e : *before).clear_state(&v, element_state::checked);
         }
     }
     return abutton::attached(v, e);
