@@ -1,5 +1,9 @@
 #include "script/window/gamepad_class.h"
 
+#include "script/document_context.h"
+#include "view/focus/focus.h"
+#include "view/page_rights.h"
+#include "view/view.h"
 #include "view/window_registry.h"
 
 namespace qjs {
@@ -33,20 +37,29 @@ constexpr int sources[] = {wing::button_a,
                            wing::pad_right,
                            wing::button_guide};
 
-double pressure(button& b) {
+// Whoever hears no keys doesn't feel these either.
+bool may_feel(const xcontext& c) {
+    const html::view* v = c.view();
+    return !html::is_strangers_doing() || (v && html::may_take_input(*v) && v->window().focus().is_active());
+}
+
+double pressure(const xcontext& c, button& b) {
     wing::gamepad_state state;
-    if (!b.pad->get_state(state)) return 0;
+    if (!may_feel(c) || !b.pad->get_state(state)) return 0;
     const int source = sources[b.index];
     return source < axis ? state.buttons[size_t(source)] : (double(state.axes[size_t(source - axis)]) + 1) / 2;
 }
-bool is_pressed(button& b) { return pressure(b) > 0.001; }
+bool is_pressed(const xcontext& c, button& b) { return pressure(c, b) > 0.001; }
 
 std::vector<button> buttons(joystick& pad) {
     std::vector<button> all;
     for (int i = 0; i < int(std::size(sources)); ++i) all.push_back({&pad, i});
     return all;
 }
-std::vector<float> axes(joystick& pad) { return pad.index() < 0 ? std::vector<float>() : pad.axes(); }
+std::vector<float> axes(const xcontext& c, joystick& pad) {
+    if (pad.index() < 0) return {};
+    return may_feel(c) ? pad.axes() : std::vector<float>(pad.axes().size());
+}
 bool is_connected(joystick& pad) { return pad.index() >= 0; }
 std::string name(joystick& pad) { return pad.index() < 0 ? std::string() : pad.name(); }
 int index(joystick& pad) { return pad.index(); }

@@ -356,6 +356,17 @@ TEST_F(ScriptWindow, KnowsGamepads) {
         {{"[pad.id, pad.index, pad.axes.length, pad.buttons.length, pad.buttons[0].pressed, "
           "pad.buttons[1].pressed].join()",
           "Pad,2,6,17,true,false"}});
+    expect(
+        {{"var theirs = new Window({url: 'http://localhost/', html: `<script>var pad; Window.this.on("
+          "'gamepadconnected', e => { pad = e.data })</` + 'script>'}).document.globalThis; 1",
+          "1"}});
+    html::view& other = xwing::application::instance().open_windows().back()->view();
+    other.post_event(notice);
+    for (const bool has_keys : {false, true}) {
+        other.on_activate(has_keys);
+        settle();
+        EXPECT_EQ(eval("theirs.eval('pad.buttons[0].pressed')"), has_keys ? "true" : "false") << "of a stranger";
+    }
     pad->disconnected();
     expect({{"pad.connected + pad.id", "false"}});
 }
