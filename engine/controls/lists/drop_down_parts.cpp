@@ -3,6 +3,7 @@
 #include "controls/lists/options.h"
 #include "dom/document.h"
 #include "dom/markup.h"
+#include "dom/writers.h"
 #include "foundation/text_convert.h"
 #include "foundation/text_format.h"
 #include "graphics/font.h"
@@ -32,7 +33,7 @@ element* find_list(const element& e) {
     const tool::ustring& id = e.get_attribute(attr::popup);
     document* page = id.is_empty() ? nullptr : e.get_document();
     element* elsewhere = page ? page->find_by_id(id) : nullptr;
-    return elsewhere ? elsewhere : find_child(e, is_list);
+    return elsewhere && reaches(e, attr::popup, elsewhere) ? elsewhere : find_child(e, is_list);
 }
 
 tool::handle<element> make_part(int tag, const char16_t* role) {
