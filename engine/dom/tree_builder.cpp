@@ -226,13 +226,13 @@ bool tree_builder::is_in_other_page() const {
     });
 }
 
-// A page has one body. Others only bring what it doesn't say itself.
+// A page has one body. Others only bring what it doesn't say itself, and nothing when somebody puts a text into it.
 bool tree_builder::add_to_body(attribute_bag& attributes) {
     if (target_.is_document() && is_in_other_page()) return false;
     for (const open_element& one : open_) {
         if (one.node->tag != tag::body) continue;
         report_misplaced(tag::body);
-        add_attributes(*one.node, std::move(attributes));
+        if (one.node != &target_) add_attributes(*one.node, std::move(attributes));
         return true;
     }
     return false;

@@ -54,7 +54,8 @@ TEST(GivenMarkup, BringsNoHandlerOfThePage) {
     tests::script_page p(
         "<body><script>const ran = []; document.body.innerHTML = '<body onload=\"ran.push(1)\">x'</script>");
     p.settle(50);
-    p.expect({{"ran.length + document.body.textContent", "0x"}});
+    p.expect({{"ran.length + document.body.textContent", "0x"},
+              {"document.body.append('<body hidden for=\"#pay\">y'); document.body.outerHTML", "<body>xy</body>"}});
 }
 
 // It may be the whole of a letter, and become the whole content of the page.
