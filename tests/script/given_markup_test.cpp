@@ -627,6 +627,8 @@ TEST(GivenMarkup, StandsInForNothingOfTheProgram) {
     } rows[] = {
         {"<p id=at>x</p><select id=own size=2><option selected>4711</select><div></div>", "div",
          "<form><select name=s popup=own></select></form>", "click", "String(document.$('form').value.s)", "undefined"},
+        {"<p id=bar><button>Pay</button></p><div></div>", "div", "<button id=at type=menu menu='#bar'>x</button>",
+         "click", "String(document.$(':popup'))", "null"},
         {"<p id=at>x</p><input type=radio name=to class=own checked><div></div>", "div",
          "<input type=radio name=to checked>", "click", "document.$(':checked').className", "own"},
         {"<main tabindex=0 id=at>", "main",
