@@ -1,6 +1,7 @@
 #include "controls/basic/label.h"
 
 #include "dom/element_walker.h"
+#include "dom/writers.h"
 #include "view/events/event_way.h"
 #include "view/focus/focus.h"
 #include "view/input/mouse_buttons.h"
@@ -16,10 +17,13 @@ bool is_control(const element& e) {
     return role && role != ctl::no_role && role != label;
 }
 
-// The one that it names, or else the first that it holds.
+// The one that it names, or else the first that it holds; but what it says may be a text of somebody, with a field.
 tool::handle<element> find_target(const element& e) {
     const tool::ustring& wanted = e.get_attribute(attr::for_);
-    return wanted.is_empty() ? find_below(e, is_control) : e.find_nearest_by_id(wanted, true);
+    if (!wanted.is_empty()) return e.find_nearest_by_id(wanted, true);
+    element* const own =
+        find_below(e, [&](const element& one) { return is_control(one) && reaches(one, attr::id, &e); });
+    return own ? own : find_below(e, is_control);
 }
 
 // What is pressed there isn't the text.

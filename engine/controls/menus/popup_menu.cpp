@@ -36,7 +36,7 @@ int placement_of(const element& e) {
 
 tool::handle<element> popup_menu_ctl::find_popup(view& v, element& e) {
     if (popup_element_) return popup_element_;
-    if (element* own = e.select_first(u"popup,menu")) return own;
+    if (element* own = find_meant(e, e, u"popup,menu")) return own;
     static const int menu = attr::id_of_name("menu");
     const tool::ustring& selector = e.get_attribute(menu);
     if (!selector.is_empty() && e.get_document() && !is_in_editor(e)) {
