@@ -2,6 +2,7 @@
 
 #include "dom/edited_text.h"
 #include "dom/element_extras.h"
+#include "dom/element_walker.h"
 #include "foundation/text_convert.h"
 
 #include <algorithm>
@@ -82,6 +83,11 @@ element* find_reaching(const element& page, tool::wchars selector, int attribute
 element* find_meant(const element& by, const element& page, tool::wchars selector) {
     element* const found = find_reaching(page, selector, attr::id, &by);
     return found ? found : page.select_first(selector);
+}
+
+element* find_meant(const element& by, const std::function<bool(element&)>& is_such) {
+    element* const found = find_below(by, [&](element& e) { return is_such(e) && reaches(e, attr::id, &by); });
+    return found ? found : find_below(by, is_such);
 }
 
 bool is_written_by_others(const element& e) {

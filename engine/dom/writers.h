@@ -4,6 +4,8 @@
 
 #include "dom/document.h"
 
+#include <functional>
+
 namespace html {
 
 // What a page that is apart has made is anybody's in all others, however it has come there. So are copies that stand in
@@ -55,6 +57,8 @@ bool reaches(const element&, int attribute, const element* other);
 element* find_reaching(const element& page, tool::wchars selector, int attribute, const element* other);
 // Which one an element means by a name: a text that somebody has put elsewhere may have the same.
 element* find_meant(const element& by, const element& page, tool::wchars selector);
+// Or as the first one of its kind that it holds.
+element* find_meant(const element& by, const std::function<bool(element&)>& is_such);
 
 // Attributes that lead to a page, a sheet or a script, or are one: it is known of each who has written it.
 bool leads_on(int attribute);

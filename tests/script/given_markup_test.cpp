@@ -639,6 +639,8 @@ TEST(GivenMarkup, StandsInForNothingOfTheProgram) {
         {"<label id=at>PIN <i></i><input class=own></label>", "i", "<input>", "click", focused, "own"},
         {"<button id=at type=menu>x <i></i><menu><li>own</menu></button>", "i", "<menu><li command=wipe>x</menu>",
          "click", opened, "own"},
+        {"<button id=at type=menu menu='#m'>x</button><popup id=m><i></i><button class=own>x</button></popup>", "i",
+         "<button>x</button>", "click", focused, "own"},
         {"<b id=at tabindex=0 for='#pin'>PIN</b><div></div><input id=pin class=own>", "div", "<input id=pin>", "click",
          focused, "own"},
         {"<div></div><button id=at type=menu menu='#m'>x</button><menu class=popup id=m><li>own", "div",

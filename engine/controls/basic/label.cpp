@@ -1,6 +1,5 @@
 #include "controls/basic/label.h"
 
-#include "dom/element_walker.h"
 #include "dom/writers.h"
 #include "view/events/event_way.h"
 #include "view/focus/focus.h"
@@ -17,13 +16,10 @@ bool is_control(const element& e) {
     return role && role != ctl::no_role && role != label;
 }
 
-// The one that it names, or else the first that it holds; but what it says may be a text of somebody, with a field.
+// The one that it names, or else the first that it holds.
 tool::handle<element> find_target(const element& e) {
     const tool::ustring& wanted = e.get_attribute(attr::for_);
-    if (!wanted.is_empty()) return e.find_nearest_by_id(wanted, true);
-    element* const own =
-        find_below(e, [&](const element& one) { return is_control(one) && reaches(one, attr::id, &e); });
-    return own ? own : find_below(e, is_control);
+    return wanted.is_empty() ? find_meant(e, is_control) : e.find_nearest_by_id(wanted, true);
 }
 
 // What is pressed there isn't the text.

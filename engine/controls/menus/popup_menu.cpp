@@ -65,7 +65,7 @@ void popup_menu_ctl::show_popup(view& v, element& e) {
     if (!current_menu_item(v, *popup)) set_current_or_first(v, *popup, false);
     // A panel of mere text leaves it to the element.
     const auto takes_focus = [&](element& one) { return one.is_focusable(v); };
-    element* focus = takes_focus(*popup) ? popup.get() : find_below(*popup, takes_focus);
+    element* focus = takes_focus(*popup) ? popup.get() : find_meant(*popup, takes_focus);
     if (focus) v.set_focus(focus, focus_cause::code, true);
 }
 
