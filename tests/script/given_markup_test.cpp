@@ -203,6 +203,8 @@ TEST(GivenMarkup, NamesNoSheetsByRecords) {
     } rows[] = {
         {"div.append(<p {...record}/>)", "0"},
         {"div.append(document.createElement('p', record))", "0"},
+        {"const p = document.createElement('p'); Object.assign(p.attributes, record); div.append(p)", "0"},
+        {"const p = document.createElement('p'); p.attributes.styleset = record.styleset; div.append(p)", "1"},
         {"const Item = all => <p {...all}/>; div.append(<ul><Item {...record} id='x'/></ul>)", "0"},
         {"div.append(<p styleset={record.styleset}/>)", "1"},
         {"const Item = ({title, ...others}) => <p {...others}/>; div.append(<ul><Item id='x' "

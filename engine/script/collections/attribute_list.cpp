@@ -2,6 +2,7 @@
 
 #include "foundation/text_convert.h"
 #include "script/dom/iterators.h"
+#include "script/dom/new_nodes.h"
 #include "script/dom/wrapper_cache.h"
 #include "script/script_runtime.h"
 #include "style/declared_properties.h"
@@ -78,13 +79,19 @@ int delete_property(JSContext* context, JSValueConst list, JSAtom name) {
     return 1;
 }
 
+int set_property(JSContext* context, JSValueConst list, JSAtom name, JSValueConst value, JSValueConst, int flags) {
+    element* e = element_of(list);
+    if (!e || name == runtime::of(context)[name::length]) return 1;
+    if (JS_IsUndefined(value)) return delete_property(context, list, name);
+    const int id = id_of(context, name, true);
+    e->set_attribute(id, to_wstring(context, value), xcontext(context).view(),
+                     writer_of_attribute(flags & SCRIPT_NAME_IS_WRITTEN, id));
+    return 1;
+}
+
 int define_own_property(JSContext* context, JSValueConst list, JSAtom name, JSValueConst value, JSValueConst,
                         JSValueConst, int) {
-    element* e = element_of(list);
-    if (!e) return 1;
-    if (JS_IsUndefined(value)) return delete_property(context, list, name);
-    e->set_attribute(id_of(context, name, true), to_wstring(context, value), xcontext(context).view());
-    return 1;
+    return set_property(context, list, name, value, list, 0);
 }
 
 int has_property(JSContext* context, JSValueConst list, JSAtom name) {
@@ -95,7 +102,8 @@ int has_property(JSContext* context, JSValueConst list, JSAtom name) {
 constinit const JSClassExoticMethods hooks{.get_own_property = get_own_property,
                                            .delete_property = delete_property,
                                            .define_own_property = define_own_property,
-                                           .has_property = has_property};
+                                           .has_property = has_property,
+                                           .set_property = set_property};
 
 constinit const auto rows = members<self_or<"Element was deleted">>(
     tag("Element.AttributeList"), getter<count>("length", JS_PROP_CONFIGURABLE | JS_PROP_ENUMERABLE),

@@ -117,7 +117,7 @@ private:
 
     void add(const tool::ustring& name, tool::ustring text) {
         const int id = html::attr::id_of_name(name);
-        wanted_.set(id, std::move(text), writer_of_attribute(node_.attributes.get(), id));
+        wanted_.set(id, std::move(text), writer_of_attribute(script_is_written(node_.attributes.get()), id));
     }
 
     void use_function(const tool::ustring& name, const hvalue& function) {

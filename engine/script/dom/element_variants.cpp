@@ -67,10 +67,10 @@ tool::handle<html::element> new_element(int tag) {
     return made;
 }
 
-html::writer writer_of_attribute(JSValueConst all, int attribute) {
+html::writer writer_of_attribute(bool is_written, int attribute) {
     static const int srcdoc = html::attr::id_of_name("srcdoc");
     const bool is_programs = html::leads_on(attribute) && attribute != html::attr::styleset && attribute != srcdoc;
-    return is_programs || script_is_written(all) ? html::writer::program : html::writer::anybody;
+    return is_programs || is_written ? html::writer::program : html::writer::anybody;
 }
 
 }  // namespace qjs
