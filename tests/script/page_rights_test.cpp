@@ -377,6 +377,16 @@ TEST(PageRights, AreTheirsForWhatTheyPutOff) {
     platform::set_system(nullptr);
 }
 
+// Who edits one as a source saves the same mark.
+TEST(PageRights, OfSavedLettersStaySoInAnEditor) {
+    tests::script_page p("<htmlarea></htmlarea>");
+    p.settle(10);
+    p.eval("const editor = document.$('htmlarea').htmlarea, mark = '<!-- saved from url=(0014)about:internet -->\\n'");
+    p.expect(
+        {{"editor.load(mark + '<p>x', 'letter.html'), editor.sourceToContent(...editor.contentToSource())", "true"},
+         {"editor.contentToSource()[0].startsWith(mark)", "true"}});
+}
+
 // What a program has copied itself comes back whole. A letter would write over it, or show what it likes.
 TEST(PageRights, BringNoLooksIntoDrafts) {
     tests::script_page p(

@@ -27,15 +27,11 @@ tool::string address_in(const element& e, const tool::value& given) {
 // Of the source. A text that begins with the sheet of a mail begins its body, or that would be the sheet of the page
 // which is read again.
 tool::ustring beginning_of(const element& e) {
-    if (const document* page = page_of(e)) return doctype_of(*page);
+    if (const document* page = page_of(e)) return beginning_to_save(*page);
     return e.first_element() && is_head_part(*e.first_element()) ? u"<body>" : u"";
 }
 
-tool::string whole_markup(const element& e) {
-    const document* page = page_of(e);
-    const tool::ustring beginning = page ? beginning_to_save(*page) : beginning_of(e);
-    return tool::utf8::from_wchars(beginning + inner_markup(e));
-}
+tool::string whole_markup(const element& e) { return tool::utf8::from_wchars(beginning_of(e) + inner_markup(e)); }
 
 }  // namespace
 
