@@ -34,7 +34,7 @@ sheet_parser::sheet_parser(style_bag& bag, document* owner, const sheet_source& 
       source_(source),
       lexer_(text, source.url, source.line),
       declarations_(lexer_, source.url, &bag),
-      within_(owner ? owner->place_of_sheet(source.origin_key) : 0),
+      within_(owner ? owner->text_of_sheet(source.origin_key) : 0),
       condition_(source.condition),
       inner_text_left_((1 << 20) + 4 * int64_t(text.length())) {
     source_.origin_key += 'A';

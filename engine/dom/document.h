@@ -76,8 +76,8 @@ public:
     // ---- view/document_sheets.cpp
     doc_style_bag& styles() const;  // made when the first sheet or style needs it
     style_bag* find_style_set(const tool::string& name) const;
-    // The uid of the element within which a sheet counts, by the key of its place; 0 for all of the page.
-    int place_of_sheet(tool::chars key) const;
+    // The text in which a sheet counts, by the key of its place; 0 for all of the page.
+    int text_of_sheet(tool::chars key) const;
     // A STYLE or LINK has come, changed or gone, and the page looks accordingly.
     void style_element_changed(element&);
     void forget_style_element(element&);  // whose sheet goes, while it may stay

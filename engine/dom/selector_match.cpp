@@ -8,6 +8,7 @@
 #include "dom/field_states.h"
 #include "dom/made_elements.h"
 #include "dom/selector_answers.h"
+#include "dom/writers.h"
 #include "foundation/patience.h"
 #include "foundation/text_convert.h"
 #include "style/ancestor_names.h"
@@ -197,16 +198,11 @@ bool matches_test(const element& e, const selector_test& test, const selector_se
     return matches_position(test.place, find_place(e, test, s, matches));
 }
 
-// Others like it, elsewhere, have other styles.
-bool is_within(const element& e, const selector_search& s) {
-    if (s.leaves_notes) e.note_position_dependency();
-    const element* above = e.parent_in_view();
-    while (above && above->uid() != s.within) above = above->parent_in_view();
-    return above;
-}
-
 bool matches_compound(const element& tested, const style_def& c, const selector_search& s) {
-    if (s.within && !is_within(tested, s)) return false;
+    if (s.within) {
+        if (s.leaves_notes) tested.note_position_dependency();  // others like it, elsewhere, have other styles
+        if (!is_in_text(&tested, s.within)) return false;
+    }
     if (&tested == s.unnamed && (c.tag > 0 || !c.id.is_empty() || !c.attribute_tests.is_empty())) return false;
     const element* e = &tested;
     unsigned kind = e->pseudo_kind();

@@ -60,17 +60,17 @@ uint16_t number_of_text_in(const element& target) {
     return number == target.written_by.text ? number_of_text(is_strangers) : number;
 }
 
-const element* place_of_text(const element& e) {
-    const element* at = &e;
-    while (at && is_quoted(*at) && at->written_by.text == e.written_by.text) at = at->parent();
-    return at == &e ? nullptr : at;
+// Also what rules and layout have made there, and what scripts have put into it. A menu that opens above it stands
+// elsewhere.
+bool is_in_text(const element* e, int text) {
+    while (e && text_of(*e) != text) e = e->pseudo_kind() || e->is_made_for_layout() ? e->owner() : e->parent();
+    return e;
 }
 
 bool reaches(const element& e, int attribute, const element* other) {
     if (is_in_editor(e)) return false;
     if (!is_quoted(e)) return !is_from_anybody(e, attribute) && !is_from_anybody(e, attr::command);
-    const element* place = place_of_text(e);
-    return place && other && other->is_descendant_of(*place);
+    return is_in_text(other, text_of(e));
 }
 
 element* find_reaching(const element& page, tool::wchars selector, int attribute, const element* other) {

@@ -30,8 +30,10 @@ inline bool is_quoted(const element& e) { return e.written_by.text || is_of_othe
 // 32,767 texts they come again. Scripts of strangers, who could bring that about, have others.
 uint16_t number_of_text(bool is_strangers, int known = 0);
 uint16_t number_of_text_in(const element& target);  // another one than that of the text around it
-// The element that somebody has put that text into; null for what is the page's own.
-const element* place_of_text(const element&);
+// The number of the text that has brought it; 0 for what is the page's own. All that comes from pages apart counts as
+// one.
+inline int text_of(const element& e) { return e.written_by.text ? e.written_by.text : is_of_other_page(e) ? -1 : 0; }
+bool is_in_text(const element*, int text);
 // As the page's own markup has it, and nobody else.
 inline bool is_of_page(const element& e, const attribute_item& a) {
     return a.written_by == writer::page && !is_of_other_page(e);
@@ -51,7 +53,7 @@ inline bool is_written_as_script(int tag) { return tag == tag::reactor || tag ==
 inline bool is_in_braces(tool::wchars text) { return text.starts_with(u"{") && text.ends_with(u"}"); }
 
 // Whether the attribute lets the element act on the other one though nobody has clicked: on what a slider fills, or on
-// where people press a key. What anybody may have written does so only where that was put.
+// where people press a key. What anybody may have written does so only within the same text.
 bool reaches(const element&, int attribute, const element* other);
 // The first that does, of those that the selector names.
 element* find_reaching(const element& page, tool::wchars selector, int attribute, const element* other);

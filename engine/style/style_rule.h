@@ -104,7 +104,7 @@ public:
     int sequence = 0;
     int level = 0;
     int layer = 0;   // from 1; rules without one come after all of them
-    int within = 0;  // the uid of the element below which they count alone, with all that they name
+    int within = 0;  // the text in which they count alone, with all that they name (dom/writers.h)
     tool::handle<const media_query> condition;
     tool::handle<style_prop_list> declarations;
 

@@ -86,16 +86,17 @@ style_bag* document::find_style_set(const tool::string& name) const {
     return set.get();
 }
 
-// What a text brings that somebody has put into an element is for that one. It would read the others by its selectors.
-int document::place_of_sheet(tool::chars key) const {
+// What a text brings that somebody has put into an element is for that text. It would read others by its selectors.
+// Only one that is the body itself, or a part of the head, styles the page.
+int document::text_of_sheet(tool::chars key) const {
     const auto is_from = [&](const tool::weak_handle<element>& one) {
         return one.get() && key.starts_with(one.get()->extras_if_any()->sheet_key);
     };
-    const auto& sheets = tables_->sheet_elements;
-    const auto found = std::ranges::find_if(sheets, is_from);
-    const element* place = found == sheets.end() ? nullptr : place_of_text(*found->get());
-    const bool is_part = place && !place->is_document() && place->tag != tag::head && place->tag != tag::body;
-    return is_part ? place->uid() : 0;
+    const auto found = std::ranges::find_if(tables_->sheet_elements, is_from);
+    const element* at = found == tables_->sheet_elements.end() ? nullptr : found->get();
+    const int text = at ? text_of(*at) : 0;
+    while (at && text_of(*at) == text) at = at->parent();
+    return !at || at->is_document() || at->tag == tag::head || at->tag == tag::body ? 0 : text;
 }
 
 void document::style_element_changed(element& e) {

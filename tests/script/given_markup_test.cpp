@@ -101,6 +101,15 @@ TEST(GivenMarkup, StylesOnlyWhatStandsWhereItWasPut) {
                 {"main:has(.b) { width: 27px } .b { & { width: 27px } }", "BI"},
                 {"@media all { .b { width: 27px } } @supports (color: red) { u { width: 27px } }", "BI"},
                 {"@set s { .b { width: 27px } } @const w: 27px; .b { width: @w }", ""}};
+    // Other texts in the same list are none of its business, nor are menus that open above it.
+    tests::script_page list("<body><main></main><menu class=popup><li class=b>x");
+    list.eval(
+        "const main = document.$('main'), put = text => { main.append(text + '<p><i class=b>x</i></p>') };"
+        "put('<p><i class=b>x</i></p>'), put('<style>.b { width: 27px; display: inline-block }</style>'), put('');"
+        "document.$('menu').popupFor?.(main.$('p')), main.$$('p')[1].popup(document.$('menu'))");
+    list.settle(20);
+    list.expect({{"document.$$('.b').map(e => e.clientWidth == 27).join()", "false,false,true,false,false"}});
+
     constexpr const char* styled =
         "document.$$('*').filter(e => e.clientWidth == 27).map(e => e.tag.toUpperCase()).join('')";
     for (const auto& row : rows) {
@@ -133,7 +142,7 @@ TEST(GivenMarkup, IsStillStyled) {
          {"div.innerHTML = `<style>* { context-menu: url(x.html) }</style><p style='context-menu: url(x.html)'>x</p>"
           "<p style='--x: url(x.html); context-menu: var(--x)'>x</p><b style='context-menu: selector(#m)'>x</b>`; "
           "div.$$('p, b').map(e => getComputedStyle(e).contextMenu).join()",
-          ",,#m"}});
+          ",,"}});
     // Texts that are put into a style are no better.
     for (const char* way : {"own.setAttribute('style', text)", "own.style.cssText = text", "own.style = text"}) {
         p.eval((std::string(
