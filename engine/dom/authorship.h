@@ -13,10 +13,11 @@ enum class writer : uint8_t { page, program, anybody };
 struct authorship {
     // Pages may be apart from all others. What comes into one of them belongs there, and what others have of it, as
     // copies, does so in part.
-    enum class page : uint8_t { any, partly_apart, apart } made_in = page::any;
-    bool has_text_of_page = false;  // as the page's own markup says it: nobody has changed it
+    enum class page : uint8_t { any, partly_apart, apart } made_in : 2 = page::any;
+    bool has_text_of_page : 1 = false;  // as the page's own markup says it: nobody has changed it
     // The number of the text that has brought it, or a copy of it, which somebody has put into the page. None for 0.
-    uint16_t text = 0;
+    static constexpr uint32_t most_texts = (1u << 29) - 1;
+    uint32_t text : 29 = 0;
 
     authorship of_copy() const {
         authorship copy = *this;

@@ -74,7 +74,7 @@ tree_builder::tree_builder(element& target, tool::bytes data, const markup_sourc
       in_(data, source),
       tokens_(in_, document_),
       is_of_page_(source.is_of_page && (target.is_document() || !is_saved_mail(data))),
-      text_(is_of_page_ ? uint16_t(0) : number_of_text_in(target)),
+      text_(is_of_page_ ? 0 : number_of_text()),
       in_prolog_(target.is_document()),
       outer_depth_(target.nesting()) {
     open_.push({&target});
@@ -153,7 +153,7 @@ bool tree_builder::read_attributes(attribute_bag* attributes, bool& is_empty) {
             tool::wchars number = value.to_slice().skip(name_of_others.size()).trim();
             int known = 0;
             tool::parse_int(number, known);
-            given_in_ = number_of_text(false, known);
+            given_in_ = number_of_text(uint32_t(known));
             continue;
         }
         // <p.note class=first> has both.
@@ -329,7 +329,7 @@ element& tree_builder::add_text_element(tool::wchars characters) {
 
 // ---- what is open
 
-element& tree_builder::open(int tag, attribute_bag attributes, uint16_t given_in, bool is_implied) {
+element& tree_builder::open(int tag, attribute_bag attributes, uint32_t given_in, bool is_implied) {
     if (open_.size() > 1 && outer_depth_ + open_.size() >= element::greatest_depth) close();
     tool::handle<element> fresh = new element(tag);
     element& opened = *fresh;

@@ -44,7 +44,7 @@ private:
     void add_before_table(tool::handle<node>);
     element& add_text_element(tool::wchars);
 
-    element& open(int tag, attribute_bag = {}, uint16_t given_in = 0, bool is_implied = false);
+    element& open(int tag, attribute_bag = {}, uint32_t given_in = 0, bool is_implied = false);
     void close();
     void leave_head();
     void close_down_to(int count, bool has_end_tag = true);
@@ -74,8 +74,8 @@ private:
     istream in_;
     markup_tokenizer tokens_;
     const bool is_of_page_;  // else it brings no scripts
-    const uint16_t text_;    // authorship::text of all that it brings
-    uint16_t given_in_ = 0;  // … of the tag that was read last, which a saved page has of others
+    const uint32_t text_;    // authorship::text of all that it brings
+    uint32_t given_in_ = 0;  // … of the tag that was read last, which a saved page has of others
     int index_ = -1;
     bool in_prolog_;
     const int outer_depth_;                              // of what the target stands in

@@ -41,23 +41,10 @@ bool is_given_sheet(const element& e) {
     return is_sheet && has_text_of_others(e);
 }
 
-uint16_t number_of_text(bool is_strangers, int known) {
-    constexpr int half = 1 << 15;
-    static thread_local int last[2] = {};
-    if (const int number = uint16_t(known)) {
-        int& others = last[number >= half];
-        others = std::max(others, number % half);
-        return uint16_t(number);
-    }
-    int& own = last[is_strangers];
-    own = own % (half - 1) + 1;
-    return uint16_t(is_strangers ? half + own : own);
-}
-
-uint16_t number_of_text_in(const element& target) {
-    const bool is_strangers = target.written_by.made_in == authorship::page::apart;
-    const uint16_t number = number_of_text(is_strangers);
-    return number == target.written_by.text ? number_of_text(is_strangers) : number;
+uint32_t number_of_text(uint32_t known) {
+    static thread_local uint32_t last = 0;
+    if (known && known < authorship::most_texts) return last = std::max(last, known), known;
+    return last = last % authorship::most_texts + 1;
 }
 
 // Also what rules and layout have made there, and what scripts have put into it. A menu that opens above it stands

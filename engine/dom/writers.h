@@ -26,13 +26,13 @@ bool is_from_anybody(const element&);
 // Anybody may have written the element itself, with what it says and holds: scripts, sheets and components are no
 // programs then.
 inline bool is_quoted(const element& e) { return e.written_by.text || is_of_other_page(e); }
-// Each text that somebody puts into a page has a number of its own, also beside those that a saved page brings. After
-// 32,767 texts they come again. Scripts of strangers, who could bring that about, have others.
-uint16_t number_of_text(bool is_strangers, int known = 0);
-uint16_t number_of_text_in(const element& target);  // another one than that of the text around it
+// Each text that somebody puts into a page has a number of its own, also beside those that a saved page brings.
+uint32_t number_of_text(uint32_t known = 0);
 // The number of the text that has brought it; 0 for what is the page's own. All that comes from pages apart counts as
 // one.
-inline int text_of(const element& e) { return e.written_by.text ? e.written_by.text : is_of_other_page(e) ? -1 : 0; }
+inline int text_of(const element& e) {
+    return e.written_by.text ? int(e.written_by.text) : is_of_other_page(e) ? -1 : 0;
+}
 bool is_in_text(const element*, int text);
 // As the page's own markup has it, and nobody else.
 inline bool is_of_page(const element& e, const attribute_item& a) {
