@@ -10,12 +10,12 @@ namespace html {
 
 using id = css_property_id;
 
-namespace {
-
-bool is_program(int property) {
+bool names_program(int property) {
     constexpr int all[] = {int(id::prototype), int(id::aspect), int(id::behavior), int(id::context_menu)};
     return std::ranges::count(all, property);
 }
+
+namespace {
 
 bool leave_out_frame_settings(style_prop_list& list) {
     static const int all[] = {attr::sandbox, attr::id_of_name("content-style"), attr::id_of_name("debug-mode")};
@@ -40,7 +40,7 @@ bool leave_out(tool::array<declaration>& all, bool keeps_harmless) {
     bool any = false;
     for (int i = all.size(); i-- > 0;) {
         const int property = all[i].property;
-        if (!is_program(property)) continue;
+        if (!names_program(property)) continue;
         tool::array<tool::value> names(all[i].value.style_items());
         const auto is_unwanted = [&](const tool::value& n) { return !keeps_harmless || !is_harmless(property, n); };
         if (!names.remove_if(is_unwanted)) continue;
@@ -61,7 +61,7 @@ bool leave_out(style_prop_list& list, bool keeps_harmless) {
 }  // namespace
 
 bool is_program_text(int property, tool::wchars text) {
-    if (property >= 0) return is_program(property);
+    if (property >= 0) return names_program(property);
     const auto read = tool::make_handle<style_prop_list>();
     parse_style_declarations(*read, nullptr, {}, text);
     return leave_out_frame_settings(*read);

@@ -6,6 +6,7 @@
 
 namespace html {
 
+bool names_program(int property);
 // As keep_text() has it: variables and settings have no property of their own, and stand in the text with their names.
 bool is_program_text(int property, tool::wchars text);
 // Takes them out of a text that isn't the page's own.

@@ -15,7 +15,8 @@
 namespace {
 
 constexpr const char* page =
-    "<head><style>.card { prototype: Card }</style></head><body><div></div><p id=own style='prototype: Card'>own</p>"
+    "<head><style>.card { prototype: Card } .chosen { prototype: var(--own) }</style></head><body><div></div><p id=own "
+    "style='prototype: Card'>own</p>"
     "<script>const ran = [], note = () => { ran.push('a function') }, div = document.$('div');"
     "class Card extends Element { componentDidMount() { ran.push('a class') } }</script>";
 
@@ -40,6 +41,7 @@ TEST(GivenMarkup, RunsNothing) {
                  "<script>note()</script><p onclick='note()'>x</p>",
                  "<reactor type=b title='{note()}'>{note()}</reactor>",
                  "<b style='behavior: reactor' title='{note()}'>x</b>",
+                 "<p class=chosen style='--own: Card'>x</p>",
              }) {
             p.eval("ran.length = 0; div.innerHTML = '<p>before</p>'");
             p.eval((std::string("{ const markup = `") + markup + "`; " + way + " }").c_str());
@@ -228,6 +230,10 @@ TEST(GivenMarkup, NamesNoSheetsByRecords) {
         p.settle(20);
         EXPECT_EQ(p.eval("ran.length"), row.ran) << row.way;
     }
+    tests::script_page printing("<div></div>");
+    printing.eval("document.$('div').append(<frame type='pager' {...JSON.parse('{\"page-template\": \"x.html\"}')}/>)");
+    EXPECT_TRUE(
+        is_from_anybody(*printing.view->root()->select_first(u"frame"), html::attr::id_of_name("page-template")));
     std::filesystem::remove(sheet.substr(7));
 }
 
@@ -311,7 +317,8 @@ TEST(GivenMarkup, FramesStrangers) {
     const char* beside = "<iframe src='file://" SOURCE_FOLDER "/tests/debugger/page.html'></iframe>";
     EXPECT_EQ(sees_window(beside), "false");
     // Programs load them again, by the address that they read there.
-    for (const char* again : {"f.src = f.src", "f.setAttribute('src', f.src)", "f.frame.loadFile(f.frame.url)"}) {
+    for (const char* again : {"f.src = f.src", "f.setAttribute('src', f.src)", "f.frame.loadFile(f.frame.url)",
+                              "f.value = f.src + '?a name that is shown'"}) {
         p.eval((std::string("{ const f = div.$('iframe'); ") + again + " }").c_str());
         p.settle();
         p.expect({{"!!div.$('iframe').frame.document.globalThis.eval('document.parentElement')", "false"}});

@@ -137,9 +137,11 @@ bool frame_ctl::get_value(view&, element& e, tool::value& value) {
 bool frame_ctl::set_value(view& v, element& e, const tool::value& value) {
     if (value.is_string()) {
         const tool::string address = tool::url::combine(e.base_url(), value.to_string_utf8());
-        // Where somebody's text frames a page, that is still its author's when a program loads it again.
+        // Where somebody's text frames a page, that is still its author's when a program loads it again. Those who set
+        // a value by a name may not know that they have found such a frame.
         const document* page = is_from_anybody(e, attr::src) ? page_of(e) : nullptr;
-        load_into(v, e, address, nullptr, page && !is_trusted(page) && page->url().source == address);
+        const bool is_theirs = page && !is_trusted(page) && page->url().source == address;
+        load_into(v, e, address, nullptr, is_theirs || is_quoted(e));
     } else if (const tool::bytes markup = value.get_bytes(); !markup.is_empty()) {
         show_markup(v, e, markup, e.get_document()->url().source);
     }

@@ -1,3 +1,4 @@
+#include "css/program_declarations.h"
 #include "css/values/property_rule.h"
 #include "css/values/shorthands.h"
 #include "css/values/value_evaluation.h"
@@ -85,12 +86,13 @@ bool is_foreign(int property, const value& v) {
     }
 }
 
-// A calc() of theirs is a length. Only for "line-height" may it be a number.
-bool takes_lengths(int property) {
-    if (property == int(css_property_id::line_height)) return false;
-    if (rule_of(property).length) return true;
+// Only for "line-height" may a calc() be a number where lengths are meant.
+asked_value value_for(int property) {
+    if (names_program(property)) return asked_value::program;
+    if (property == int(css_property_id::line_height)) return asked_value::number;
     const tool::slice<css_property_id> parts = longhands_of(property);
-    return !parts.is_empty() && rule_of(int(parts[0])).length;
+    const bool is_length = rule_of(property).length || (!parts.is_empty() && rule_of(int(parts[0])).length);
+    return is_length ? asked_value::length : asked_value::number;
 }
 
 }  // namespace
@@ -109,7 +111,7 @@ bool style::apply_property(element_context& context, int property, tool::slice<v
     declared_list evaluated;
     bool makes_sense = true;
     if (std::any_of(items.begin(), items.end(), needs_evaluation)) {
-        makes_sense = evaluate_declaration(items, list_kind, takes_lengths(property), context, evaluated);
+        makes_sense = evaluate_declaration(items, list_kind, value_for(property), context, evaluated);
         items = evaluated.items;
         list_kind = evaluated.kind;
     }

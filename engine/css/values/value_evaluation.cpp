@@ -20,7 +20,7 @@ bool is_separated(const value& v) {
 
 class evaluation {
 public:
-    evaluation(element_context& context, bool of_lengths) : context_(context), of_lengths_(of_lengths) {}
+    evaluation(element_context& context, asked_value what) : context_(context), what_(what) {}
 
     value run(const value& v) {
         if (!needs_evaluation(v)) return v;
@@ -59,7 +59,7 @@ private:
     value number(const value& v) {
         const auto* expression = tool::as<tool::eval::expression>(v.get_resource());
         if (misses_variable(*expression)) return fail();
-        const auto evaluate = of_lengths_ ? evaluate_length : evaluate_number;
+        const auto evaluate = what_ == asked_value::length ? evaluate_length : evaluate_number;
         const value n =
             context_.view() ? evaluate(*expression, *context_.view(), context_.element(), context_.style()) : value();
         return n.is_defined() ? n : v;
@@ -113,7 +113,7 @@ private:
     value variable(const tool::ustring& name, const value& fallback) {
         const int id = attr::id_of_name(name);
         value found;
-        if (!names_.contains(id) && find_variable(id, found)) {
+        if (what_ != asked_value::program && !names_.contains(id) && find_variable(id, found)) {
             bool failed_before = std::exchange(failed_, false);
             names_.push(id);
             value result = run(found);
@@ -135,7 +135,7 @@ private:
     }
 
     element_context& context_;
-    const bool of_lengths_;
+    const asked_value what_;
     tool::array<int> names_;  // of the variables that are being resolved
     int depth_ = 0, items_ = 0;
     bool failed_ = false;
@@ -198,11 +198,13 @@ bool needs_evaluation(const value& v) {
     return v.is(value::kind::array) && std::any_of(v.style_items().begin(), v.style_items().end(), needs_evaluation);
 }
 
-value evaluate_value(const value& v, element_context& context) { return evaluation(context, false).run(v); }
+value evaluate_value(const value& v, element_context& context) {
+    return evaluation(context, asked_value::number).run(v);
+}
 
-bool evaluate_declaration(tool::slice<value> items, uint32_t list_kind, bool of_lengths, element_context& context,
+bool evaluate_declaration(tool::slice<value> items, uint32_t list_kind, asked_value what, element_context& context,
                           declared_list& out) {
-    evaluation all(context, of_lengths);
+    evaluation all(context, what);
     value evaluated = all.run(value::make_array(items, list_kind));
     if (all.has_failed() || !evaluated.size()) return false;
     bool regroups = std::any_of(evaluated.style_items().begin(), evaluated.style_items().end(), [&](const value& item) {

@@ -68,9 +68,9 @@ tool::handle<html::element> new_element(int tag) {
 }
 
 html::writer writer_of_attribute(bool is_written, int attribute) {
-    static const int srcdoc = html::attr::id_of_name("srcdoc");
-    const bool is_programs = html::leads_on(attribute) && attribute != html::attr::styleset && attribute != srcdoc;
-    return is_programs || is_written ? html::writer::program : html::writer::anybody;
+    static const int action = html::attr::id_of_name("action");
+    const bool is_address = attribute == html::attr::src || attribute == html::attr::href || attribute == action;
+    return is_address || is_written ? html::writer::program : html::writer::anybody;
 }
 
 }  // namespace qjs
