@@ -4,7 +4,6 @@
 #include "dom/element_extras.h"
 #include "dom/page_changes.h"
 #include "dom/standstill.h"
-#include "dom/writers.h"
 #include "foundation/flag_text.h"
 #include "foundation/patience.h"
 #include "foundation/text_convert.h"
@@ -154,7 +153,6 @@ void element::attribute_changed(int id, tool::wchars before, html::view* v) {
 
 bool element::set_attribute(int id, tool::ustring value, html::view* v, writer who) {
     tool::ustring before = get_attribute(id);
-    if (who == writer::program) who = writer_of_change(*this, id, value);
     if (!attributes_.set(id, value, who)) return false;
     standstill::element_changed();
     if (id == attr::style && extras_) extras_->runtime_style = nullptr;

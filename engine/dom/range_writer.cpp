@@ -122,6 +122,8 @@ public:
         const element* e = n.as_element();
         if (!e) return n.is_text() ? write_text(part_of(n, l)) : void();
         if (!e->is_visible(view_)) return;
+        // Frames may be unseen, and show what their author has no part in.
+        if (e->is_document() && !is_editor(*e->parent())) return;
         if (e->tag == tag::br) return write_break();
         if (e->tag == tag::img) return write_text(e->get_attribute(attr::alt));
 
@@ -143,7 +145,6 @@ public:
     void write_content(const element& e, const limits& l) {
         collapses_ = const_cast<element&>(e).used_style(view_).collapses_white_space();
         visit_children(e, l, [this](const node& child, const limits& inner) { write(child, inner); });
-        if (const document* page = e.has_children() ? nullptr : readable_page_in(e)) write(*page, {});
     }
 
     tool::ustring take() {

@@ -3,7 +3,6 @@
 #include "dom/edited_text.h"
 #include "dom/element_extras.h"
 #include "dom/element_walker.h"
-#include "foundation/text_convert.h"
 
 #include <algorithm>
 
@@ -21,19 +20,10 @@ bool leads_on(int attribute) {
     return std::ranges::count(all, attribute);
 }
 
-writer writer_of_change(const element& e, int attribute, tool::wchars value) {
-    const bool may_be_read_whole = attribute == attr::href || attribute == attr::src;
-    const attribute_item* before = may_be_read_whole ? e.attributes().find(attribute) : nullptr;
-    if (!before || before->written_by != writer::anybody) return writer::program;
-    const tool::string address = tool::utf8::from_wchars(value.trim());
-    return tool::url::combine(e.base_url(), address) == e.get_url_attribute(attribute) ? writer::anybody
-                                                                                       : writer::program;
-}
-
 // A page itself leads nowhere, whatever a text has added to its root.
 bool is_from_anybody(const element& e) {
     const auto is_theirs = [](const attribute_item& a) { return a.written_by == writer::anybody && leads_on(a.id); };
-    return !e.is_document() && (is_of_other_page(e) || std::ranges::any_of(e.attributes().items(), is_theirs));
+    return !e.is_document() && (is_quoted(e) || std::ranges::any_of(e.attributes().items(), is_theirs));
 }
 
 bool is_given_sheet(const element& e) {

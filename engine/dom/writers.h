@@ -17,15 +17,17 @@ inline bool is_of_other_page(const element& e) {
     return (around ? around->written_by.made_in : e.written_by.made_in) != page::apart;
 }
 
+// Anybody may have written the element itself, with what it says and holds: scripts, sheets and components are no
+// programs then.
+inline bool is_quoted(const element& e) { return e.written_by.text || is_of_other_page(e); }
+// Anybody may have said that.
 inline bool is_from_anybody(const element& e, int attribute) {
     const attribute_item* item = e.attributes().find(attribute);
     return (item && item->written_by == writer::anybody) || is_of_other_page(e);
 }
-// Anybody may have said where it leads, or what it shows.
+// Anybody may have said where it leads, or what it shows. What a script says later to an element of a text is as good:
+// it may have found another one than it meant.
 bool is_from_anybody(const element&);
-// Anybody may have written the element itself, with what it says and holds: scripts, sheets and components are no
-// programs then.
-inline bool is_quoted(const element& e) { return e.written_by.text || is_of_other_page(e); }
 // Each text that somebody puts into a page has a number of its own, also beside those that a saved page brings.
 uint32_t number_of_text(uint32_t known = 0);
 // The number of the text that has brought it; 0 for what is the page's own. All that comes from pages apart counts as
@@ -64,9 +66,6 @@ element* find_meant(const element& by, const std::function<bool(element&)>& is_s
 
 // Attributes that lead to a page, a sheet or a script, or are one: it is known of each who has written it.
 bool leads_on(int attribute);
-
-// Of what a script sets. It may have read it there, as a whole address: whoever gives that back has written nothing.
-writer writer_of_change(const element&, int attribute, tool::wchars value);
 
 // Not the page itself has written the element, or something that it says.
 bool is_written_by_others(const element&);

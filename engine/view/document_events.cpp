@@ -90,7 +90,7 @@ bool load_into(view& view, element& receiver, const tool::string& address, eleme
     tool::handle<request> r = new request(address, request::data_type::html);
     r->initiator = &receiver;
     r->cause = cause;
-    r->is_of_given_text = is_of_given_text;
+    r->is_of_given_text = is_of_given_text || is_quoted(receiver);
     (receiver.view() ? *receiver.view() : view).issue_request(r);  // the frame may stand around the link's page
     return true;
 }

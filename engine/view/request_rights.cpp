@@ -78,7 +78,8 @@ bool is_anybodys_link(const element& e, const request& r) {
     // People lead there themselves. What a frame shows may have been sent to the program's server by anybody.
     const bool is_followed = e.tag == tag::a || e.tag == tag::area || e.tag == tag::form;
     if (wanted.is_remote() && (is_followed || !may_bring_programs(*page, r.url))) return false;
-    return is_of_other_page(e) || !lies_beside(*page, r.url);
+    const bool is_page = wanted.is_remote() || is_called_so(r);  // hosts have pages and data of others by any name
+    return is_of_other_page(e) || !is_page || !lies_beside(*page, r.url);
 }
 
 }  // namespace

@@ -61,7 +61,7 @@ void wait_for(request& r) {
 // Players know many more kinds of addresses: those of cameras, and of the screen. Nobody means what the program has
 // open.
 static bool may_name_anything(const element& e, const request& r) {
-    const auto is_theirs = [](const element& one) { return is_quoted(one) || is_from_anybody(one); };
+    const auto is_theirs = [](const element& one) { return is_from_anybody(one); };
     const bool is_own = !r.asked_by || (r.asked_by->is_trusted && r.asked_by->server.is_empty());
     return is_own && tool::url(r.url).scheme != "fd" && !is_theirs(e) && !find_below(e, is_theirs);
 }

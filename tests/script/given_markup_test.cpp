@@ -2,6 +2,7 @@
 #include "dom/document.h"
 #include "dom/markup.h"
 #include "dom/page_changes.h"
+#include "dom/range_writer.h"
 #include "dom/writers.h"
 #include "tests/net/served_pages.h"
 #include "tests/script/script_page.h"
@@ -300,7 +301,7 @@ TEST(GivenMarkup, NamesNoScriptsInASheetOfThePage) {
     }
 }
 
-// Its frames have no part in the page's rights, unless a script says what they show.
+// Its frames have no part in the page's rights, whoever says what they show.
 TEST(GivenMarkup, FramesStrangers) {
     tests::script_page p(page);
     p.settle();
@@ -332,8 +333,12 @@ TEST(GivenMarkup, FramesStrangers) {
     }
     // What the program fills the frame with stays, though its own address was still to be loaded.
     EXPECT_EQ(sees_window("<iframe src='file://" SOURCE_FOLDER "/tests/debugger/page.html'></iframe>",
-                          "div.$('iframe').frame.loadHtml('<script>1</' + 'script>')"),
-              "true");
+                          "div.$('iframe').frame.loadHtml('<p id=own><script>1</' + 'script>')"),
+              "false");
+    p.expect({{"!!div.$('iframe').frame.document.$('#own')", "true"}});
+    // Nor does anybody who copies the text around it mean that.
+    const html::element* around = p.view->root()->select_first(u"div");
+    EXPECT_EQ(range_text(*p.view, around->start_position(), around->end_position()), u"");
     p.eval("div.innerHTML = `<frame type=pager src='file://" SOURCE_FOLDER
            "/tests/debugger/page.html'></frame>`;"
            "const pager = div.$('frame').pager; pager.loadFile(null)");
@@ -347,14 +352,6 @@ TEST(GivenMarkup, FramesStrangers) {
         p.settle();
         p.expect({{"!div.$('iframe').frame.document.globalThis.eval('document.parentElement')",
                    record[0] == 'J' ? "true" : "false"}});
-    }
-    // One that shows mails may have taken it for its own frame.
-    for (const char* shows_mails : {"false", "true"}) {
-        p.eval((std::string("if (") + shows_mails + ") document.body.append(<iframe sandbox/>);" +
-                "div.innerHTML = '<iframe>'; div.$('iframe').frame.loadHtml('<script>1</' + 'script>')")
-                   .c_str());
-        p.settle();
-        p.expect({{"!div.$('iframe').frame.document.globalThis.eval('document.parentElement')", shows_mails}});
     }
 }
 

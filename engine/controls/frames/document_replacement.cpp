@@ -4,7 +4,6 @@
 #include "dom/attributes.h"
 #include "dom/edited_text.h"
 #include "dom/element_extras.h"
-#include "dom/element_walker.h"
 #include "dom/page_changes.h"
 #include "foundation/text_convert.h"
 #include "view/events/event_way.h"
@@ -65,23 +64,17 @@ sandbox sandbox_of(const element& frame) {
     return {own.is_on || flag_setting(*pager, attr::sandbox), own.runs_scripts && lets_scripts_run(*pager)};
 }
 
-// Where a program shows mails, scripts find its frame by a name, or as the first one. A text of others may have brought
-// that, without the sandbox.
-bool may_be_mistaken(const element& frame) {
-    const element* pager = pager_of(frame);
-    const element& found = pager ? *pager : frame;
-    const auto is_sandbox = [](const element& e) { return e.has_attribute(attr::sandbox); };
-    return is_quoted(found) && found.get_document() && find_below(*found.get_document(), is_sandbox);
-}
-
 // As the frame's attributes want it.
 tool::handle<document> make_page_for(element& frame, request& r, const page_settings& settings) {
     static const int debug_mode = attr::id_of_name("debug-mode");
     const sandbox now = sandbox_of(frame), &before = settings.asked_in;
     document& around = *frame.get_document();
     const bool is_program = is_trusted(&around);
-    // Markup in a text that may be anybody's has no part in the rights of the page around it.
-    const bool is_sandboxed = now.is_on || before.is_on || (r.is_markup_given && r.is_of_given_text);
+    // Markup that may be anybody's has no part in the rights of the page around it, nor has what a script shows in the
+    // frame of a text: it may have looked for its own one, of that name.
+    const element* pager = pager_of(frame);
+    const bool is_anybodys = r.is_markup_given && (r.is_of_given_text || is_quoted(pager ? *pager : frame));
+    const bool is_sandboxed = now.is_on || before.is_on || is_anybodys;
     const bool may_run = runs_scripts(around) && now.runs_scripts && before.runs_scripts;
     // A mail comes from no server, though the program may.
     const bool is_mail = is_program && is_sandboxed;
@@ -89,7 +82,7 @@ tool::handle<document> make_page_for(element& frame, request& r, const page_sett
     const tool::handle<document> page = make_document(r);
     if (!is_program) page->extras().resources.push(framed_by_strangers);
     page_rights& rights = rights_of(*page);
-    rights.is_in_sandbox |= is_sandboxed || is_in_sandbox(&around) || (rights.is_trusted() && may_be_mistaken(frame));
+    rights.is_in_sandbox |= is_sandboxed || is_in_sandbox(&around);
     rights.runs_scripts = may_run;
     page->scripts_enabled &= settings.runs_scripts && around.scripts_enabled && !is_edited_markup(frame);
     if (!may_see(around, *page)) keep_pixels_from(around);

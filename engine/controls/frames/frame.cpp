@@ -111,7 +111,7 @@ bool frame_ctl::show_markup(view& v, element& e, tool::bytes markup, const tool:
     const tool::handle<request> r = new request(address, request::data_type::html);
     r->data = tool::array<tool::byte>(markup);
     r->is_markup_given = true;
-    r->is_of_given_text = is_anybodys || is_of_other_page(e);
+    r->is_of_given_text = is_anybodys;
     awaited_ = {};
     last_asked_ = {};
     missing_ = {};
@@ -137,11 +137,7 @@ bool frame_ctl::get_value(view&, element& e, tool::value& value) {
 bool frame_ctl::set_value(view& v, element& e, const tool::value& value) {
     if (value.is_string()) {
         const tool::string address = tool::url::combine(e.base_url(), value.to_string_utf8());
-        // Where somebody's text frames a page, that is still its author's when a program loads it again. Those who set
-        // a value by a name may not know that they have found such a frame.
-        const document* page = is_from_anybody(e, attr::src) ? page_of(e) : nullptr;
-        const bool is_theirs = page && !is_trusted(page) && page->url().source == address;
-        load_into(v, e, address, nullptr, is_theirs || is_quoted(e));
+        load_into(v, e, address, nullptr);
     } else if (const tool::bytes markup = value.get_bytes(); !markup.is_empty()) {
         show_markup(v, e, markup, e.get_document()->url().source);
     }

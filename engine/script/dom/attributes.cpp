@@ -1,7 +1,6 @@
 // Members of elements that read and change attributes, and what follows from them.
 #include "controls/lists/options.h"
 #include "dom/element_values.h"
-#include "dom/writers.h"
 #include "foundation/text_convert.h"
 #include "layout/layout_record.h"
 #include "script/collections/attribute_list.h"
@@ -107,10 +106,9 @@ tool::string source(const xcontext& c, element& e) {
 
 // The same address loads again.
 void set_source(const xcontext& c, element& e, tool::ustring address) {
-    const html::writer who = writer_of_change(e, html::attr::src, address);
     e.remove_attribute(html::attr::src);
     expect_image(e);
-    e.set_attribute(html::attr::src, std::move(address), view_around(c, e), who);
+    e.set_attribute(html::attr::src, std::move(address), view_around(c, e));
     load_unseen_image(c, e);
 }
 
