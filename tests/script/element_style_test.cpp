@@ -104,6 +104,7 @@ TEST(ScriptStyles, HaveVariables) {
         {"s.removeProperty('--x'); s.variables({q: '1px', r: 2}); [s.width, s.variable('q'), "
          "s.variable('r')].join('|')",
          "5px|1px|2"},
+        {"s.setProperty('--z', '1px; width: 9px'); s.getPropertyValue('--z') + s.cssText.includes('9px;')", "false"},
         {"s.setProperty('margin', 'var(--m)'); s.setProperty('--m', '5px 60px'); [s.marginTop, s.marginRight].join()",
          "5px,60px"},
         {"getComputedStyle(document.$('#a')).getPropertyValue('--accent')", "red"},

@@ -70,6 +70,13 @@ tool::ustring declared_text(JSContext* c, JSValueConst v) {
 bool is_variable(const tool::string& property) { return property.view().starts_with("--"); }
 tool::string variable_name(const tool::string& property) { return property.to_slice().skip(2); }
 
+// Saved with its page, any other text would say more than this.
+bool is_one_value(const tool::ustring& text) {
+    int declarations = 0;
+    html::for_each_declaration(u"--x:" + text, [&](int, bool, tool::wchars) { ++declarations; });
+    return declarations == 1;
+}
+
 value variable_value(const xcontext& c, element& e, JSValueConst given) {
     const text_source from(c, e);
     const value parsed =
@@ -111,6 +118,7 @@ tool::ustring get_property_value(element& e, tool::string name) {
 bool set_property(const xcontext& c, element& e, tool::string name, JSValueConst text, JSValueConst priority) {
     if (is_variable(name)) {
         const tool::ustring said = declared_text(c, text);
+        if (!said.is_empty() && !is_one_value(said)) return false;
         declare_variable(c, e, variable_name(name), said.is_empty() ? value() : variable_value(c, e, text), said,
                          to_bool(c, priority));
         return true;
