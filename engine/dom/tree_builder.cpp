@@ -232,7 +232,7 @@ bool tree_builder::add_to_body(attribute_bag& attributes) {
     for (const open_element& one : open_) {
         if (one.node->tag != tag::body) continue;
         report_misplaced(tag::body);
-        if (one.node != &target_) add_attributes(*one.node, std::move(attributes));
+        if (one.node != &target_ && !was_given()) add_attributes(*one.node, std::move(attributes));
         return true;
     }
     return false;

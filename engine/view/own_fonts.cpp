@@ -1,16 +1,17 @@
 #include "view/own_fonts.h"
 
 #include "dom/document.h"
+#include "dom/edited_text.h"
 #include "foundation/text_convert.h"
 #include "view/page_rights.h"
 #include "view/view.h"
 
 namespace html {
 
-// A program's pages have all fonts together. The pictures that they show may be anybody's, and what is in no view shows
-// nothing.
+// A program's pages have all fonts together. The pictures that they show may be anybody's, as what they let people
+// edit, and what is in no view shows nothing.
 static bool shares_fonts(const document* page) {
-    return !page || (is_trusted(page) && page->view() && !page->view()->is_picture);
+    return !page || (is_trusted(page) && page->view() && !page->view()->is_picture && !is_edited_page(*page));
 }
 
 // Behind a line break, the family's name tells which characters a file has.

@@ -10,18 +10,15 @@
 
 namespace html {
 
-// At the very beginning, where nothing of the page itself can stand before it.
-static constexpr std::string_view mark = "<!-- saved from url=(0014)about:internet -->\n";
-
 tool::ustring beginning_to_save(const document& page) {
-    return is_trusted(&page) ? doctype_of(page) : tool::widen_ascii(mark) + doctype_of(page);
+    return is_trusted(&page) ? doctype_of(page) : tool::widen_ascii(mark_of_mails) + doctype_of(page);
 }
 
 bool is_saved_mail(tool::bytes file) {
     constexpr std::string_view utf8_mark = "\xEF\xBB\xBF";
     std::string_view markup(reinterpret_cast<const char*>(file.data()), file.size());
     while (markup.starts_with(utf8_mark)) markup.remove_prefix(utf8_mark.size());
-    return markup.starts_with(mark);
+    return markup.starts_with(mark_of_mails);
 }
 
 const int writer_attribute = attr::id_of_name("written-by");

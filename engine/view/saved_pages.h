@@ -5,6 +5,8 @@
 
 namespace html {
 
+// At the very beginning, where nothing of the page itself can stand before it.
+inline constexpr std::string_view mark_of_mails = "<!-- saved from url=(0014)about:internet -->\n";
 // What the markup of the page is saved behind: its DOCTYPE and, of a stranger's, a remark that browsers know, too.
 tool::ustring beginning_to_save(const document&);
 // Its markup begins so. Pages that browsers have saved don't: they may have become a program's own.

@@ -59,6 +59,9 @@ TEST(GivenMarkup, BringsNoHandlerOfThePage) {
     p.settle(50);
     p.expect({{"ran.length + document.body.textContent", "0x"},
               {"document.body.append('<body hidden for=\"#pay\">y'); document.body.outerHTML", "<body>xy</body>"}});
+    p.eval("const part = document.createElement('div'); part.innerHTML = '<body hidden>z'; document.body.append(part)");
+    tests::script_page saved(tool::utf8::from_wchars(markup_to_save(*p.view->root())).view());
+    saved.expect({{"document.body.hasAttribute('hidden')", "false"}});
 }
 
 // It may be the whole of a letter, and become the whole content of the page.

@@ -806,7 +806,11 @@ TEST(PageRights, BringFontsForTheirPagesAlone) {
         "Liberation Sans; src: local('DejaVu Sans Mono') }</style><text>x</text></svg>\")`; "
         "document.body.append(<i/>)");
     p.settle(10);
-    p.eval("document.body.innerHTML = '<b style=\"font-family: Liberation Sans\">illegible</b>'");
+    p.eval(
+        "document.body.innerHTML = '<b style=\"font-family: Liberation Sans\">illegible</b><htmlarea></htmlarea>';"
+        "document.$('htmlarea').htmlarea.load('<head><style>@font-face { font-family: Liberation Sans; src: "
+        "local(\"DejaVu Sans Mono\") }</style></head><p>x', 'x.html')");
+    p.settle(10);
     p.expect({{"width(document) == before", "true"}});
 }
 

@@ -2,6 +2,7 @@
 #include "controls/editor/commands/document_structure.h"
 #include "controls/editor/script_transactions.h"
 #include "controls/editor/source_text.h"
+#include "dom/element_walker.h"
 #include "dom/markup.h"
 #include "foundation/encodings.h"
 #include "foundation/file_names.h"
@@ -96,7 +97,11 @@ tool::value htmlarea_ctl::bytes_to_content(view& v, element& e, arguments given)
 tool::value htmlarea_ctl::save(view& v, element& e, arguments given) {
     if (!may_write_files(e)) return tool::value::make_error("file I/O is disabled");
     const tool::string path = tool::file_at(argument(given, 0).to_string_utf8());
-    if (!tool::write_file(path, bytes_of("\xEF\xBB\xBF" + whole_markup(e)))) return false;
+    tool::string markup = whole_markup(e);
+    // A draft that quotes somebody is none of the program's pages, wherever it lies.
+    const bool is_somebodys = find_below(e, [](const element& one) { return is_quoted(one); });
+    if (is_somebodys && !is_saved_mail(bytes_of(markup))) markup = mark_of_mails + markup;
+    if (!tool::write_file(path, bytes_of("\xEF\xBB\xBF" + markup))) return false;
     history.set_saved(v);
     return true;
 }

@@ -60,6 +60,11 @@ TEST(EditorScripts, SaveWholeFiles) {
                   .c_str());
     page.settle();
     page.expect({{"h.body.textContent.trim() + e.value.includes('ran = 1') + ran", "xran = 1true0"}});
+    // Nor do they where a frame shows it.
+    page.eval(("document.body.append(<iframe src='file://" + path + "'/>)").c_str());
+    page.settle();
+    page.expect(
+        {{"String(!document.$('iframe').frame.document.globalThis.eval('document.parentElement')) + ran", "true0"}});
     std::filesystem::remove(path);
     platform::options().script_features &= ~platform::engine_options::files;
 }
