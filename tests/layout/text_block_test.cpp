@@ -181,21 +181,22 @@ TEST(TextBlock, FindAGlyphForEveryScript) {
     EXPECT_EQ(glyphs.missing_glyphs(), 0);
 }
 
-TEST(TextBlock, AreCutWhereTheyAreJustified) {
-    tests::laid_out_page page(
-        "<p style='font:20px serif;-webkit-line-clamp:2;text-align:justify;width:100px'>"
-        "&#1505;&#56238;&#1707;&#1701;&#59;&#55557;&#1601;\n&#55402;");
-    const tests::canvas canvas({200, 80});
-    page.view->render(*canvas.graphics, {});
-    EXPECT_GT(page.find(u"p")->get_border_box(*page.view).height(), 10);
-}
-
-// This font has no space, which would stand for the mark between its letters.
-TEST(TextBlock, MayHaveMarksWithoutAGlyph) {
-    tests::laid_out_page page("<p style='font-family:Noto Sans Tamil Supplement'>&#x11FC0;&#x200F;&#x11FC0;");
-    const tests::canvas canvas({100, 50});
-    page.view->render(*canvas.graphics, {});
-    EXPECT_GT(page.find(u"p")->get_border_box(*page.view).height(), 10);
+TEST(TextBlock, MayHaveLettersThatNobodyWritesTogether) {
+    const char* const texts[] = {
+        // cut where it is justified
+        ("<p style='font:20px serif;-webkit-line-clamp:2;text-align:justify;width:100px'>"
+         "&#1505;&#56238;&#1707;&#1701;&#59;&#55557;&#1601;\n&#55402;"),
+        // This font has no space, which would stand for the mark between its letters.
+        "<p style='font-family:Noto Sans Tamil Supplement'>&#x11FC0;&#x200F;&#x11FC0;",
+        // a keycap that the font lacks, on half of its ligature
+        "<p style='font-family:Noto Sans'>f&#x2028;&#xFFFD;ff&#x20E3;",
+    };
+    for (const char* text : texts) {
+        tests::laid_out_page page(text);
+        const tests::canvas canvas({200, 80});
+        page.view->render(*canvas.graphics, {});
+        EXPECT_GT(page.find(u"p")->get_border_box(*page.view).height(), 10) << text;
+    }
 }
 
 TEST(TextLayout, LooksLikeTextInItsParent) {
