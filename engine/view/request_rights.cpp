@@ -22,7 +22,7 @@ namespace {
 
 enum class folders { one, also_below };
 
-// Hosts have their own idea of ".." where the scheme is theirs.
+// Hosts have their own idea of ".." where the scheme is theirs, and may not read a name to its end.
 bool is_in_folder_of(const tool::url& wanted, const tool::url& page, folders which = folders::also_below) {
     const bool is_file = wanted.is_local_file();
     const auto path_of = [&](const tool::url& u) {
@@ -31,7 +31,9 @@ bool is_in_folder_of(const tool::url& wanted, const tool::url& page, folders whi
     };
     const tool::ustring own = path_of(page), path = path_of(wanted);
     const std::u16string_view folder = own.view().substr(0, own.view().rfind(u'/') + 1);
-    const bool leads_out = !is_file && path.view().find(u"..") != std::u16string_view::npos;
+    constexpr std::u16string_view ends(u"\0?#", 3);
+    const bool leads_out = !is_file && (path.view().find(u"..") != std::u16string_view::npos ||
+                                        path.view().find_first_of(ends) != std::u16string_view::npos);
     // Servers on Windows take either.
     const bool is_below = path.view().find_first_of(u"/\\", folder.size()) != std::u16string_view::npos;
     return page.is_local_file() == is_file && !folder.empty() && path.view().starts_with(folder) && !leads_out &&
@@ -45,8 +47,11 @@ bool may_bring_programs(const document& page, const tool::string& address) {
     return wanted.is_remote() ? wanted.compose_origin() == origin_of(page).server : wanted.scheme != "data";
 }
 
+// A page that a host has given as a text lies nowhere, unless its address says more than a name.
 bool lies_beside(const document& page, const tool::string& address) {
-    return may_bring_programs(page, address) && is_in_folder_of(tool::url(address), page.url(), folders::one);
+    const bool lies_somewhere = page.url().source.view().find_first_of("/:") != std::string_view::npos;
+    return lies_somewhere && may_bring_programs(page, address) &&
+           is_in_folder_of(tool::url(address), page.url(), folders::one);
 }
 
 bool is_page_beside(const document& page, const request& r) {

@@ -48,6 +48,9 @@ TEST(RequestRights, KnowWhatLiesBesideAPage) {
                 {"http://app.example", "http://stranger.example", false},
                 {"this://app/page.html", "this://app/own.js", true},
                 {"this://app/page.html", "this://app/%2E%2E/mail/x.js", false},
+                {"page.html", "other.html", false},
+                {"this://app/page.html", "this://app/upload%00.html", false},
+                {"this://app/page.html", "this://app/upload%3F.html", false},
                 {"this://app/page.html", "data:text/javascript,1", false},
                 {"data:text/html,x", "data:text/html,y", false}};
     for (const auto& row : rows) {
