@@ -22,7 +22,8 @@ LOOKS = {
     'text-transform': 'uppercase capitalize full-width'.split(), 'columns': ['2'], 'line-height': ['0', '3', '-1'],
     'display': ['inline-block', 'flex', 'table-cell', 'inline'], 'float': ['left'],
     'text-shadow': ['1px 1px 2px red'], 'unicode-bidi': 'bidi-override isolate plaintext'.split(),
-    'font-size': ['0', '1px', '60px'], 'font-family': ['Noto Sans Tamil Supplement', 'monospace', 'serif'],
+    'font-size': ['0', '1px', '60px'],
+    'font-family': ['Noto Sans Tamil Supplement', 'Noto Sans Limbu', 'Noto Sans Hebrew', 'monospace', 'serif', 'Arial'],
     'font-variant': ['small-caps'], 'vertical-align': ['super', '-9px'], 'tab-size': ['0', '3']}
 
 def text(random):
@@ -45,7 +46,7 @@ def block(random, depth=2):
 def main(render, first, last):
     for seed in range(int(first), int(last) + 1):
         dice = random.Random(seed)
-        page = '<style>body { font: 16px sans-serif }</style>' + ''.join(block(dice) for _ in range(60))
+        page = ''.join(block(dice) for _ in range(60))
         path = os.path.join(tempfile.gettempdir(), f'odd_texts_{seed}.html')
         with open(path, 'w') as f: f.write(page)
         try: code = subprocess.run([render, path, path + '.png'], capture_output=True, timeout=120).returncode

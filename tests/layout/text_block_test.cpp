@@ -190,12 +190,15 @@ TEST(TextBlock, MayHaveLettersThatNobodyWritesTogether) {
         "<p style='font-family:Noto Sans Tamil Supplement'>&#x11FC0;&#x200F;&#x11FC0;",
         // a keycap that the font lacks, on half of its ligature
         "<p style='font-family:Noto Sans'>f&#x2028;&#xFFFD;ff&#x20E3;",
+        // a mark on nothing but a space
+        "<p dir=rtl style='font-family:Noto Sans Limbu'>&#x3000;&#x336;",
     };
     for (const char* text : texts) {
         tests::laid_out_page page(text);
-        const tests::canvas canvas({200, 80});
+        const tests::canvas canvas({400, 80});
         page.view->render(*canvas.graphics, {});
-        EXPECT_GT(page.find(u"p")->get_border_box(*page.view).height(), 10) << text;
+        const auto pixels = canvas.pixels->pixels();
+        EXPECT_TRUE(std::ranges::any_of(pixels, [](uint32_t c) { return c != tests::white; })) << text;
     }
 }
 
