@@ -192,6 +192,8 @@ TEST(TextBlock, MayHaveLettersThatNobodyWritesTogether) {
         "<p style='font-family:Noto Sans'>f&#x2028;&#xFFFD;ff&#x20E3;",
         // a mark on nothing but a space
         "<p dir=rtl style='font-family:Noto Sans Limbu'>&#x3000;&#x336;",
+        // from the right, where one mark belongs to two letters' glyphs
+        "<p>&#x202B;&#x94D;&#x200C;&#x94D;",
     };
     for (const char* text : texts) {
         tests::laid_out_page page(text);
