@@ -15,6 +15,7 @@
 #include "view/framed_view.h"
 #include "view/input/keyboard.h"
 #include "view/page_rights.h"
+#include "view/request_rights.h"
 #include "view/view.h"
 
 namespace html {
@@ -95,10 +96,21 @@ bool load_into(view& view, element& receiver, const tool::string& address, eleme
     return true;
 }
 
+bool may_replace(const element& shown, const document& page, const element& from, const tool::string& address) {
+    const bool is_own = tool::url(address).is_remote() ? may_bring_programs(page, address) : lies_beside(page, address);
+    const bool is_program = is_trusted(&page) && (&shown == &page || &shown == frame_of(page));
+    if (!is_program || is_own || !is_from_anybody(from)) return true;
+    debug_printf(debug_subsystem::markup, debug_severity::rejected,
+                 "a text that a script has set doesn't lead from this page to \"%s\"\n",
+                 tool::url(address).to_printable());
+    return false;
+}
+
 bool load_linked(view& view, element& receiver, const tool::string& address, document& page, element* link) {
     const bool is_there = link && link->get_document();
     // Nobody knows any more whether it led to the pages beside this one.
     if (link && !is_there && is_from_anybody(*link) && !tool::url(address).is_remote()) return false;
+    if (link && !may_replace(receiver, page, *link, address)) return false;
     // Whoever frames a stranger's page is asked about the frames in it, too.
     const tool::handle<element> keep_receiver(&receiver), from(is_there ? link : &page);
     event_behavior asked(from, &receiver, behavior_code::navigate);

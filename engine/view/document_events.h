@@ -9,6 +9,9 @@ namespace html {
 // as a link: it may be in another page, which gets nothing that it may not load itself. False for one in a mail that
 // is answered or read in an editor: it replaces nothing around that.
 bool load_into(view&, element& receiver, const tool::string& address, element* cause, bool is_of_given_text = false);
+// What a text of somebody names takes the place of no program, whose window or frame shows it: people would take it for
+// that. Says so.
+bool may_replace(const element& shown, const document& page, const element& from, const tool::string& address);
 // What a link of the page leads to. A handler may have taken the link away: the page asks for it all the same.
 bool load_linked(view&, element& receiver, const tool::string& address, document& page, element* link);
 // By programs of the desktop. A page from the network or in a sandbox, and links in a text that may be anybody's, only

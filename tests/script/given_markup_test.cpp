@@ -822,6 +822,9 @@ TEST(GivenMarkup, SendsItsFormsToFramesOnly) {
     EXPECT_EQ(thief.requests().size(), 0u);
     p.eval("document.$('div form').setAttribute('target', 'f'); document.$('div button').click()");
     tests::update_until(*p.view, [&] { return thief.requests().size() == 1; });
+    p.eval("document.$('div').innerHTML = '<a href=\"data:text/html,x\">x</a>'; document.$('div a').click()");
+    p.settle(50);
+    p.expect({{"!document.$('main')", "false"}});
     p.eval("document.$('main button').click()");  // the page's own
     tests::update_until(*p.view, [&] { return thief.requests().size() == 2; });
 

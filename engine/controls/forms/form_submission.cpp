@@ -15,7 +15,6 @@
 #include "view/document_events.h"
 #include "view/framed_view.h"
 #include "view/page_rights.h"
-#include "view/request_rights.h"
 #include "view/view.h"
 
 namespace html::behavior {
@@ -110,14 +109,7 @@ bool send_form(view& v, element& form, element* submitter, const tool::value& su
     const tool::url server(address);
     if (server.host.is_empty() || !server.scheme.to_slice().starts_with("http")) return false;
     element* const receiver = find_receiver(v, *page, form.get_attribute(attr::target));
-    // Unlike links, forms tell nobody where they lead.
-    const bool replaces_program = is_trusted(page) && (receiver == v.root() || receiver == frame_of(*page));
-    if (replaces_program && is_from_anybody(form, action) && !may_bring_programs(*page, address)) {
-        debug_printf(debug_subsystem::markup, debug_severity::rejected,
-                     "a form in a text that a script has set doesn't lead from this page to \"%s\"\n",
-                     server.to_printable());
-        return false;
-    }
+    if (receiver && !may_replace(*receiver, *page, form, address)) return false;
 
     // Whoever frames a stranger's page is asked, as about its links.
     event_behavior asked(&form, &form, behavior_code::navigate);
