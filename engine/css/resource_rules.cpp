@@ -93,7 +93,11 @@ void parse_arrived_sheet(style_bag& bag, document& owner, const request& arrived
     source.import_chain = arrived.import_chain;
     source.condition = arrived.condition;
     source.given_by = arrived.cause;
-    if (arrived.cause.get() && arrived.cause.get() == frame_of(owner)) owner.sheets_of_frame.emplace_back(source.url);
+    static const int content_style = attr::id_of_name("content-style");
+    if (const element* frame = arrived.cause.get(); frame && frame == frame_of(owner)) {
+        if (is_led_away(*frame, content_style, source.url)) return;  // its server has led on
+        owner.sheets_of_frame.emplace_back(source.url);
+    }
     const bool is_led_on = arrived.is_of_given_text && arrived.redirect_count;
     if (is_led_on || is_upload(arrived) || !may_bring_programs(owner, arrived.url) ||
         !may_bring_programs(owner, source.url))

@@ -99,7 +99,10 @@ tool::value htmlarea_ctl::save(view& v, element& e, arguments given) {
     const tool::string path = tool::file_at(argument(given, 0).to_string_utf8());
     tool::string markup = whole_markup(e);
     // A draft that quotes somebody is none of the program's pages, wherever it lies.
-    const bool is_somebodys = find_below(e, [](const element& one) { return is_quoted(one); });
+    const document* page = page_of(e);
+    const bool is_given = page && page->document_request && page->document_request->is_markup_given;
+    const bool is_somebodys = is_given || find_below(page ? static_cast<const element&>(*page) : e,
+                                                     [](const element& one) { return is_quoted(one); });
     if (is_somebodys && !is_saved_mail(bytes_of(markup))) markup = mark_of_mails + markup;
     if (!tool::write_file(path, bytes_of("\xEF\xBB\xBF" + markup))) return false;
     history.set_saved(v);

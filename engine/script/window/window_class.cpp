@@ -38,11 +38,19 @@ xview* parent_window(const xcontext& c, xview& v) {
 
 bool is_alive(window_link& w) { return native<xview>::find({holds<window_link>, &w}); }
 
+// What a program tells a window, and asks it, is for the page that it has opened there and for its own. A link may have
+// led to somebody else's.
+bool is_meant(const xcontext& c, const xview& v) {
+    const html::document* page = c.document();
+    const html::request* load = page ? page->document_request.get() : nullptr;
+    return c.page().is_trusted() || (load && load->url == v.address_opened);
+}
+
 // It closes when the script has ended, unless its page refuses.
-bool close(xview* v, JSValueConst value) {
+bool close(const xcontext& c, xview* v, JSValueConst value) {
     xwing::window_host* host = v ? xwing::window_host::of(*v) : nullptr;
     if (!host) return false;
-    v->close_result = hvalue::hold(is_missing(value) ? JS_UNDEFINED : value);
+    v->close_result = hvalue::hold(is_missing(value) || !is_meant(c, *v) ? JS_UNDEFINED : value);
     host->request_close(true);
     return true;
 }
@@ -60,12 +68,8 @@ bool update(const xcontext& c, xview& v) {
     return true;
 }
 
-// Those of a program are also for its later pages.
 hvalue parameters(const xcontext& c, xview& v) {
-    const html::document* page = c.document();
-    const html::request* load = page ? page->document_request.get() : nullptr;
-    const bool is_for_it = c.page().is_trusted() || (load && load->url == v.address_opened);
-    return is_for_it && v.parameters.is_defined() ? as_known_to(c, v.parameters) : hvalue(JS_NULL);
+    return is_meant(c, v) && v.parameters.is_defined() ? as_known_to(c, v.parameters) : hvalue(JS_NULL);
 }
 html::document* document_of(xview& v) { return v.root(); }
 
