@@ -76,6 +76,11 @@ public:
     void write(const node& n, const limits& l) {
         const element* e = n.as_element();
         if (only_seen_ && e && e->is_style_hidden()) return;
+        if (only_seen_ && e && e->has_attribute(attr::value) && e->get_attribute(attr::type) == u"password") {
+            const tool::handle<node> dots = e->clone();
+            dots->as_element()->remove_attribute(attr::value);
+            return dots->emit_markup(out_);
+        }
         if (l.is_whole() && !(only_seen_ && e && !e->children().is_empty())) return n.emit_markup(out_);
         if (!e) {
             if (l.from) mark_start();

@@ -1,4 +1,5 @@
 // A caret on its way through laid-out pages.
+#include "dom/markup_writer.h"
 #include "dom/range_writer.h"
 #include "dom/selection_ctx.h"
 #include "dom/text_marks.h"
@@ -148,6 +149,15 @@ TEST(Caret, EnclosesText) {
     const gool::rect all = get_range_box(*p.view, end, start);
     EXPECT_TRUE(get_caret_rect(*p.view, start).intersect(all) == get_caret_rect(*p.view, start));
     EXPECT_EQ(all.bottom, get_caret_rect(*p.view, end).bottom);
+}
+
+// Whoever copies a form takes along what they see of it.
+TEST(Caret, CopiesNoPasswords) {
+    page p("<p>Ann <input type=password value=secret></p>");
+    ustring_stream copied;
+    write_range(copied, p.end(caret_move::start), p.end(caret_move::end), p.view->root());
+    EXPECT_TRUE(copied.characters.to_slice().index_of(tool::wchars(u"<input")) >= 0);
+    EXPECT_TRUE(copied.characters.to_slice().index_of(tool::wchars(u"secret")) < 0);
 }
 
 // Of a line of thousands of letters, only what somebody looks at gets glyphs, also where it is a single word.

@@ -200,6 +200,10 @@ TEST(Strangers, DontHearWhereTheProgramLies) {
               {"told('#beside').startsWith(document.url('a.png'))", "true"},
               {"document.$('#server').frame.document.globalThis.eval('URL.toPath(`home://`)')",
                "TypeError: operation disabled"}});
+    tests::script_page with_login("<iframe sandbox=allow-scripts></iframe>", "http://ann:pw@127.0.0.1:9/inbox");
+    with_login.eval("document.$('iframe').frame.loadHtml('<p>x')");
+    with_login.settle(10);
+    with_login.expect({{"document.$('iframe').frame.url", "http://127.0.0.1:9/"}});
 }
 
 // The program goes on, and catches what its own scripts meet there.
@@ -277,7 +281,7 @@ TEST(Strangers, DontHoldTheProgramUp) {
 class busy_machine {
 public:
     busy_machine() {
-        struct sigaction others_turn{};
+        struct sigaction others_turn {};
         others_turn.sa_handler = [](int) { usleep(80'000); };
         others_turn.sa_flags = SA_RESTART;
         sigaction(SIGVTALRM, &others_turn, &before_);
@@ -293,7 +297,7 @@ private:
         const itimerval each{{0, microseconds}, {0, microseconds}};
         setitimer(ITIMER_VIRTUAL, &each, nullptr);
     }
-    struct sigaction before_{};
+    struct sigaction before_ {};
 };
 
 TEST(Strangers, DontHoldABusyProgramUpEither) {

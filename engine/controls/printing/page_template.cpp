@@ -81,7 +81,7 @@ int page_template::cut() {
         is_there ? paper_->root()->set_attribute(attribute, {}, paper_.get())
                  : paper_->root()->remove_attribute(attribute, paper_.get());
     fill_in(u"document-title", name);
-    fill_in(u"document-url", is_made_up ? tool::value(u"") : tool::value::make_utf8(address.source));
+    fill_in(u"document-url", is_made_up ? tool::value(u"") : tool::value::make_utf8(address.to_printable()));
     const auto room = [this](int number) {
         prepare(number);  // it may depend on the sheet
         return frame() ? frame()->layout().height : 0;
