@@ -243,11 +243,13 @@ TEST_F(EngineWindow, LeavesTheKeysOfOthersAloneWhenItShowsAStranger) {
     says("letter.document.globalThis.take()");
     tests::pump_for(100);
     EXPECT_TRUE(has_keyboard(*own) && says("letter.document.globalThis.heard === 0"));
-    says("const place = letter.box('wh', 'client').join(); for (const [name, wish] of [['state', 'full-screen'], "
-         "['min-width', '3000px'], ['frame', 'solid']]) letter.document.setAttribute('window-' + name, wish)");
+    says(
+        "const place = letter.box('wh', 'client').join(); for (const [name, wish] of [['state', 'full-screen'], "
+        "['min-width', '3000px'], ['frame', 'solid']]) letter.document.setAttribute('window-' + name, wish)");
     tests::pump_for(100);
-    EXPECT_TRUE(says("letter.state == Window.WINDOW_SHOWN && letter.frameType == 'standard' && "
-                     "letter.box('wh', 'client').join() == place"));
+    EXPECT_TRUE(
+        says("letter.state == Window.WINDOW_SHOWN && letter.frameType == 'standard' && "
+             "letter.box('wh', 'client').join() == place"));
     desktop.key("a", false);
     people_type_at(600, "letter.isActive");
     EXPECT_TRUE(says("letter.document.globalThis.knows() === true"));
@@ -263,11 +265,14 @@ TEST_F(EngineWindow, LeavesTheKeysOfOthersAloneWhenItShowsAStranger) {
 
 TEST_F(EngineWindow, KeepsTheParametersOfItsPageFromServers) {
     tests::server other([](const std::string&) {
-        return tests::answer("<b></b><script>document.$('b').textContent = String(Window.this.parameters)</script>",
-                             "Content-Type: text/html\r\n");
+        return tests::answer(
+            "<b></b><script>Window.this.dispatchEvent(new Event('saved'));"
+            "document.$('b').textContent = String(Window.this.parameters)</script>",
+            "Content-Type: text/html\r\n");
     });
-    const tool::handle<page_view> own =
-        open("<script>const opened = new Window({html: '<p>', parameters: {n: 1}})</script>");
+    const tool::handle<page_view> own = open(
+        "<script>const opened = new Window({html: '<p>', parameters: {n: 1}}), heard = [];"
+        "opened.on('saved', () => { heard.push(1) })</script>");
     auto answers = [&](const std::string& question, const std::string& wanted) {
         return run_until([&] {
             tool::value answer;
@@ -278,6 +283,7 @@ TEST_F(EngineWindow, KeepsTheParametersOfItsPageFromServers) {
     EXPECT_TRUE(answers("String(opened.parameters.n)", "1"));
     EXPECT_TRUE(answers("opened.load('" + other.address("/") + "'), '1'", "1"));
     EXPECT_TRUE(answers("opened.document.$('b')?.textContent", "null"));
+    EXPECT_TRUE(answers("String(heard.length)", "0")) << "nor does the program take it for its own page";
     own->host().close(true);
 }
 
