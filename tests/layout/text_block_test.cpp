@@ -194,6 +194,7 @@ TEST(TextBlock, MayHaveLettersThatNobodyWritesTogether) {
         "<p dir=rtl style='font-family:Noto Sans Limbu'>&#x3000;&#x336;",
         // from the right, where one mark belongs to two letters' glyphs
         "<p>&#x202B;&#x94D;&#x200C;&#x94D;",
+        "<p>x<pre dir=rtl>&#9;&#x651;",
         "<p>&#xFB1D;&#xE35;&#x200F;&#xE35;&#x200C;&#xE35;",
     };
     for (const char* text : texts) {

@@ -368,7 +368,8 @@ void glyph_lines::add_line(placed_line& line, const line_height& height, TextAli
     const size_t text_end = ends_hard ? std::max(text_at(seen_end), text_at(end - 1)) : text_at(end);
 
     // The library takes clusters off a line that is cut, from its last one on: spaces behind it aren't in its width.
-    const size_t last = line.is_cut && seen_end > first ? seen_end : end;
+    // A line that begins and ends within one cluster, as between a tab and its mark, has that: the library needs one.
+    const size_t last = line.is_cut && seen_end > first ? seen_end : std::max<size_t>(end, 1);
     TextLine& added = p.addLine({line.left, line.y}, {used, line.height}, {text_at(first), text_at(seen_end)},
                                 {text_at(first), text_end}, {text_at(first), text_at(end)}, {first, seen_end},
                                 {first, last}, with_spaces, to_metrics(height));
