@@ -104,7 +104,14 @@ TEST(ScriptStyles, HaveVariables) {
         {"s.removeProperty('--x'); s.variables({q: '1px', r: 2}); [s.width, s.variable('q'), "
          "s.variable('r')].join('|')",
          "5px|1px|2"},
-        {"s.setProperty('--z', '1px; width: 9px'); s.getPropertyValue('--z') + s.cssText.includes('9px;')", "false"},
+        {"['1px; width: 9px', '{} width: 9px', '(;) ; width: 9px', '\\'a; width: 9px', '#; width: 9px', 'a:b; width: "
+         "9px',"
+         "'<!-- ; width: 9px'].map(text => { s.setProperty('--z', text); return s.cssText.includes('9px') }).join('')"
+         ".replaceAll('false', '')",
+         ""},
+        {"s.setProperty('--y; width: 9px; --z', '1px'); s.cssText.includes('9px')", "false"},
+        {"s.setProperty('--z', 'a, \"b;\" url(x.png) calc(1px + 2em)'); s.cssText.includes('calc')", "true"},
+        {"s.removeProperty('--z'); s.cssText.includes('calc')", "false"},
         {"s.setProperty('margin', 'var(--m)'); s.setProperty('--m', '5px 60px'); [s.marginTop, s.marginRight].join()",
          "5px,60px"},
         {"getComputedStyle(document.$('#a')).getPropertyValue('--accent')", "red"},

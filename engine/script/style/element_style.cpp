@@ -1,4 +1,5 @@
 #include "script/style/element_style.h"
+#include "foundation/text_convert.h"
 #include "script/object_properties.h"
 
 #include "css/css_parser.h"
@@ -70,11 +71,13 @@ tool::ustring declared_text(JSContext* c, JSValueConst v) {
 bool is_variable(const tool::string& property) { return property.view().starts_with("--"); }
 tool::string variable_name(const tool::string& property) { return property.to_slice().skip(2); }
 
-// Saved with its page, any other text would say more than this.
-bool is_one_value(const tool::ustring& text) {
-    int declarations = 0;
-    html::for_each_declaration(u"--x:" + text, [&](int, bool, tool::wchars) { ++declarations; });
-    return declarations == 1;
+// As the reader of a saved page finds it there: any other text would say more, or take what stands behind it.
+bool is_one_declaration(const tool::string& variable, const tool::ustring& text) {
+    const tool::ustring name = tool::utf8::to_wide_string(variable), next = u"--next:1";
+    std::vector<tool::ustring> said;
+    html::for_each_declaration(name + u":" + text + u";" + next,
+                               [&](int, bool, tool::wchars one) { said.emplace_back(one); });
+    return said.size() == 2 && said[0].to_slice().starts_with(name) && said[1] == next;
 }
 
 value variable_value(const xcontext& c, element& e, JSValueConst given) {
@@ -118,7 +121,7 @@ tool::ustring get_property_value(element& e, tool::string name) {
 bool set_property(const xcontext& c, element& e, tool::string name, JSValueConst text, JSValueConst priority) {
     if (is_variable(name)) {
         const tool::ustring said = declared_text(c, text);
-        if (!said.is_empty() && !is_one_value(said)) return false;
+        if (!said.is_empty() && !is_one_declaration(name, said)) return false;
         declare_variable(c, e, variable_name(name), said.is_empty() ? value() : variable_value(c, e, text), said,
                          to_bool(c, priority));
         return true;
