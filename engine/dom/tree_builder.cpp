@@ -149,7 +149,9 @@ bool tree_builder::read_attributes(attribute_bag* attributes, bool& is_empty) {
         if (++count > most_attributes) continue;
         int id = attr::id_of_name(tokens_.attribute_name());
         tool::ustring value = attribute_value(tokens_.text());
-        if (id == writer_attribute && is_of_page_ && !given_in_ && value.to_slice().starts_with(name_of_others)) {
+        // Pages that were saved earlier tell strangers from anybody.
+        const bool names_others = value.to_slice().starts_with(name_of_others) || value == u"strangers";
+        if (id == writer_attribute && is_of_page_ && !given_in_ && names_others) {
             tool::wchars number = value.to_slice().skip(name_of_others.size()).trim();
             int known = 0;
             tool::parse_int(number, known);

@@ -43,7 +43,8 @@ string one_name_of_server(const string& spelled) {
     const bool is_long_number = spelled.to_slice().contains(':');
     string name = is_long_number || is_plain(spelled) ? spelled : in_ascii(url::unescape(spelled));
     if (!is_long_number && !is_plain(name)) return spelled;
-    if (name.length() > 1 && name.to_slice().ends_with(".")) name = string(name.to_slice().sub(0, int(name.length()) - 1));
+    if (name.length() > 1 && name.to_slice().ends_with("."))
+        name = string(name.to_slice().sub(0, int(name.length()) - 1));
     const bool may_be_number = is_long_number || (name[0] >= '0' && name[0] <= '9');
     const string number = may_be_number ? written_again(is_long_number ? AF_INET6 : AF_INET, name) : string();
     return number.is_empty() ? name : number;

@@ -2,6 +2,7 @@
 
 #include "dom/element_values.h"
 #include "dom/event_demand.h"
+#include "net/request.h"
 #include "script/components/component_updates.h"
 #include "script/components/element_patch.h"
 #include "script/components/reactor_behavior.h"
@@ -44,6 +45,11 @@ void xview::finalize() {
     window_listeners_ = listener_list();
     for (hvalue* held : {&window_object, &parameters, &first_content, &close_result}) held->clear();
     runtime_.reset();
+}
+
+bool xview::was_opened_for(const html::document* page) const {
+    const html::request* load = page ? page->document_request.get() : nullptr;
+    return load && load->url == address_opened;
 }
 
 // Markup for the whole page is patched into it, any other element becomes its content.

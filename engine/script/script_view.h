@@ -38,6 +38,7 @@ public:
     hvalue close_result;               // with which a script has closed it
     std::optional<bool> scales_sizes;  // by the resolution, where the host decides it for this window alone
     tool::string home_url;  // what relative addresses count from in pages that the host hands over without one
+    bool was_opened_for(const html::document*) const;
     tool::value close_value() override;
     static constexpr int inherited_backdrop = -1;
     std::optional<int> backdrop_wish;  // what scripts want to see behind it

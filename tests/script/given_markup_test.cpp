@@ -209,6 +209,18 @@ TEST(GivenMarkup, RunsNothingOnceItsPageWasSaved) {
     std::filesystem::remove(sheet);
 }
 
+// "strangers" stands in pages that were saved earlier.
+TEST(GivenMarkup, IsKnownInPagesSavedLongAgo) {
+    for (const char* writer : {"anybody", "anybody 3", "strangers"}) {
+        const std::string markup =
+            std::string("<body><script>const ran = [], note = () => ran.push(1)</script><p written-by='") + writer +
+            "' style='aspect: note'>x</p>";
+        tests::script_page saved(markup);
+        saved.settle(20);
+        EXPECT_EQ(saved.eval("ran.length"), "0") << writer;
+    }
+}
+
 // Records have their names from wherever they come, and become attributes all at once.
 TEST(GivenMarkup, NamesNoSheetsByRecords) {
     const std::string sheet = "file://" + testing::TempDir() + "letter.css";

@@ -211,10 +211,10 @@ bool radio::attached(view& v, element& e) {
         } else {
             const tool::handle<element> before = checked_buttons::of(*page).last_of(group).lock();
             const bool is_other = before && before != &e && group.has(*before);
-            const bool is_left =
-                is_other && !reaches(e, attr::name, before.get());  // a text of somebody has checked it
-            if (!is_left) note_checked(e, group);
-            if (is_other) (is_left ? e : *before).clear_state(&v, element_state::checked);
+            // A text of somebody doesn't take back what the page has checked.
+            const bool keeps_other = is_other && !reaches(e, attr::name, before.get());
+            if (!keeps_other) note_checked(e, group);
+            if (is_other) (keeps_other ? e : *before).clear_state(&v, element_state::checked);
         }
     }
     return abutton::attached(v, e);

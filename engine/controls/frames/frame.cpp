@@ -135,12 +135,10 @@ bool frame_ctl::get_value(view&, element& e, tool::value& value) {
 }
 
 bool frame_ctl::set_value(view& v, element& e, const tool::value& value) {
-    if (value.is_string()) {
-        const tool::string address = tool::url::combine(e.base_url(), value.to_string_utf8());
-        load_into(v, e, address, nullptr);
-    } else if (const tool::bytes markup = value.get_bytes(); !markup.is_empty()) {
+    if (value.is_string())
+        load_into(v, e, tool::url::combine(e.base_url(), value.to_string_utf8()), nullptr);
+    else if (const tool::bytes markup = value.get_bytes(); !markup.is_empty())
         show_markup(v, e, markup, e.get_document()->url().source);
-    }
     return true;
 }
 

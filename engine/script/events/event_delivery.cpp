@@ -1,6 +1,5 @@
 #include "script/events/event_delivery.h"
 
-#include "net/request.h"
 #include "script/binding/class_table.h"
 #include "script/document_context.h"
 #include "script/dom/node_classes.h"
@@ -182,18 +181,13 @@ bool deliver_outside(context& page, html::element& target, html::event& what) {
     return what.is_handled();
 }
 
-// A link has led to somebody's page, in place of the one that the program has opened there.
-static bool is_led_away(const xview& v) {
-    const html::document* page = v.root();
-    return page && !html::is_trusted(page) && page->document_request && page->document_request->url != v.address_opened;
-}
-
 // It may be of another page than the one that shows there.
 static void call_window_listener(const xcontext& c, xview& v, const listener& l, html::element* owner, delivery& way) {
     const xcontext home = home_of(c, l.handler.get());
     if (!home.engine() || !(html::is_trusted(v.root()) || may_hear_there(home.page(), way.what()))) return;
     const bool is_message = way.what().code() == html::behavior_code::named && html::is_strangers_doing();
-    if (is_message && home.page().is_trusted() && is_led_away(v)) return;
+    const bool is_led_away = v.root() && !html::is_trusted(v.root()) && !v.was_opened_for(v.root());
+    if (is_message && home.page().is_trusted() && is_led_away) return;
     const hvalue self(owner ? wrap_node(home, owner) : wrap_window(home, &v));
     way.call(home, l.handler.get(), self.get(), nullptr, false, l.other_name);
 }

@@ -1,5 +1,4 @@
 #include "script/style/element_style.h"
-#include "foundation/text_convert.h"
 #include "script/object_properties.h"
 
 #include "css/css_parser.h"
@@ -8,6 +7,7 @@
 #include "css/values/value_evaluation.h"
 #include "dom/element_extras.h"
 #include "foundation/patience.h"
+#include "foundation/text_convert.h"
 #include "graphics/cursor.h"
 #include "layout/paint/backgrounds.h"
 #include "script/document_context.h"

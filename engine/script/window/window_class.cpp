@@ -1,6 +1,5 @@
 // The class Window: how windows are found, closed, and given another page.
 #include "dom/document.h"
-#include "net/request.h"
 #include "script/asset_class.h"
 #include "script/components/component_updates.h"
 #include "script/document_context.h"
@@ -40,11 +39,7 @@ bool is_alive(window_link& w) { return native<xview>::find({holds<window_link>, 
 
 // What a program tells a window, and asks it, is for the page that it has opened there and for its own. A link may have
 // led to somebody else's.
-bool is_meant(const xcontext& c, const xview& v) {
-    const html::document* page = c.document();
-    const html::request* load = page ? page->document_request.get() : nullptr;
-    return c.page().is_trusted() || (load && load->url == v.address_opened);
-}
+bool is_meant(const xcontext& c, const xview& v) { return c.page().is_trusted() || v.was_opened_for(c.document()); }
 
 // It closes when the script has ended, unless its page refuses.
 bool close(const xcontext& c, xview* v, JSValueConst value) {
