@@ -1,0 +1,181 @@
+// What the sheets in a text that a script sets reach, and which files they may be.
+#include "dom/document.h"
+#include "dom/markup.h"
+#include "tests/net/served_pages.h"
+#include "tests/script/script_page.h"
+
+#include <filesystem>
+#include <fstream>
+
+namespace {
+
+// A sheet of a text would read the elements around it, letter by letter, and tell a server by the pictures that it asks
+// for.
+TEST(GivenMarkup, StylesOnlyWhatStandsWhereItWasPut) {
+    constexpr const char* in_page = R"(<style>@keyframes fade { to { color: red } }</style><body>
+        <div class=a data-own=yes><u class=b>x</u><main data-pin=1><b class=b>x</b></main><u class=b>x</u></div>)";
+    const struct {
+        const char *sheet, *styled;
+    } rows[] = {{".b { width: 27px }", "BI"},
+                {"* { width: 27px }", "BPI"},
+                {"body .b, html .b, :root .b { width: 27px }", ""},
+                {"[data-own] .b, [data-pin] .b, [data-pin] > .b, u ~ main .b { width: 27px }", ""},
+                {".b:is([data-pin] *), .b:not(i):not([data-own] *) { width: 27px }", "B"},
+                {"p:has(i) .b, p i.b { width: 27px }", "I"},
+                {"main:has(.b) { width: 27px } .b { & { width: 27px } }", "BI"},
+                {"@media all { .b { width: 27px } } @supports (color: red) { u { width: 27px } }", "BI"},
+                {"@set s { .b { width: 27px } } @const w: 27px; .b { width: @w }", ""}};
+    // Other texts in the same list are none of its business, nor are menus that open above it.
+    tests::script_page list("<body><main></main><menu class=popup><li class=b>x");
+    list.eval(
+        "const main = document.$('main'), put = text => { main.append(text + '<p><i class=b>x</i></p>') };"
+        "put('<p><i class=b>x</i></p>'), put('<style>.b { width: 27px; display: inline-block }</style>'), put('');"
+        "document.$('menu').popupFor?.(main.$('p')), main.$$('p')[1].popup(document.$('menu'))");
+    list.settle(20);
+    list.expect({{"document.$$('.b').map(e => e.clientWidth == 27).join()", "false,false,true,false,false"}});
+
+    constexpr const char* styled =
+        "document.$$('*').filter(e => e.clientWidth == 27).map(e => e.tag.toUpperCase()).join('')";
+    for (const auto& row : rows) {
+        // The program may have put its own page there as a text, too.
+        for (const bool is_page_given : {false, true}) {
+            tests::script_page p(is_page_given ? "<body>" : in_page);
+            if (is_page_given) p.eval((std::string("document.body.innerHTML = `") + in_page + "`").c_str());
+            p.eval(("document.$('main').innerHTML = `<style>" + std::string(row.sheet) +
+                    " u, b, i { display: inline-block }</style><b class=b>x</b><p><i class=b>x</i></p>`")
+                       .c_str());
+            p.settle(20);
+            p.expect({{styled, row.styled}});
+            tests::script_page saved(tool::utf8::from_wchars(markup_to_save(*p.view->root())).view());
+            saved.settle(20);
+            saved.expect({{styled, row.styled}});
+        }
+    }
+}
+
+// What the page itself says in a sheet counts, also in a copy of it, until somebody writes there.
+TEST(GivenMarkup, NamesNoScriptsInASheetOfThePage) {
+    for (const char* sheet : {"<style id=s>p { aspect: note }</style>",
+                              "<style>pre { behavior: style-bag }</style><pre id=s>p { aspect: note }</pre>"}) {
+        for (const char* way : {"s.textContent = text", "s.firstChild.data = text", "s.content(text)", "s.value = text",
+                                "s.append(document.createTextNode(text))", "s.insertAdjacentHTML('beforeend', text)",
+                                "s.replaceChildren(document.createTextNode(text))"}) {
+            tests::script_page p(std::string("<body>") + sheet +
+                                 "<p>x</p><script>const ran = [], note = () => { ran.push(1) }</script>");
+            p.settle(20);
+            p.eval("const copy = document.$('#s').cloneNode(true); document.$('#s').replaceWith(copy)");
+            p.eval("document.body.append(<p/>)");
+            p.settle(20);
+            EXPECT_EQ(p.eval("ran.splice(0).length"), "2") << sheet;
+            p.eval((std::string("{ const s = document.$('#s'), text = 'b { color: red; aspect: note }'; ") + way +
+                    "; document.body.append(s, <b/>) }")
+                       .c_str());
+            p.settle(20);
+            EXPECT_EQ(p.eval("getComputedStyle(document.$('b')).color + ran"), "red") << sheet << " by " << way;
+            tests::script_page saved(tool::utf8::from_wchars(markup_to_save(*p.view->root())).view());
+            saved.settle(20);
+            EXPECT_EQ(saved.eval("getComputedStyle(document.$('b')).color + ran"), "red") << sheet << " by " << way;
+        }
+    }
+}
+
+// Whatever lies beside the page would be read as a sheet, and what stands in it led away by addresses of pictures.
+TEST(GivenMarkup, ReadsNoFilesAsSheets) {
+    const std::string folder = testing::TempDir() + "sheets/";
+    std::filesystem::create_directory(folder);
+    for (const char* name : {"letters.txt", "look.css"})
+        std::ofstream(folder + name) << "p { width: 20px } @set s { :root { width: 20px } }";
+    const struct {
+        const char* markup;
+        bool is_sheet;
+    } rows[] = {{"<link rel=stylesheet href=letters.txt>", false},
+                {"<link rel=stylesheet href='letters.txt?.css'>", false},
+                {"<style>@import url(letters.txt);</style>", false},
+                {"<style src=letters.txt></style>", false},
+                {"<link rel=stylesheet href=look.css>", true},
+                {"<style>@import url(look.css);</style>", true},
+                {"<p styleset='letters.txt#s'>x", false},
+                {"<p styleset='look.css#s'>x", true},
+                {"<iframe srcdoc='<p>x' content-style=letters.txt></iframe>", false},
+                {"<iframe srcdoc='<p>x' content-style=look.css></iframe>", true}};
+    for (const auto& row : rows) {
+        for (const bool is_given : {true, false}) {
+            const std::string body = is_given ? "<div></div>" : row.markup + std::string("<p>x");
+            tests::script_page p(body, ("file://" + folder + "page.html").c_str());
+            if (is_given) p.eval((std::string("document.$('div').innerHTML = `") + row.markup + "<p>x`").c_str());
+            p.settle(100);
+            const bool applies =
+                p.eval("(document.$('iframe')?.frame.document ?? document).$('p').clientWidth") == "20";
+            EXPECT_EQ(applies, row.is_sheet || !is_given) << row.markup << is_given;
+        }
+    }
+
+    tests::server own([](const std::string& r) {
+        return r.starts_with("GET /look") ? tests::answer("b { color: red }", "Content-Type: text/css\r\n")
+                                          : tests::answer("p { color: red }", "Content-Type: text/plain\r\n");
+    });
+    tests::script_page p("<div></div>", own.address("/page.html").c_str());
+    p.eval(
+        "document.$('div').innerHTML = `<link rel=stylesheet href=wages><link rel=stylesheet href=look.css><p>x</p>"
+        "<b>x</b>`");
+    const auto is_red = [&](const std::string& e) {
+        return p.eval(("getComputedStyle(document.$('" + e + "')).color").c_str()) == "red";
+    };
+    tests::update_until(*p.view, [&] { return own.requests().size() == 2 && is_red("b"); });
+    p.settle(50);
+    EXPECT_FALSE(is_red("p")) << "what a server has is a sheet where it says so";
+}
+
+// A draft may be read as a page again. The sheets of a letter in it would see what is written around them.
+TEST(GivenMarkup, HasNoSheetsInEditedPages) {
+    const struct {
+        const char* markup;
+        bool has_sheet;
+    } rows[] = {{"load(`<head>${look}</head><p>x`, 'x.html')", true},
+                {"load(`${look}<p>x`, 'x.html')", true},
+                {"load(`<p>x</p><blockquote>${look}</blockquote>`, 'x.html')", false},
+                {"load(`<body><p>x</p>${look}`, 'x.html')", false},
+                {"load(`<p>x</p>${look}<p>`, 'x.html')", false},
+                {"load(`<p>x</p><head>${look}</head>`, 'x.html')", false},
+                {"bytesToContent(letter, 'x.html')", false},
+                {"sourceToContent(source, 'x.html')", false}};
+    for (const auto& row : rows) {
+        for (const char* before : {"", "<title>x</title>", "<head>"}) {
+            tests::script_page p("<body><htmlarea></htmlarea>");
+            p.settle();
+            p.eval(
+                ("const editor = document.$('htmlarea'), look = '<style>p { width: 20px }</style>'; editor.value = '" +
+                 std::string(before) + "' + look + '<p>x'; const letter = editor.htmlarea.contentToBytes(), " +
+                 "source = editor.htmlarea.contentToSource()[0]")
+                    .c_str());
+            p.eval((std::string("editor.htmlarea.") + row.markup).c_str());
+            p.settle(20);
+            EXPECT_EQ(p.eval("editor.htmlarea.document.$('p').clientWidth") == "20", row.has_sheet)
+                << row.markup << before;
+        }
+    }
+}
+
+// A sheet of another server may colour the page, and a server that leads to another one lends it no rights.
+TEST(GivenMarkup, ComesFromThePagesOwnPlace) {
+    tests::server other([&](const std::string& r) {
+        return r.starts_with("GET /page") ? tests::answer("<script>1</script>", "Content-Type: text/html\r\n")
+                                          : tests::answer("p { color: red; aspect: note }");
+    });
+    tests::script_page p("<link rel=stylesheet href='" + other.address("/a.css") +
+                         "'><p>x</p><script>const ran = [], note = () => { ran.push(1) }</script>");
+    tests::update_until(*p.view, [&] { return p.eval("getComputedStyle(document.$('p')).color") == "red"; });
+    p.settle(50);
+    p.expect({{"ran.length", "0"}});
+
+    tests::server own([&](const std::string&) {
+        return tests::answer("", "Location: " + other.address("/page") + "\r\n", "302 Found");
+    });
+    tests::script_page led("", own.address("/").c_str());
+    tests::update_until(*led.view, [&] {
+        return led.view->root() && led.view->root()->load_state == html::document::progress::loaded;
+    });
+    led.expect({{"Clipboard.readText()", "TypeError: operation disabled"}});
+}
+
+}  // namespace
