@@ -111,6 +111,12 @@ TEST(Frames, LieOnlySoDeepInEachOther) {
     EXPECT_EQ(s.requests().size(), 16u);
 }
 
+TEST(Frames, ShowPicturesThatLieBesideThePageAround) {
+    frame_page p(R"(<iframe srcdoc="<img src='parent:data:image/svg+xml,<svg width=7 height=7></svg>'>"></iframe>)");
+    update_until(*p.view,
+                 [&] { return p.find(u"img") && p.find(u"img")->has_box() && p.find(u"img")->layout().width == 7; });
+}
+
 // Neither by its own address, nor by that of the page around it, nor by a link.
 TEST(Frames, GetNoLocalFilesForPagesOfTheNetwork) {
     const std::string secret = "file://" SOURCE_FOLDER "/examples/welcome/index.html";

@@ -76,7 +76,10 @@ bool frame_ctl::on_request(view&, element& e, request& r) {
     if (page && r.page == page && r.url.to_slice().starts_with(around)) {
         const tool::string asked = r.url;
         r.url = tool::url::combine(e.base_url(), asked.to_slice().skip(around.length()));
-        if (!may_load(r)) r.url = asked;
+        if (!may_load(r))
+            r.url = asked;
+        else if (r.type == request::data_type::image)  // the page knows it by that name
+            r.add_callback([asked](request& arrived) { return arrived.url = asked, false; });
     }
     if (!awaited_.note(e, r)) return false;
     loads_soon_ = false;
