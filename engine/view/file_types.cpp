@@ -67,12 +67,10 @@ bool is_called_so(const request& r) {
 bool is_called_otherwise(const request& r) {
     if (is_called_so(r) || !may_guess_type(r)) return !is_called_so(r);
     const std::string_view type = type_of(r);
-    if (r.mime_type.is_empty())
+    // Servers call scripts and sheets many things, as "application/octet-stream" or "text/jsx".
+    if (r.mime_type.is_empty() || r.type != request::data_type::html)
         return type.starts_with("image/") || type.starts_with("audio/") || type.starts_with("video/");
-    // Pages come in archives, and so do sheets: "looks.zip#dark.css".
-    const bool may_be_packed = r.type == request::data_type::html ||
-                               (r.type == request::data_type::style && !tool::url(r.url).anchor.is_empty());
-    return type != "text/plain" && !(may_be_packed && type == "application/zip");
+    return type != "text/plain" && type != "application/zip";  // pages come in archives
 }
 
 bool is_disowned(const request& r) {
