@@ -162,8 +162,7 @@ bool has_folder_of_its_own(const document& page) {
 
 // Pages from the network see nothing of the local disk, nor of what the host brings by schemes of its own. Those in a
 // sandbox show what lies beside them, also the pictures that a host has elsewhere, and can't read it. Scripts could
-// read the exports of others, and the values of style sheets: they have no files, and only sheets that are no
-// program's.
+// read the exports of modules, and the values of style sheets: they have only those that are no program's.
 bool may_load(const request& r) {
     if (needs_consent(r)) return false;
     const tool::url wanted(r.get_final_url());
@@ -185,9 +184,9 @@ bool may_load(const request& r) {
                          (r.type == request::data_type::html && (!receiver || is_in_sandbox(receiver->get_document())));
     const bool is_hosts = wanted.scheme != "home" && !wanted.is_local_file();
     if (is_hosts && r.type == request::data_type::image) return true;
-    if (!page || is_read || r.type == request::data_type::script) return false;
-    const bool is_sheet = r.type == request::data_type::style;
-    if (is_sheet && !(has_folder_of_its_own(*page) && is_called_so(r))) return false;
+    if (!page || is_read) return false;
+    const bool is_program = r.type == request::data_type::style || r.type == request::data_type::script;
+    if (is_program && !(has_folder_of_its_own(*page) && is_called_so(r))) return false;
     const std::vector<tool::url>& sheets = asking->sheets_of_frame;  // these bring their pictures
     const bool is_of_sheet = r.type == request::data_type::image && std::ranges::any_of(sheets, [&](const auto& sheet) {
                                  return is_in_folder_of(wanted, sheet);

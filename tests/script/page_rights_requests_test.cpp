@@ -27,7 +27,7 @@ TEST(PageRights, ArentThoseOfTheFrameForLinksOfNobody) {
     p.expect({{"frame.document.$$('a').length", "1"}});
 }
 
-// Scripts and sheets could be read by running and applying them. A book in a folder of its own keeps its look, and a
+// Scripts and sheets could be read by running and applying them. A book in a folder of its own keeps its own, and a
 // frame gives its sheet to whatever it shows.
 TEST(PageRights, LetSandboxedPagesShowWhatLiesBesideThem) {
     tests::script_page p("<iframe sandbox=allow-scripts content-style='this://app/of-frame.css'></iframe>");
@@ -58,7 +58,7 @@ TEST(PageRights, LetSandboxedPagesShowWhatLiesBesideThem) {
         const char *way, *seen;
     } rows[] = {{"frame.loadHtml(letter)", "-,-,1,7,-"},
                 {"frame.loadFile('letter.html')", "-,-,1,7,-"},
-                {"frame.loadFile('this://book/letter.html')", "1,1,1,7,-"},
+                {"frame.loadFile('this://book/letter.html')", "1,1,1,7,1"},
                 {"frame.loadHtml(framed)", "-,-,-,7,-"}};
     for (const auto& row : rows) {
         p.eval(row.way);
