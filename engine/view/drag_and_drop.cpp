@@ -4,7 +4,7 @@
 #include "foundation/scope.h"
 #include "graphics/drawing_interface.h"
 #include "platform/application.h"
-#include "platform/exchange/clipboard_items.h"
+#include "platform/exchange/own_copies.h"
 #include "platform/wing/wing.h"
 #include "view/events/event_way.h"
 #include "view/in_page.h"
@@ -39,8 +39,8 @@ void drag_and_drop::on_drag_leave() {
 
 // What people only drag across a stranger's page stays theirs: it hears what kinds of data there are. When they drop a
 // file there, its text and link would say where that lies.
-static tool::handle<clipboard::data> given_to_stranger(clipboard::data& all, bool is_dropped) {
-    using clipboard::clipboard_format;
+static tool::handle<clipboard::data> given_to_stranger(const document& page, clipboard::data& all, bool is_dropped) {
+    using clipboard::clipboard_format, clipboard::html_item;
     const tool::handle<clipboard::item> files = is_dropped ? all.resolve_item(clipboard_format::file) : nullptr;
     const bool has_files = files && static_cast<const clipboard::file_item&>(*files).has_files();
     const tool::handle<clipboard::data> given = new clipboard::data;
@@ -48,7 +48,11 @@ static tool::handle<clipboard::data> given_to_stranger(clipboard::data& all, boo
         const clipboard_format format = all.format_at(i);
         given->add_placeholder(format, tool::value::make_null());
         const bool is_open = is_dropped && (!has_files || format == clipboard_format::file);
-        if (const tool::handle<clipboard::item> item = is_open ? all.resolve_item(i) : nullptr) given->add_item(item);
+        const tool::handle<clipboard::item> item = is_open ? all.resolve_item(i) : nullptr;
+        if (item && format == clipboard_format::html)
+            given->add_item(clipboard::given_to(page, static_cast<const html_item&>(*item)));
+        else if (item)
+            given->add_item(item);
     }
     return given;
 }
@@ -56,8 +60,8 @@ static tool::handle<clipboard::data> given_to_stranger(clipboard::data& all, boo
 bool drag_and_drop::take(int code, int& effect, clipboard::data& data, gool::point at) {
     const tool::handle<view> keep(&view_);
     view_update_guard guard(view_);
-    const bool is_strangers = !is_trusted(view_.root());
-    event_exchange e(view_.hit_test(at, 1), code, is_strangers ? given_to_stranger(data, false) : &data);
+    const tool::handle<document> stranger = is_trusted(view_.root()) ? nullptr : view_.root();
+    event_exchange e(view_.hit_test(at, 1), code, stranger ? given_to_stranger(*stranger, data, false) : &data);
     e.effect = effect ? effect : offered_;
     e.key_modifiers = unsigned(wing::held_modifiers());
     e.local = e.in_view = at;
@@ -66,7 +70,7 @@ bool drag_and_drop::take(int code, int& effect, clipboard::data& data, gool::poi
     const tool::handle<element> acceptor = e.target ? find_acceptor(e) : nullptr;
     change_target(acceptor.get(), e);
     e.target = target_.lock();
-    if (is_strangers && code == event_exchange::drop) e.exchanged = given_to_stranger(data, true);
+    if (stranger && code == event_exchange::drop) e.exchanged = given_to_stranger(*stranger, data, true);
     if (!e.target || !view_.dispatch_event(e)) return false;
     effect = e.effect == drag_effect::move ? drag_effect::move : drag_effect::copy;
     return true;

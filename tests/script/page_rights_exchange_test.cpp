@@ -1,4 +1,5 @@
 // What strangers' pages copy, paste and are given by the mouse, and what they open on the desktop.
+#include "foundation/encodings.h"
 #include "platform/exchange/clipboard_items.h"
 #include "platform/exchange/own_copies.h"
 #include "platform/exchange/system_clipboard.h"
@@ -191,6 +192,19 @@ TEST(PageRights, GetWhatIsDropped) {
     note_own_copy(html::clipboard::copied_by::mouse, *copied, *p.view->root());
     drop({markup});
     EXPECT_EQ(p.eval("frame.document.$('htmlarea').innerHTML"), "<p><b>x</b></p><br/>");
+    // Nor does it tell where the program's page lies, which may be named after the user, or hold a password.
+    const tool::string content = html::clipboard::cf_html_from_fragment(
+        "<a href=doc>x</a> <a href='http://h.example/'>y</a>", "https://own.example/ann?session=4711");
+    const auto links = html::clipboard::html_item_from_cf_html(tool::bytes_of(content));
+    p.eval(R"(frame.loadHtml(`<htmlarea style="display: block; width: 200px; height: 100px"></htmlarea><script>heard = [];
+        document.on("pastehtml", e => { heard.push("paste " + JSON.stringify(e.data)) })</` + `script>`))");
+    p.settle(10);
+    EXPECT_EQ(drop({links}), "paste {}");
+    EXPECT_EQ(p.eval("frame.document.$('htmlarea').innerHTML"), "<p>x <a href=\"http://h.example/\">y</a></p><br/>");
+    p.eval(R"(frame.loadHtml(`<body style="height: 100px"><script>heard = []; document.on("willacceptdrop drag", () => true);
+        document.on("drop", e => { heard.push(JSON.stringify(e.data.html.url)); return true })</` + `script>`))");
+    p.settle(10);
+    EXPECT_EQ(drop({links}), "\"\"");
 }
 
 }  // namespace

@@ -17,20 +17,26 @@ void note_own_copy(copied_by how, data& all, const element& from) {
     const document* page = from.get_document();
     const tool::handle<item> markup = all.resolve_item(clipboard_format::html);
     if (!markup || !page || is_in_sandbox(page)) return;
-    copies[int(how)] = {static_cast<const html_item&>(*markup).content, from.base_url(), origin_of(*page).server,
-                        ++last_number};
+    copies[int(how)] = {static_cast<const html_item&>(*markup).content, from.base_url(), origin_of(*page), ++last_number};
 }
 
 // On its way through the desktop, the markup may have got another header and frame. What is in them stays the same.
 const own_copy* find_own_copy(const html_item& pasted, const document& into) {
     if (is_in_sandbox(&into)) return nullptr;
     for (const own_copy& own : copies) {
-        const bool is_seen = own.server == origin_of(into).server || (own.server.is_empty() && is_trusted(&into));
+        const bool is_same_place = own.from.server.is_empty() || own.from.server == origin_of(into).server;
+        const bool is_seen = is_same_place && own.from.is_trusted == is_trusted(&into);
         if (!own.markup.is_empty() && is_seen &&
             pasted.content.view().find(without_cf_html_header(own.markup).view()) != std::string_view::npos)
             return &own;
     }
     return nullptr;
+}
+
+tool::handle<html_item> given_to(const document& page, const html_item& markup) {
+    const tool::handle<html_item> given = new html_item(markup.content);
+    if (is_trusted(&page) || markup.url == page.url().source) given->url = markup.url;
+    return given;
 }
 
 }  // namespace html::clipboard

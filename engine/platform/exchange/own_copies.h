@@ -1,6 +1,7 @@
 // Markup that this program has copied or drags itself. Where it is put again, nothing needs to be cleaned away.
 #pragma once
 
+#include "net/page_origin.h"
 #include "platform/exchange/html_clipboard.h"
 
 namespace html {
@@ -12,7 +13,7 @@ namespace html::clipboard {
 struct own_copy {
     tool::string markup;    // with its header
     tool::string base_url;  // of the addresses in it
-    tool::string server;    // whose page it is from; empty for this machine, whose pages see all others
+    page_origin from;       // whose page it was
     int number = 0;
 };
 
@@ -23,5 +24,7 @@ void forget_own_copy(copied_by);
 int last_own_copy();  // its number
 // Null for what comes from elsewhere, or from a page that may not see this one.
 const own_copy* find_own_copy(const html_item& pasted, const document& into);
+// What a page gets of it, pasted or dropped. Strangers don't hear where others lie.
+tool::handle<html_item> given_to(const document&, const html_item&);
 
 }  // namespace html::clipboard
