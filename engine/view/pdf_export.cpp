@@ -35,7 +35,8 @@ tool::value write(const tool::string& path, tool::bytes pdf) {
 }  // namespace
 
 tool::value export_pdf(gool::size page, int pages, const tool::value& options, const page_producer& draw) {
-    const tool::string path = tool::file_at(text_in(options, "filePath", ""));
+    const tool::string wanted = text_in(options, "filePath", ""), path = tool::file_at(wanted);
+    if (path.is_empty() && !wanted.is_empty()) return tool::value::make_error("path expected");
     const bool may_write = platform::options().script_features & platform::engine_options::files;
     if (!path.is_empty() && !may_write) return tool::value::make_error("file I/O is disabled");
     if (pages < 1 || page.width < 1 || page.height < 1) return false;

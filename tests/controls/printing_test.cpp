@@ -245,6 +245,7 @@ TEST(Pager, SavesSheetsAsPdf) {
     page.expect({
         {("p.savePDF({filePath: '" + path + "'})").c_str(), "true"},
         {"p.savePDF({filePath: '/none/such.pdf'})", "TypeError: cannot open /none/such.pdf"},
+        {"p.savePDF({filePath: '/tmp/a\\0.pdf'})", "TypeError: path expected"},
     });
     platform::options().script_features = 0;
     EXPECT_GT(std::filesystem::file_size(path), 1000u);

@@ -9,6 +9,7 @@
 #include "platform/system_services.h"
 #include "script/document_context.h"
 #include "script/modules/system_modules.h"
+#include "script/uv/file_work.h"
 #include "script/uv/processes.h"
 #include "script/uv/system_information.h"
 
@@ -132,7 +133,7 @@ ustring variable(const xcontext& c, tool::string name, JSValueConst value) {
     if (is_undefined(value)) return tool::text_of_file_name(tool::get_variable(name).value_or(""));
     if (!JS_IsNull(value) && !JS_IsString(value)) throw om::type_error("string expected");
     JS_IsNull(value) ? tool::remove_variable(name)
-                     : void(tool::set_variable(name, tool::file_name_of_text(to_wstring(c, value))));
+                     : void(tool::set_variable(name, text_for_system(to_wstring(c, value))));
     return {};
 }
 

@@ -108,6 +108,12 @@ hvalue file_name_text(const xcontext& c, tool::chars name) {
     return hvalue(make_string(c, tool::text_of_file_name(name)));
 }
 
+tool::string text_for_system(tool::wchars text) {
+    const tool::string name = tool::file_name_of_text(text);
+    if (name.is_empty() && !text.is_empty()) throw om::type_error("text without a zero byte expected");
+    return name;
+}
+
 argument<file_path>::argument(call& c, JSValueConst given) {
     if (!JS_IsString(given)) throw om::type_error("path expected");
     const tool::string text = tool::file_name_of_text(to_wstring(c.context, given));

@@ -42,6 +42,8 @@ struct result<file_work> {
 
 // A name or a path, as scripts get it: also one that isn't UTF-8 leads them back to its file.
 hvalue file_name_text(const xcontext&, tool::chars);
+// The other way, also for what programs are told. Throws om::type_error for a text with a zero, which would end there.
+tool::string text_for_system(tool::wchars);
 // A path or an address of a file, from a script's text.
 struct file_path {
     tool::string text;

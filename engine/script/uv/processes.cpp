@@ -1,9 +1,9 @@
 #include "script/uv/processes.h"
 
 #include "foundation/environment_variables.h"
-#include "foundation/file_names.h"
 #include "script/object_properties.h"
 #include "script/uv/child_signal.h"
+#include "script/uv/file_work.h"
 #include "script/uv/streams.h"
 
 #include <sys/wait.h>
@@ -71,10 +71,7 @@ private:
 
 // ---- What is started, and how
 
-// Programs are told names of files, too, which needn't be UTF-8.
-tool::string text_for_program(const xcontext& c, JSValueConst given) {
-    return tool::file_name_of_text(to_wstring(c, given));
-}
+tool::string text_for_program(const xcontext& c, JSValueConst given) { return text_for_system(to_wstring(c, given)); }
 
 std::vector<tool::string> command_in(call& c, JSValueConst given) {
     if (JS_IsString(given)) return {text_for_program(c.context, given)};
@@ -175,7 +172,7 @@ hvalue make_spawn(const xcontext& c) {
 
 int start_program(const xcontext& c, const std::vector<tool::ustring>& arguments) {
     std::vector<tool::string> names;
-    for (const tool::ustring& one : arguments) names.push_back(tool::file_name_of_text(one));
+    for (const tool::ustring& one : arguments) names.push_back(text_for_system(one));
     const tool::handle<child_process> made = new child_process(loop_for_handles(c));
     return -made->start(std::move(names), tool::all_variables(), {own_stream(0), own_stream(1), own_stream(2)});
 }

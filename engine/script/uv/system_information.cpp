@@ -3,7 +3,7 @@
 #include "foundation/environment_variables.h"
 #include "foundation/file_names.h"
 #include "script/uv/error_numbers.h"
-#include "script/uv/native_handles.h"
+#include "script/uv/file_work.h"
 
 #include <uv.h>
 
@@ -58,7 +58,7 @@ hvalue variable(const xcontext& c, tool::string name) {
     return hvalue(found ? make_string(c, tool::text_of_file_name(*found)) : JS_UNDEFINED);
 }
 void set_variable(tool::string name, tool::wchars value) {
-    if (!tool::set_variable(name, tool::file_name_of_text(value))) throw system_error(UV_EINVAL);
+    if (!tool::set_variable(name, text_for_system(value))) throw system_error(UV_EINVAL);
 }
 
 // ---- Random bytes

@@ -25,7 +25,11 @@ sys.setenv("FENLOW_TEST", "a=b");
 console.log(sys.getenv("FENLOW_TEST"), sys.environ().FENLOW_TEST, sys.getenv("FENLOW_NONE"));
 const shown = options => read(spawn(["sh", "-c", "pwd; echo $FENLOW_TEST $X"], {stdout: "pipe", ...options}).stdout);
 console.log(await shown({cwd: "/"}), await shown({env: {X: 1}, cwd: "/usr"}));
-for (const wrong of [["/none/such"], 5, []]) { try { spawn(wrong) } catch (e) { console.log(e.errno, e.message) } }
+const cut = "report\0.txt";  // the system would read the name of another file
+for (const wrong of [["/none/such"], 5, [], ["rm", cut]]) {
+  try { spawn(wrong) } catch (e) { console.log(e.errno, e.message) }
+}
+try { sys.setenv("FENLOW_TEST", cut) } catch { console.log(sys.getenv("FENLOW_TEST")) }
 
 const bytes = new ArrayBuffer(8);
 try { sys.random(bytes, 4) } catch (e) { console.log(String(e)) }
