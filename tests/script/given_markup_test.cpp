@@ -200,7 +200,14 @@ TEST(GivenMarkup, NamesNoSheetsByRecords) {
     printing.eval("document.$('div').append(<frame type='pager' {...JSON.parse('{\"page-template\": \"x.html\"}')}/>)");
     EXPECT_TRUE(
         is_from_anybody(*printing.view->root()->select_first(u"frame"), html::attr::id_of_name("page-template")));
-    std::filesystem::remove(sheet.substr(7));
+    // Behind a `sandbox`, it chooses none of the program's pages.
+    for (const auto& [tag, is_there] : {std::pair("<frame {...r}/>", "true"), {"<frame {...r} sandbox/>", "false"}}) {
+        tests::script_page p("<div></div>");
+        p.eval("const r = JSON.parse('{\"type\": \"pager\", \"page-template\": \"menu.html\"}')");
+        p.eval((std::string("document.$('div').append(") + tag + ")").c_str());
+        p.settle(20);
+        p.expect({{"!!document.$('frame').pager.templateDocument.$('#reply')", is_there}});
+    }
 }
 
 // Where a page places a component, braces in its own markup hold scripts. What scripts fill in is anybody's text.

@@ -1,6 +1,7 @@
 #include "controls/printing/pager.h"
 
 #include "controls/shared/control_codes.h"
+#include "controls/shared/settings.h"
 #include "dom/edited_text.h"
 #include "dom/writers.h"
 #include "foundation/debug_output.h"
@@ -72,11 +73,17 @@ void pager_ctl::on_attribute_change(view& v, element& e, int attribute) {
 
 // ---- The template, and the document in it
 
-bool pager_ctl::open(view& v, element& e, const tool::string& template_address) {
+tool::string pager_ctl::template_of(const element& e) {
     static const int own_template = attr::id_of_name("page-template");
-    tool::string address = template_address;
-    if (address.is_empty()) address = e.get_url_attribute(own_template);
-    if (template_address.is_empty() && is_led_away(e, own_template, address)) address = {};
+    // Not so a record that somebody has put into a sandbox. A text has its `sandbox` itself.
+    const bool is_of_record = is_from_anybody(e, own_template) && !is_quoted(e);
+    const tool::string address = e.get_url_attribute(own_template);
+    const bool is_refused = is_led_away(e, own_template, address) || (is_of_record && flag_setting(e, attr::sandbox));
+    return is_refused ? tool::string() : address;
+}
+
+bool pager_ctl::open(view& v, element& e, const tool::string& template_address) {
+    tool::string address = template_address.is_empty() ? template_of(e) : template_address;
     if (address.is_empty()) address = "fenlow:default-page-template.htm";
     auto fresh = std::make_shared<page_template>(v, e);
     if (!fresh->open(address)) return false;

@@ -25,6 +25,8 @@ private:
     // ---- pager.cpp
     using arguments = tool::slice<tool::value>;
     tool::value begin(view&, element&, arguments = {});
+    // As the element names it, if that may run with the program's rights; else there is none.
+    static tool::string template_of(const element&);
     bool open(view&, element&, const tool::string& template_address);
     void load_source_soon(view&, element&);
     void load_source(view&, element&);

@@ -38,7 +38,7 @@ bool pager_ctl::awaits_template(element& e, arguments given, size_t at,
                                 tool::value (pager_ctl::*call)(view&, element&, arguments)) {
     if (!e.get_document() || (sheets_ && at >= given.size())) return false;
     const tool::string own = address_in(e, argument(given, at));
-    const tool::string address = own.is_empty() ? e.get_url_attribute(attr::id_of_name("page-template")) : own;
+    const tool::string address = own.is_empty() ? template_of(e) : own;
     const auto arrived = [self = tool::handle<pager_ctl>(this), given = tool::array<tool::value>(given), call,
                           load = loads_](request&) {
         const call_scope scope(*self);
