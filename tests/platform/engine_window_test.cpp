@@ -4,6 +4,7 @@
 #include "script/host_calls.h"
 #include "tests/net/served_pages.h"
 #include "tests/platform/page_windows.h"
+#include "view/focus/focus.h"
 #include "view/scrolling/scroll_context.h"
 
 #include <X11/Xlib.h>
@@ -254,13 +255,29 @@ TEST_F(EngineWindow, LeavesTheKeysOfOthersAloneWhenItShowsAStranger) {
     people_type_at(600, "letter.isActive");
     EXPECT_TRUE(says("letter.document.globalThis.knows() === true"));
     desktop.key("a", false);
-    // Nor does the program take the keyboard from them.
+    // The program has its keys back where it wants them, and gives them to no letter that comes meanwhile.
     EXPECT_TRUE(says("document.$('input').focus()"));
-    tests::pump_for(100);
-    EXPECT_TRUE(says("letter.isActive && !document.$('input').state.focus"));
-    says("Window.this.activate(true)");
     EXPECT_TRUE(run_until([&] { return has_keyboard(*own) && says("document.$('input').state.focus"); }));
+    EXPECT_TRUE(says("letter.document.$('input').focus()"));
+    tests::pump_for(100);
+    EXPECT_TRUE(has_keyboard(*own));
     EXPECT_TRUE(own->host().close(false)) << "nor can they keep it open";
+}
+
+TEST_F(EngineWindow, TakesNoKeysFromOtherProgramsByItsFocus) {
+    const tool::handle<page_view> view = open("<input>");
+    ASSERT_TRUE(run_until([&] { return has_keyboard(*view); }));
+    const Window other = XCreateSimpleWindow(desktop.user(), DefaultRootWindow(desktop.user()), 500, 100, 200, 100, 0, 0, 0);
+    XMapWindow(desktop.user(), other);
+    XFlush(desktop.user());
+    ASSERT_TRUE(run_until([&] { return !view->host().window()->is_focused(); }));
+    html::element& input = *view->root()->select_first(u"input");
+    view->set_focus(&input);
+    tests::pump_for(100);
+    EXPECT_TRUE(!view->host().window()->is_focused() && view->focus().chosen() == &input);
+    view->host().activate();
+    EXPECT_TRUE(run_until([&] { return view->focus_element() == &input; }));
+    view->host().close(true);
 }
 
 TEST_F(EngineWindow, KeepsTheParametersOfItsPageFromServers) {

@@ -38,11 +38,12 @@ public:
         }
         Base::set_cursor(std::move(cursor));
     }
-    // A window of the host may have the keyboard for all that lies in it.
+    // The keyboard comes with the focus where the program has it already, but never to a page of strangers.
     void set_focus(html::element* e, int cause = 0, bool forced = false) override {
-        const bool may_take_keys = e && !forced && this->is_enabled() && !html::is_strangers_doing();
+        const bool is_own = e && html::is_trusted(e->get_document()) && !html::view_in(*e);
+        const bool may_take_keys = is_own && !forced && this->is_enabled() && !html::is_strangers_doing();
         wing::window* const w = may_take_keys ? host_->window() : nullptr;
-        if (w && !w->is_focused() && w->is_in_focused_host()) w->focus();
+        if (w && !w->is_focused() && w->is_program_focused()) w->focus();
         Base::set_focus(e, cause, forced);
     }
     void set_capture(html::element* e, bool strict = false) override {

@@ -205,6 +205,7 @@ void window::set_monitor(monitor* wanted, gool::rect with_frame) {
 }
 
 bool window::is_focused() const { return library_state::instance().focused == this; }
+bool window::is_program_focused() const { return library_state::instance().focused.get() || is_in_focused_host(); }
 
 void window::focus() {
     if (!visible_ || kind_ == window_kind::popup) return;  // the keys of popups reach them through their owner

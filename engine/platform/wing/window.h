@@ -75,7 +75,8 @@ public:
     // Other windows hide all of it: nothing is painted until it shows again.
     bool is_covered() const { return covered_; }
     bool is_focused() const;
-    virtual bool is_in_focused_host() const { return false; }  // in a window of the host, which has the keyboard
+    // The program has the keyboard, here, in another window, or in one of the host around this one.
+    bool is_program_focused() const;
     void focus();
     enum class attention { none, wanted, urgent };
     virtual void request_attention(attention) {}
@@ -113,6 +114,7 @@ protected:
     virtual void apply_size_limits() {}
     virtual void apply_state(const native::state_changed& /*wanted*/) {}  // monitor_ is set already
     virtual void apply_focus() {}
+    virtual bool is_in_focused_host() const { return false; }
     // Before it goes: what people type while the desktop looks for the next window is for that one.
     virtual void hand_keys_to(window&) {}
     virtual void apply_cursor() {}  // by cursor_ and active_cursor_mode

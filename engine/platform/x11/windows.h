@@ -37,7 +37,6 @@ public:
     wing::native_id native() const override { return host_ ? host_ : id_; }
     wing::native_id drawable() const override { return id_; }
     bool is_transparent() const override;
-    bool is_in_focused_host() const override;
     gool::insets frame_insets() const override;
     void request_attention(attention) override;
     void set_input_method(const gool::rect* caret) override;
@@ -73,6 +72,7 @@ private:
     void apply_size_limits() override;
     void apply_state(const wing::native::state_changed& wanted) override;
     void apply_focus() override;
+    bool is_in_focused_host() const override;
     void hand_keys_to(wing::window&) override;
     void apply_cursor() override;
     void close_native() override;
