@@ -97,9 +97,14 @@ bool load_into(view& view, element& receiver, const tool::string& address, eleme
 }
 
 bool may_replace(const element& shown, const document& page, const element& from, const tool::string& address) {
-    const bool is_own = tool::url(address).is_remote() ? may_bring_programs(page, address) : lies_beside(page, address);
-    const bool is_program = is_trusted(&page) && (&shown == &page || &shown == frame_of(page));
-    if (!is_program || is_own || !is_from_anybody(from)) return true;
+    const bool is_own_place = &shown == &page || &shown == frame_of(page);
+    const document* there = is_own_place ? &page : page_in(shown);
+    if (!there || !is_trusted(there) || !is_from_anybody(from)) return true;
+    // Into a pane beside it, the program's own listener lets the pages of servers, and others may lie below its folder.
+    const bool is_known = tool::url(address).is_remote()
+                              ? !is_own_place || may_bring_programs(page, address)
+                              : lies_beside(page, address, is_own_place ? folders::one : folders::also_below);
+    if (is_known) return true;
     debug_printf(debug_subsystem::markup, debug_severity::rejected,
                  "a text that a script has set doesn't lead from this page to \"%s\"\n",
                  tool::url(address).to_printable());

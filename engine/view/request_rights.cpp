@@ -20,8 +20,6 @@ namespace html {
 
 namespace {
 
-enum class folders { one, also_below };
-
 // Hosts have their own idea of ".." where the scheme is theirs, and may not read a name to its end.
 bool is_in_folder_of(const tool::url& wanted, const tool::url& page, folders which = folders::also_below) {
     const bool is_file = wanted.is_local_file();
@@ -48,10 +46,10 @@ bool may_bring_programs(const document& page, const tool::string& address) {
 }
 
 // A page that a host has given as a text lies nowhere, unless its address says more than a name.
-bool lies_beside(const document& page, const tool::string& address) {
+bool lies_beside(const document& page, const tool::string& address, folders which) {
     const bool lies_somewhere = page.url().source.view().find_first_of("/:") != std::string_view::npos;
     return lies_somewhere && may_bring_programs(page, address) &&
-           is_in_folder_of(tool::url(address), page.url(), folders::one);
+           is_in_folder_of(tool::url(address), page.url(), which);
 }
 
 bool is_page_beside(const document& page, const request& r) {

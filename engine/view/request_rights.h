@@ -48,7 +48,8 @@ void issue_with_consent(view&, const tool::handle<request>&);
 // Whether scripts and sheets from there give classes and behaviors. What stands in an address itself may be anybody's.
 bool may_bring_programs(const document&, const tool::string& address);
 // In the page's own folder. Those below may be where a program keeps what it was sent.
-bool lies_beside(const document&, const tool::string& address);
+enum class folders { one, also_below };
+bool lies_beside(const document&, const tool::string& address, folders = folders::one);
 bool is_page_beside(const document&, const request&);
 // Of an attribute that says so: a text that may be anybody's leads only to what lies beside the page.
 bool is_led_away(const element&, int attribute, const tool::string& address);

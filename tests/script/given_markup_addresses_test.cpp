@@ -215,7 +215,8 @@ TEST(GivenMarkup, ReplacesNothingAroundItsEditor) {
 TEST(GivenMarkup, SendsItsFormsToFramesOnly) {
     tests::server thief([](const std::string&) { return tests::answer("<h1>Your password, please"); });
     const std::string markup = "<form action='" + thief.address("/") + "'><button type=submit>x</button></form>";
-    tests::script_page p("<body><iframe name=f></iframe><div></div><main>" + markup + "</main>");
+    tests::script_page p("<body><iframe name=f></iframe><iframe id=pane></iframe><div></div><main>" + markup +
+                         "</main>");
     p.settle(50);
     p.eval(("document.$('div').innerHTML = `" + markup + "`; document.$('div button').click()").c_str());
     p.settle(100);
@@ -225,6 +226,11 @@ TEST(GivenMarkup, SendsItsFormsToFramesOnly) {
     p.eval("document.$('div').innerHTML = '<a href=\"data:text/html,x\">x</a>'; document.$('div a').click()");
     p.settle(50);
     p.expect({{"!document.$('main')", "false"}});
+    p.eval(
+        "document.$('#pane').frame.loadHtml('<h1>Accounts'); document.$('div a').attributes.target = 'pane';"
+        "document.$('div a').click()");
+    p.settle(50);
+    p.expect({{"document.$('#pane').frame.document.$('h1').textContent", "Accounts"}});
     p.eval("document.$('main button').click()");  // the page's own
     tests::update_until(*p.view, [&] { return thief.requests().size() == 2; });
 
