@@ -226,6 +226,7 @@ void sheet_parser::read_keyframes() {
     if (named != css_token::identifier && named != css_token::string) return fail("name expected");
     auto made = tool::make_handle<keyframes>();
     made->name = lexer_.token_utf8();
+    made->within = within_;
     if (lexer_.next_value_token() != '{') return fail("'{' expected");
 
     bool understood = true;
@@ -253,8 +254,7 @@ void sheet_parser::read_keyframes() {
         }
     }
     lexer_.next_value_token();
-    const bool is_taken = within_ && bag_->find_keyframes(made->name);
-    if ((understood || !made->frames.is_empty()) && !is_taken)
+    if (understood || !made->frames.is_empty())
         bag_->define_keyframes(made->name, made, source_.origin_key, condition_);
 }
 

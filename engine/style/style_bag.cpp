@@ -3,6 +3,7 @@
 #include "css/media_query.h"
 #include "css/mixin.h"
 #include "dom/replaced_parts.h"
+#include "dom/writers.h"
 #include "foundation/name_registry.h"
 #include "platform/application.h"
 #include "style/ancestor_names.h"
@@ -222,11 +223,13 @@ void style_bag::define(conditional_table<T>& table, const tool::string& name, co
 }
 
 template <class T>
-tool::handle<T> style_bag::find(const conditional_table<T>& table, const tool::string& name, document* page) {
+tool::handle<T> style_bag::find(const conditional_table<T>& table, const tool::string& name, document* page,
+                                const auto& is_meant) {
     const auto* known = table.find(name);
     for (int i = known ? known->size() - 1 : -1; i >= 0; --i) {
         const conditional<T>& candidate = (*known)[i];
-        if (!candidate.condition || !page || candidate.condition->evaluate(*page)) return candidate.definition;
+        const bool holds = !candidate.condition || !page || candidate.condition->evaluate(*page);
+        if (holds && is_meant(*candidate.definition)) return candidate.definition;
     }
     return nullptr;
 }
@@ -236,8 +239,10 @@ void style_bag::define_keyframes(const tool::string& name, tool::handle<keyframe
     define(keyframes_, name, {std::move(k), origin, std::move(c)});
     names_changed();
 }
-tool::handle<keyframes> style_bag::find_keyframes(const tool::string& name, document* page) const {
-    return find(keyframes_, name, page);
+tool::handle<keyframes> style_bag::find_keyframes(const tool::string& name, document* page,
+                                                  const element* moved) const {
+    return find(keyframes_, name, page,
+                [moved](const keyframes& k) { return !moved || !k.within || is_in_text(moved, k.within); });
 }
 void style_bag::define_style_set(const tool::string& name, tool::handle<style_bag> set, const tool::string& origin,
                                  tool::handle<media_query> c) {
@@ -245,7 +250,7 @@ void style_bag::define_style_set(const tool::string& name, tool::handle<style_ba
     names_changed();
 }
 tool::handle<style_bag> style_bag::get_style_set(const tool::string& name, document* page) const {
-    return find(style_sets_, name, page);
+    return find(style_sets_, name, page, [](const style_bag&) { return true; });
 }
 
 void style_bag::add_font(tool::ustring family, tool::string url, tool::handle<media_query> condition) {

@@ -52,7 +52,8 @@ public:
     // the document. Without a document, all do.
     void define_keyframes(const tool::string& name, tool::handle<keyframes>, const tool::string& origin = {},
                           tool::handle<media_query> = nullptr);
-    tool::handle<keyframes> find_keyframes(const tool::string& name, document* = nullptr) const;
+    tool::handle<keyframes> find_keyframes(const tool::string& name, document* = nullptr,
+                                           const element* moved = nullptr) const;
     void define_style_set(const tool::string& name, tool::handle<style_bag>, const tool::string& origin = {},
                           tool::handle<media_query> = nullptr);
     tool::handle<style_bag> get_style_set(const tool::string& name, document* = nullptr) const;
@@ -115,7 +116,7 @@ private:
     template <class T>
     static void define(conditional_table<T>&, const tool::string& name, conditional<T>);
     template <class T>
-    static tool::handle<T> find(const conditional_table<T>&, const tool::string& name, document*);
+    static tool::handle<T> find(const conditional_table<T>&, const tool::string& name, document*, const auto& is_meant);
     template <class T>
     bool define_first(tool::dictionary<tool::string, tool::handle<T>>&, const tool::string& name, tool::handle<T>);
 

@@ -53,6 +53,16 @@ TEST(GivenMarkup, StylesOnlyWhatStandsWhereItWasPut) {
     }
 }
 
+TEST(GivenMarkup, MovesOnlyWhatStandsWhereItWasPut) {
+    tests::script_page p(R"(<style>@keyframes own { from, to { width: 30px } } b { display: block; width: 20px }
+        .own { animation: own 9s } .later { animation: later 9s }</style><main></main>)");
+    p.eval(R"(const text = "<b class=own></b><b class=later></b>"; document.$("main").innerHTML = `<style>
+        @keyframes own { from, to { width: 40px } } @keyframes later { from, to { width: 40px } }</style>` + text;
+        document.body.append(<b class="own"/>, <b class="later"/>))");
+    p.settle(50);
+    p.expect({{"document.$$('b').map(e => e.clientWidth).join()", "40,40,30,20"}});
+}
+
 // What the page itself says in a sheet counts, also in a copy of it, until somebody writes there.
 TEST(GivenMarkup, NamesNoScriptsInASheetOfThePage) {
     for (const char* sheet : {"<style id=s>p { aspect: note }</style>",

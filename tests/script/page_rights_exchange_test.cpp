@@ -196,12 +196,13 @@ TEST(PageRights, GetWhatIsDropped) {
     const tool::string content = html::clipboard::cf_html_from_fragment(
         "<a href=doc>x</a> <a href='http://h.example/'>y</a>", "https://own.example/ann?session=4711");
     const auto links = html::clipboard::html_item_from_cf_html(tool::bytes_of(content));
-    p.eval(R"(frame.loadHtml(`<htmlarea style="display: block; width: 200px; height: 100px"></htmlarea><script>heard = [];
-        document.on("pastehtml", e => { heard.push("paste " + JSON.stringify(e.data)) })</` + `script>`))");
+    p.eval(R"(frame.loadHtml(`<htmlarea style="display: block; width: 200px; height: 100px"></htmlarea><script>
+        heard = []; document.on("pastehtml", e => { heard.push("paste " + JSON.stringify(e.data)) })</` + `script>`))");
     p.settle(10);
     EXPECT_EQ(drop({links}), "paste {}");
     EXPECT_EQ(p.eval("frame.document.$('htmlarea').innerHTML"), "<p>x <a href=\"http://h.example/\">y</a></p><br/>");
-    p.eval(R"(frame.loadHtml(`<body style="height: 100px"><script>heard = []; document.on("willacceptdrop drag", () => true);
+    p.eval(R"(frame.loadHtml(`<body style="height: 100px"><script>
+        heard = []; document.on("willacceptdrop drag", () => true);
         document.on("drop", e => { heard.push(JSON.stringify(e.data.html.url)); return true })</` + `script>`))");
     p.settle(10);
     EXPECT_EQ(drop({links}), "\"\"");

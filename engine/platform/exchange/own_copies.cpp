@@ -17,7 +17,8 @@ void note_own_copy(copied_by how, data& all, const element& from) {
     const document* page = from.get_document();
     const tool::handle<item> markup = all.resolve_item(clipboard_format::html);
     if (!markup || !page || is_in_sandbox(page)) return;
-    copies[int(how)] = {static_cast<const html_item&>(*markup).content, from.base_url(), origin_of(*page), ++last_number};
+    copies[int(how)] = {static_cast<const html_item&>(*markup).content, from.base_url(), origin_of(*page),
+                        ++last_number};
 }
 
 // On its way through the desktop, the markup may have got another header and frame. What is in them stays the same.

@@ -55,9 +55,9 @@ bool css_std_animate_animator::find_keyframes(element& e, const animation_style&
     if (!page || a.animation_name.is_empty()) return false;
     name_ = a.animation_name;
     tool::handle<style_bag> nearest = a.animation_keyframes.lock();
-    if (nearest) keyframes_ = nearest->find_keyframes(name_, page);
-    if (!keyframes_) keyframes_ = page->styles().find_keyframes(name_, page);
-    if (!keyframes_) keyframes_ = page->styles().master().find_keyframes(name_, page);
+    if (nearest) keyframes_ = nearest->find_keyframes(name_, page, &e);
+    if (!keyframes_) keyframes_ = page->styles().find_keyframes(name_, page, &e);
+    if (!keyframes_) keyframes_ = page->styles().master().find_keyframes(name_, page, &e);
     if (!keyframes_) debug_printf(debug_subsystem::css, debug_severity::ignored, "keyframes: %s not found\n", name_);
     return keyframes_ && !keyframes_->frames.is_empty();
 }

@@ -12,6 +12,7 @@ public:
         tool::handle<const style_prop_list> declarations;
     };
     tool::string name;
+    int within = 0;             // the text in which they count alone (dom/writers.h)
     tool::array<frame> frames;  // by position; those of one position in the order written
 };
 
