@@ -192,7 +192,7 @@ void tree_builder::start_element(int tag, attribute_bag attributes) {
     if (tag == tag::meta && !apply_meta(attributes)) return;
     if (tag == tag::base && may_describe_page()) apply_base(attributes);
     if (tag == tag::body && add_to_body(attributes)) return;
-    make_room(tag);
+    if (!was_given()) make_room(tag);  // a text that was put there is written with all its ends, and stays
     element& fresh = open(tag, std::move(attributes), given_in_);
     if (tag == tag::style || tag == tag::link || tag == tag::script) fresh.extras().source_line = in_.line();
     if (selection_ && tokens_.selection_start.is_set) selection_->start = fresh.start_position();

@@ -159,6 +159,23 @@ TEST(GivenMarkup, RunsNothingOnceItsPageWasSaved) {
     std::filesystem::remove(sheet);
 }
 
+// What the program has put around it may keep it there.
+TEST(GivenMarkup, StaysInItsPlaceOnceItsPageWasSaved) {
+    for (const auto& [tag, text] : {std::pair("p", "<div><p>x</p></div>"),
+                                    {"li", "<li>x</li>"},
+                                    {"dd", "<dt>x</dt>"},
+                                    {"a", "<b><a>x</a></b>"},
+                                    {"td", "<tr><td>x</td></tr>"}}) {
+        tests::script_page p("<body>");
+        p.eval((std::string("const e = document.createElement('") + tag + "', {id: 'e'}); e.innerHTML = '" + text +
+                "'; document.body.append(e)")
+                   .c_str());
+        tests::script_page saved(tool::utf8::from_wchars(markup_to_save(*p.view->root())).view());
+        EXPECT_EQ(saved.eval("document.$('#e').innerHTML.replace(/ written-by=\"[^\"]*\"/g, '')"),
+                  p.eval("e.innerHTML"));
+    }
+}
+
 // "strangers" stands in pages that were saved earlier.
 TEST(GivenMarkup, IsKnownInPagesSavedLongAgo) {
     for (const char* writer : {"anybody", "anybody 3", "strangers"}) {
