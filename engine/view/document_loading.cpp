@@ -76,9 +76,21 @@ tool::handle<document> make_document(request& r) {
     return page;
 }
 
+// Where people log in, other servers lead them back to the program. What the host has asked for, or had rights before,
+// is a part of it, whoever leads there.
+static void note_own_address(std::set<std::string>& own, document& page, const request& r) {
+    page_origin& origin = rights_of(page).origin;
+    const auto name = [](const tool::string& address) { return std::string(tool::url(address).compose().view()); };
+    if (!r.is_visit || origin.server != page.url().compose_origin()) return;
+    if (!r.asked_by) own.insert(name(r.url));
+    if (origin.is_trusted) own.insert(name(page.url().source));
+    origin.is_trusted = own.contains(name(page.url().source));
+}
+
 bool view::load_document(request& r) {
     const tool::handle<request> keep(&r);
     const tool::handle<document> page = make_document(r);  // while it is known who has led there
+    note_own_address(parts_->own_addresses, *page, r);
     // Paper is laid out for another page, and has no more rights than that.
     const element* owner = shown_for();
     if (const document* around = owner ? owner->get_document() : nullptr) {

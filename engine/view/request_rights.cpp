@@ -237,15 +237,17 @@ void withhold_from_strangers(request& r) {
 }
 
 // Whoever is asked may lead on to another server, which would do in the user's name what it is told. People who follow
-// a link see where they have come. A text in an editor may be anybody's, and asks as a stranger.
+// a link see where they have come: so they log in by way of other servers, and are known when these lead them back. A
+// text in an editor may be anybody's, and asks as a stranger.
 bool may_carry_cookies(const request& r, const tool::string& address, tool::chars method) {
+    if (r.is_visit && method == "GET") return true;
     const tool::url asked(r.url), now(address);
     const auto is_part_of = [](const tool::string& host, const tool::string& whole) {
         return host.view().ends_with("." + std::string(whole.view()));  // as "www.example.org" of "example.org"
     };
     const bool is_led_away =
         !is_same_server(asked, now) && !is_part_of(asked.host, now.host) && !is_part_of(now.host, asked.host);
-    if (is_led_away && !(r.is_visit && method == "GET")) return false;
+    if (is_led_away) return false;
     const bool is_own = r.asked_by && r.asked_by->server == now.compose_origin();
     return is_own || !r.is_strangers();
 }

@@ -18,6 +18,9 @@
 #include "view/view_animations.h"
 #include "view/view_debug_output.h"
 
+#include <set>
+#include <string>
+
 namespace html {
 
 // Whose timers lie on the view's own loop.
@@ -45,6 +48,7 @@ struct view::parts {
     view_debug_output debug_output;
 
     tool::handle<document> root;
+    std::set<std::string> own_addresses;  // of servers, that have brought pages of the program
     struct waiting_page {
         tool::handle<document> page;
         bool is_next;

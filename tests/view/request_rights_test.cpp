@@ -218,6 +218,34 @@ TEST(RequestRights, AreNotLentToUploadsInOtherWindows) {
     window->close();
 }
 
+// People log in at another server, which leads them back: to the program, or to what somebody has sent to its server.
+TEST(RequestRights, ComeBackFromWhereverPeopleLogIn) {
+    const auto go_to = [](const std::string& address) {
+        return tests::answer("", "Location: " + address + "\r\n", "303 See Other");
+    };
+    for (const std::string page : {"", "upload"}) {
+        std::string back;
+        tests::server other([&](const std::string& r) {
+            const char* form = "<form method=post></form><script>document.$('form').form.submit()</script>";
+            return r.starts_with("POST") ? go_to(back) : tests::answer(form, page_type);
+        });
+        tests::server own([&](const std::string& r) {
+            const std::string link = "<a href='" + other.address("/") + "'>x</a>";
+            return r.starts_with("GET /back") ? go_to("/" + page)
+                                              : tests::answer(link, page_type + "Set-Cookie: user=ann\r\n");
+        });
+        back = own.address("/back");
+        tests::script_page p("", own.address("/").c_str());
+        tests::update_until(*p.view, [&] { return p.view->root(); });
+        p.eval("document.$('a').click()");
+        tests::update_until(*p.view, [&] { return own.requests().size() == 3; });
+        p.settle(50);
+        EXPECT_TRUE(asked(own).ends_with("GET /back with cookie\nGET /" + page + " with cookie\n")) << asked(own);
+        EXPECT_EQ(p.view->root()->url().source, own.address("/" + page).c_str());
+        EXPECT_EQ(html::is_trusted(p.view->root()), page.empty());
+    }
+}
+
 // Nor to what it sends to be saved, or calls nobody's.
 TEST(RequestRights, AreNotLentToAttachments) {
     const std::string letter = "<script>globalThis.ran = 1</script>";
