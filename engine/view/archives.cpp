@@ -1,4 +1,5 @@
 // Pages and what they need may come in one archive.
+#include "foundation/mime_types.h"
 #include "net/request.h"
 #include "view/file_types.h"
 #include "view/view.h"
@@ -35,6 +36,7 @@ void view::mount_archive_response(request& r) {
         mount_archive(folder, archive);
         r.data = tool::array<tool::byte>(item);
         r.content_url = folder + name;
+        r.mime_type = tool::type_of_file(name);  // and no longer that of the archive
         return;
     }
 }

@@ -70,7 +70,8 @@ bool is_called_otherwise(const request& r) {
     // Servers call scripts and sheets many things, as "application/octet-stream" or "text/jsx".
     if (r.mime_type.is_empty() || r.type != request::data_type::html)
         return type.starts_with("image/") || type.starts_with("audio/") || type.starts_with("video/");
-    return type != "text/plain" && type != "application/zip";  // pages come in archives
+    const bool may_hold_pages = type == "application/zip" || type == "application/x-zip-compressed";
+    return type != "text/plain" && !may_hold_pages;
 }
 
 bool is_disowned(const request& r) {

@@ -7,6 +7,7 @@
 #include "layout/layout_record.h"
 #include "net/resource_loader.h"
 #include "style/computed_style.h"
+#include "tests/net/served_pages.h"
 #include "view/view.h"
 
 #include <gtest/gtest.h>
@@ -94,6 +95,14 @@ TEST(Requests, ComeFromArchives) {
     EXPECT_EQ(load(*v, base + "/none.css", &status), "");
     EXPECT_EQ(status, 404);
     ASSERT_TRUE(v->load_url(tool::chars(base + "#part/two.html")));
+    EXPECT_TRUE(v->root()->find_by_id(u"two"));
+
+    tests::server s([&](const std::string&) {
+        const std::string book(reinterpret_cast<const char*>(zip.data()), zip.size());
+        return tests::answer(book, "Content-Type: application/zip\r\n");
+    });
+    v->load_url(s.address("/book#part/two.html").c_str());
+    tests::update_until(*v, [&] { return v->root()->is_remote(); });
     EXPECT_TRUE(v->root()->find_by_id(u"two"));
 
     tool::handle<tool::cabinet> cabinet = new tool::cabinet;
