@@ -171,7 +171,8 @@ bool may_load(const request& r) {
     const element *cause = r.cause.get(), *receiver = r.initiator.get();
     const element* asker = cause ? cause : receiver;
     const document* asking = asker ? asker->get_document() : nullptr;  // null also for what stands nowhere
-    // A program's page shows what the texts in it name.
+    if (asking && is_edited_page(*asking)) asking = asking->parent()->get_document();
+    // A program's page shows what the texts in it name, also those that people edit there.
     if (asking && is_trusted(asking)) return r.type != request::data_type::data;
     // The outermost page of the sandbox: its address is from outside.
     const document* page = nullptr;

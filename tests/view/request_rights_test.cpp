@@ -11,6 +11,7 @@
 #include "tests/script/script_page.h"
 #include "view/direct_loading.h"
 #include "view/page_rights.h"
+#include "view/saved_pages.h"
 
 #include <unistd.h>
 
@@ -517,6 +518,20 @@ TEST(RequestRights, AreThoseOfTheSheetForALetter) {
     p.eval(("const frame = document.$('iframe').frame; frame.loadFile('" + at + "/mail/7.html')").c_str());
     p.settle(50);
     p.expect({{"['b', 'i'].map(name => frame.document.$(name).state.box('width')).join()", "7,16"}});
+    std::filesystem::remove_all(place);
+}
+
+// People go on with a draft, and its pictures are where they were, also if it quotes a letter.
+TEST(RequestRights, AreThoseOfTheProgramForADraft) {
+    const std::filesystem::path place = std::filesystem::temp_directory_path() / ("drafts" + std::to_string(getpid()));
+    std::filesystem::create_directories(place / "drafts");
+    std::ofstream(place / "own.svg") << "<svg width=7 height=7></svg>";
+    std::ofstream(place / "drafts/7.html") << html::mark_of_mails << "<img src=../own.svg>";
+    tests::script_page p("<htmlarea></htmlarea>");
+    p.settle(10);
+    p.eval(("document.$('htmlarea').htmlarea.load('file://" + place.string() + "/drafts/7.html')").c_str());
+    p.settle(50);
+    p.expect({{"document.$('htmlarea img').state.box('width')", "7"}});
     std::filesystem::remove_all(place);
 }
 

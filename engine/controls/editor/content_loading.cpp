@@ -2,6 +2,7 @@
 #include "controls/editor/commands/document_structure.h"
 #include "controls/editor/rich_text_editor.h"
 #include "dom/edited_text.h"
+#include "dom/element_walker.h"
 #include "dom/writers.h"
 #include "view/document_events.h"
 #include "view/events/event_way.h"
@@ -71,9 +72,17 @@ bool htmlarea_ctl::load_page(view& v, request& r) {
         set_selection(v, marked.start, is_there(marked.end) ? marked.end : bookmark());
     else
         set_selection(v, is_there(marked.end) ? marked.end : find_first_place(v));
+    own_text_ = 0;
+    if (!r.is_markup_given && !page_of(*e)->is_remote()) note_own_text();
     if (had_focus) v.set_focus(e.get());
     check_spelling_soon();
     return true;
+}
+
+void htmlarea_ctl::note_own_text() {
+    const document* page = page_of(*root_element());
+    const element* first = page ? find_below(*page, [](const element& e) { return is_quoted(e); }) : nullptr;
+    own_text_ = first ? text_of(*first) : 0;
 }
 
 bool htmlarea_ctl::load_markup(view& v, tool::bytes markup, const tool::string& address, const char* encoding) {

@@ -115,6 +115,7 @@ private:
     bool load_page(view&, request&);
     // The encoding is that of the markup, or what the markup itself says.
     bool load_markup(view&, tool::bytes, const tool::string& address, const char* encoding);
+    void note_own_text();
 
     tool::value load(view&, element&, arguments);
     tool::value load_empty(view&, element&, arguments);
@@ -151,6 +152,7 @@ private:
     static constexpr int spelling_timer = 6;
 
     awaited_page awaited_;
+    int own_text_ = 0;  // the number of the text that its page began as, if that is no text of others
     blinking_caret caret_{*this};
     direction_keys direction_keys_;
     bool is_composing_ = false;

@@ -56,6 +56,7 @@ tool::value htmlarea_ctl::load(view& v, element& e, arguments given) {
 
 tool::value htmlarea_ctl::load_empty(view& v, element&, arguments) {
     load_markup(v, tool::bytes_of("<html><body><p></p></body></html>"), "about:blank", "utf-8");
+    note_own_text();
     history.set_saved(v);
     return true;
 }
@@ -100,9 +101,9 @@ tool::value htmlarea_ctl::save(view& v, element& e, arguments given) {
     tool::string markup = whole_markup(e);
     // A draft that quotes somebody is none of the program's pages, wherever it lies.
     const document* page = page_of(e);
-    const bool is_given = page && page->document_request && page->document_request->is_markup_given;
-    const bool is_somebodys = is_given || find_below(page ? static_cast<const element&>(*page) : e,
-                                                     [](const element& one) { return is_quoted(one); });
+    const int own = page ? own_text_ : 0;
+    const bool is_somebodys = find_below(page ? static_cast<const element&>(*page) : e,
+                                         [own](const element& one) { return is_quoted(one) && text_of(one) != own; });
     if (is_somebodys && !is_saved_mail(bytes_of(markup))) markup = mark_of_mails + markup;
     if (!tool::write_file(path, bytes_of("\xEF\xBB\xBF" + markup))) return false;
     history.set_saved(v);

@@ -50,9 +50,16 @@ TEST(EditorScripts, SaveWholeFiles) {
         {("h.save('" + path + "') + h.isModified").c_str(), "1"},
         {"h.save('/nowhere/at/all')", "false"},
     });
-    std::ifstream file(path);
-    const std::string content((std::istreambuf_iterator<char>(file)), {});
-    EXPECT_EQ(content, "\xEF\xBB\xBF<p>\u05D0one</p>");
+    const auto content = [&] {
+        std::ifstream file(path);
+        return std::string((std::istreambuf_iterator<char>(file)), {});
+    };
+    EXPECT_EQ(content(), "\xEF\xBB\xBF<p>\u05D0one</p>");
+    // What people have begun here is their own, also once it was opened again.
+    for (const std::string& begin : {std::string("h.loadEmpty()"), "h.load('file://" + path + "')"}) {
+        page.eval((begin + "; e.execCommand('edit:insert-text', 'y'); h.save('" + path + "')").c_str());
+        EXPECT_TRUE(content().starts_with("\xEF\xBB\xBF<html>")) << content();
+    }
 
     // A draft holds what somebody has sent: his scripts don't run when it is opened again.
     page.eval(("globalThis.ran = 0; e.value = '<p>x<script>ran = 1</' + 'script>'; h.save('" + path +
