@@ -107,6 +107,19 @@ TEST(ScriptPopups, OpenInWhateverHoldsThem) {
     });
 }
 
+// The mail itself learns nothing of it.
+TEST(ScriptPopups, OpenBesideAWordOfAMail) {
+    script_page page("<iframe sandbox srcdoc='<p>one <b>word</b>'></iframe><popup>Wort</popup>");
+    page.settle();
+    page.expect({
+        {"var word = document.$('iframe').frame.document.$('b'), tip = document.$('popup'), is_below = () => { const at = "
+         "e => e.state.box('rect', 'margin', 'window'); return at(tip)[0] == at(word)[0] && at(tip)[1] == at(word)[3] }; "
+         "[tip.popupFor(word), is_below(), tip.ownerElement.tag].join()",
+         "true,true,iframe"},
+        {"word.popup(tip, {anchorAt: 1, popupAt: 7}).root === tip && is_below()", "true"},
+    });
+}
+
 TEST(ScriptAnimation, CallsStepsAndTellsOfTheEnd) {
     script_page page("<body><p id=a>a</p>");
     int64_t now = page.view->frame_time();

@@ -45,7 +45,7 @@ bool popup_at(const xcontext& c, element& e, int x, int y, std::optional<int> po
 
 bool popup_for(const xcontext& c, element& e, element& owner, std::optional<int> owner_point,
                std::optional<int> popup_point) {
-    html::view& v = measured_view(c, owner);
+    html::view& v = measured_view(c, e.view() ? e : owner);
     const int popup_default = owner_point ? 0 : top_left;
     return v.popups().show(
         e, &owner, {.placement = beside(owner_point.value_or(bottom_left), popup_point.value_or(popup_default))});
@@ -81,7 +81,7 @@ JSValue popup(call& c, element& owner, JSValueConst what, JSValueConst given_opt
     // A virtual node may have them among its attributes.
     const hvalue own = virtual_node::is_one(c.context, what) ? virtual_node(c.context, what).attributes : hvalue();
     const JSValueConst options = JS_IsObject(given_options) ? given_options : own.get();
-    html::view& v = measured_view(c.context, owner);
+    html::view& v = measured_view(c.context, shown->view() ? *shown : owner);
     const pair_of_options at = read_pair(c, options, "x", "y");
     const int popup_point = option(c, options, "popupAt", 0);
     html::popup_params wanted{.placement = beside(option(c, options, "anchorAt", 0), popup_point)};

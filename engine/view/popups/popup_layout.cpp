@@ -117,11 +117,12 @@ void tell_side(view& v, element& e, const placed_popup& placed) {
 
 void view_popups::lay_out(popup& p) {
     element& e = *p.root;
-    const tool::handle<element> owner = p.owner.lock();
+    const tool::handle<element> owner = p.owner.lock(), framed = p.params.beside.lock();
     popup_space space;
     if (owner) {
-        space.owner = owner->get_border_box(view_, origin::view);
-        space.is_rtl = owner->used_style(view_).direction == direction::rtl;
+        element& beside = framed && framed->view() ? *framed : *owner;
+        space.owner = beside.get_border_box(*beside.view(), origin::view);
+        space.is_rtl = beside.used_style(*beside.view()).direction == direction::rtl;
     } else {
         space.owner = gool::rect::at(p.params.at, {});
     }

@@ -45,10 +45,19 @@ bool is_place_seen(view& v, const element* owner, const popup_params& params) {
     return !v.window().is_out_of_sight() || is_given || owner;
 }
 
+// Pages in frames may have views of their own. What opens beside an element there belongs to the frame.
+element* find_owner(const view& v, element* e) {
+    while (e && e->view() && e->view() != &v) e = e->view()->frame();
+    return e;
+}
+
 }  // namespace
 
-bool view_popups::show(element& e, element* owner, const popup_params& params) {
+bool view_popups::show(element& e, element* beside, popup_params params) {
     const tool::handle<view> keep_view(&view_);
+    element* const owner = find_owner(view_, beside);
+    if (beside && !owner) return false;
+    if (owner != beside) params.beside = beside;
     const in_page root(view_, &e), opener(view_, owner);
     // Nor for an element that lies in it, by whatever way.
     auto may_show = [&] { return root && (!owner || (opener && opener->can_hold(e))); };

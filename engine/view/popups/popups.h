@@ -36,6 +36,7 @@ struct popup_params {
     window_kind kind = window_kind::popup;  // element_popup for tooltips: the mouse goes through them
     int placement = popup_placement::by_style;
     gool::point at;  // in the view
+    tool::weak_handle<element> beside;  // in the page of its owner, which is a frame
 };
 
 // Of the window that a popup has.
@@ -117,7 +118,7 @@ public:
 
     // Popups that have nothing to do with the owner close first. One that is open already moves there. False when it
     // can't show, as when the view isn't seen, or the owner lies inside it.
-    bool show(element&, element* owner, const popup_params& = {});
+    bool show(element&, element* owner, popup_params = {});
     // What was opened from inside it closes first. If it had the focus, that goes back to where it came from.
     void close(element& root);
     // Nobody sees it any longer, nor what was opened from inside it. For all others it is open until it closes.
