@@ -56,6 +56,10 @@ TEST(Pager, ShowsSheetsOfADocument) {
         {"p.templateDocument.body.append(document.body)", "TypeError: operation disabled"},
         {"p.document.$('p').append(document.$('frame'))", "TypeError: operation disabled"},
     });
+    page.eval("p.loadHtml('<img src=own.png>')");  // which lies beside the page, but has no address to print
+    page.settle();
+    page.expect(
+        {{"p.document.url() == document.url()", "true"}, {"p.templateDocument.$('#document-url').textContent", ""}});
     page.eval("p.pageSize = 'a4'");
     page.settle();
     page.eval("document.getElementById('p').style = 'width: 300000px; height: 300000px'");

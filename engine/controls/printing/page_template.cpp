@@ -75,7 +75,10 @@ int page_template::cut() {
     const element* title = page->find_by_tag(tag::title);
     const tool::ustring name = title ? title->get_text_content() : tool::ustring();
     const tool::url& address = page->url();
-    const bool is_made_up = address.scheme == "fenlow" || address.scheme == "about" || address.scheme == "data";
+    const tool::handle<element> shown_by = owner_.lock();
+    const bool is_text = shown_by && shown_by->base_url() == address.source;  // which has that of the page around it
+    const bool is_made_up =
+        is_text || address.scheme == "fenlow" || address.scheme == "about" || address.scheme == "data";
     const std::pair<int, bool> known[] = {{has_title, !name.to_slice().trim().is_empty()}, {has_address, !is_made_up}};
     for (const auto& [attribute, is_there] : known)
         is_there ? paper_->root()->set_attribute(attribute, {}, paper_.get())

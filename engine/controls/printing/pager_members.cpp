@@ -65,7 +65,8 @@ tool::value pager_ctl::load_html(view& v, element& e, arguments given) {
     ++loads_;
     if (awaits_template(e, given, 2, &pager_ctl::load_html)) return true;
     const bool has_template = given.size() < 3 || open(v, e, address_in(e, given[2]));
-    return note_load(has_template && given.size() && load(v, e, given[0], address_in(e, argument(given, 1))));
+    const tool::string own = address_in(e, argument(given, 1)), address = own.is_empty() ? e.base_url() : own;
+    return note_load(has_template && given.size() && load(v, e, given[0], address));
 }
 
 tool::value pager_ctl::save_pdf(view& v, element& e, arguments given) {
