@@ -73,7 +73,7 @@ bool htmlarea_ctl::load_page(view& v, request& r) {
     else
         set_selection(v, is_there(marked.end) ? marked.end : find_first_place(v));
     own_text_ = 0;
-    if (!r.is_markup_given && !page_of(*e)->is_remote()) note_own_text();
+    if (!r.is_markup_given) note_own_text();
     if (had_focus) v.set_focus(e.get());
     check_spelling_soon();
     return true;
@@ -81,7 +81,8 @@ bool htmlarea_ctl::load_page(view& v, request& r) {
 
 void htmlarea_ctl::note_own_text() {
     const document* page = page_of(*root_element());
-    const element* first = page ? find_below(*page, [](const element& e) { return is_quoted(e); }) : nullptr;
+    const bool is_own = page && !page->is_remote();
+    const element* first = is_own ? find_below(*page, [](const element& e) { return is_quoted(e); }) : nullptr;
     own_text_ = first ? text_of(*first) : 0;
 }
 
