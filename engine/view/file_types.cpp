@@ -82,9 +82,21 @@ bool is_disowned(const request& r) {
 
 bool is_upload(const request& r) { return is_disowned(r) || is_attachment(r) || is_called_otherwise(r); }
 
+// As browsers take it, whatever a program calls its pages.
+static bool begins_as_page(const request& r) {
+    const tool::bytes file = r.data_bytes();
+    std::string_view markup(reinterpret_cast<const char*>(file.data()), file.size());
+    markup.remove_prefix(std::min(markup.find_first_not_of("\xEF\xBB\xBF \t\r\n"), markup.size()));
+    const auto begins = [&](std::string_view as) {
+        return tool::chars(markup.substr(0, as.size())).equals_ignore_case(as);
+    };
+    return begins("<html") || begins("<!doctype html");
+}
+
 bool is_page(const request& r) {
     if (r.is_markup_given) return true;
-    return (type_of(r).empty() ? !is_file(r) : is_called_so(r)) && !is_attachment(r);
+    const bool is_unnamed_page = !is_file(r) || (!r.is_of_given_text && begins_as_page(r));
+    return (type_of(r).empty() ? is_unnamed_page : is_called_so(r)) && !is_attachment(r);
 }
 
 void make_page_of_file(request& r) {

@@ -384,6 +384,13 @@ TEST(RequestRights, AreForFilesThatAreCalledPages) {
     p.settle(100);
     p.expect({{"document.$$('iframe.ran').map(frame => frame.getAttribute('src')).join()", "a.htm,b.HTML"}});
 
+    // A program calls its own pages what it likes.
+    std::ofstream(place / "l.view") << "<!DOCTYPE html>" << runs_as_program;
+    p.eval(
+        "document.$('div').innerHTML = '<iframe src=l.view></iframe>'; document.body.append(<iframe src='l.view'/>)");
+    p.settle(100);
+    p.expect({{"document.$$('iframe').map(frame => frame.className).join()", ",ran"}});
+
     // A style may name them as menus.
     for (const auto& [name, is_own] : {std::pair("a.htm", true), std::pair("f.txt", false)}) {
         tool::handle<html::element> menu;
