@@ -63,6 +63,48 @@ bool is_always_empty(int t) {
            std::find(std::begin(others), std::end(others), t) != std::end(others);
 }
 
+// ---- What a tag ends of the elements around it, up to a limit that stays
+
+// What stands outside of a cell or template is out of reach for what is in it. A cell without a table of its own, as
+// the markup has it, protects nothing.
+using table_list = tool::slice<const element*>;
+bool is_wall(const element& e, table_list implied) {
+    if (!is_cell(e)) return e.tag == tag::template_;
+    const element* around = e.parent();
+    while (around && is_table_frame(*around) && around->tag != tag::table) around = around->parent();
+    return around && around->tag == tag::table && !implied.contains(around);
+}
+
+// The nearest of these tags, unless a holder of such ones stands between.
+const element* find_conflicting(const element* at, const element* limit, table_list implied,
+                                std::initializer_list<int> conflicting, std::initializer_list<int> holders) {
+    const auto is_among = [&](std::initializer_list<int> tags) { return std::ranges::count(tags, at->tag) > 0; };
+    for (; at && at != limit && !is_among(holders) && !is_wall(*at, implied) && !is_apart(*at); at = at->parent()) {
+        if (is_among(conflicting)) return at;
+    }
+    return nullptr;
+}
+
+const element* find_paragraph(const element* at, const element* limit) {
+    const auto is_in_line = [](int t) { return tag::get_kind(t) == kind::inline_ || tag::get_kind(t) == kind::none; };
+    while (at && at != limit && at->tag != tag::p && is_in_line(at->tag)) at = at->parent();
+    return at && at != limit && at->tag == tag::p ? at : nullptr;
+}
+
+// The outermost that ends.
+const element* find_ended(int tag, const element& around, const element* limit, table_list implied) {
+    using namespace tag;
+    const element* ended = nullptr;
+    if (tag == a) ended = find_conflicting(&around, limit, implied, {a}, {html});
+    if (tag == li) ended = find_conflicting(&around, limit, implied, {li}, {ul, ol, menu, dir});
+    if (tag == dt || tag == dd) ended = find_conflicting(&around, limit, implied, {dt, dd}, {dl});
+    if (get_kind(tag) != kind::block && get_kind(tag) != kind::table) return ended;
+    const element* paragraph = find_paragraph(ended ? ended->parent() : &around, limit);
+    return paragraph ? paragraph : ended;
+}
+
+bool is_table_part(kind k) { return k == kind::table_body || k == kind::table_row || k == kind::table_cell; }
+
 }  // namespace
 
 tree_builder::tree_builder(element& target, tool::bytes data, const markup_source& source, html::view* view,
@@ -77,7 +119,7 @@ tree_builder::tree_builder(element& target, tool::bytes data, const markup_sourc
       text_(is_of_page_ ? 0 : number_of_text()),
       in_prolog_(target.is_document()),
       outer_depth_(target.nesting()) {
-    open_.push({&target});
+    open_.push(&target);
 }
 
 void tree_builder::read(int index) {
@@ -223,18 +265,18 @@ bool tree_builder::is_stray_break() const {
 
 // What a frame or an editor showed when its page was saved.
 bool tree_builder::is_in_other_page() const {
-    return std::any_of(open_.begin(), open_.end(), [](const open_element& one) {
-        return is_editor(*one.node) || one.node->tag == tag::iframe || one.node->tag == tag::frame;
+    return std::any_of(open_.begin(), open_.end(), [](const tool::handle<element>& one) {
+        return is_editor(*one) || one->tag == tag::iframe || one->tag == tag::frame;
     });
 }
 
 // A page has one body. Others only bring what it doesn't say itself, and nothing when somebody puts a text into it.
 bool tree_builder::add_to_body(attribute_bag& attributes) {
     if (target_.is_document() && is_in_other_page()) return false;
-    for (const open_element& one : open_) {
-        if (one.node->tag != tag::body) continue;
+    for (const tool::handle<element>& one : open_) {
+        if (one->tag != tag::body) continue;
         report_misplaced(tag::body);
-        if (one.node != &target_ && !was_given()) add_attributes(*one.node, std::move(attributes));
+        if (one != &target_ && !was_given()) add_attributes(*one, std::move(attributes));
         return true;
     }
     return false;
@@ -251,9 +293,9 @@ void tree_builder::end_element(int tag) {
     bool leaves_cells =
         tag == tag::template_ || (tag::get_kind(tag) >= kind::table && tag::get_kind(tag) <= kind::table_row);
     for (int i = open_.size() - 1; i > 0; --i) {
-        const element& e = *open_[i].node;
+        const element& e = *open_[i];
         if (e.tag == tag) return close_down_to(i);
-        if (is_wall(i) && !(is_cell(e) && leaves_cells)) break;
+        if (is_wall(e, implied_tables_) && !(is_cell(e) && leaves_cells)) break;
     }
     // It isn't open, but may be about to be opened again.
     for (int i = closed_inlines_.size() - 1; i >= 0; --i) {
@@ -315,9 +357,9 @@ void tree_builder::add_text(tool::wchars characters) {
 // Text has no place between rows and cells. What is open is always the last thing that was added to its parent.
 void tree_builder::add_before_table(tool::handle<node> fresh) {
     int holder = open_.size() - 1;
-    while (holder >= 0 && is_table_frame(*open_[holder].node)) --holder;
+    while (holder >= 0 && is_table_frame(*open_[holder])) --holder;
     if (holder < 0) return add(std::move(fresh));
-    element& around = *open_[holder].node;
+    element& around = *open_[holder];
     int end = holder == 0 && index_ >= 0 ? index_++ : around.child_count();
     around.insert_child(end - 1, std::move(fresh));
 }
@@ -331,7 +373,7 @@ element& tree_builder::add_text_element(tool::wchars characters) {
 
 // ---- what is open
 
-element& tree_builder::open(int tag, attribute_bag attributes, uint32_t given_in, bool is_implied) {
+element& tree_builder::open(int tag, attribute_bag attributes, uint32_t given_in) {
     if (open_.size() > 1 && outer_depth_ + open_.size() >= element::greatest_depth) close();
     tool::handle<element> fresh = new element(tag);
     element& opened = *fresh;
@@ -339,12 +381,13 @@ element& tree_builder::open(int tag, attribute_bag attributes, uint32_t given_in
     if (target_.written_by.made_in == authorship::page::apart) opened.written_by.made_in = authorship::page::apart;
     opened.written_by.text = std::max(given_in, text_);
     add(fresh);
-    open_.push({std::move(fresh), is_implied});
+    open_.push(std::move(fresh));
     return opened;
 }
 
 void tree_builder::close() {
-    const tool::handle<element> last = open_.pop().node;
+    const tool::handle<element> last = open_.pop();
+    if (!implied_tables_.is_empty() && implied_tables_.back() == last) implied_tables_.pop();
     last->written_by.has_text_of_page = is_of_page_ && !last->written_by.text;
     finish(*last);
 }
@@ -410,82 +453,40 @@ void tree_builder::reopen_inlines() {
 
 // ---- the rules of the content
 
-// What is open outside of a cell or template is out of reach for what stands in it. A cell without a table of its own
-// protects nothing.
-bool tree_builder::is_wall(int open) const {
-    if (!is_cell(*open_[open].node)) return open_[open].node->tag == tag::template_;
-    while (--open >= 0 && is_table_frame(*open_[open].node)) {
-        if (open_[open].node->tag == tag::table) return !open_[open].is_implied;
-    }
-    return false;
-}
-
 void tree_builder::make_room(int tag) {
-    kind k = tag::get_kind(tag);
+    const kind k = tag::get_kind(tag);
     // Links don't stand in each other: one that nobody closed ends before the next, not with the page.
-    if (tag == tag::a) {
-        closed_inlines_.remove_if([](const tool::handle<element>& e) { return e->tag == tag::a; });
-        end_conflicting(tag, {tag::html}, {tag::a});
+    if (tag == tag::a) closed_inlines_.remove_if([](const tool::handle<element>& e) { return e->tag == tag::a; });
+    if (const element* ended = find_ended(tag, current(), &target_, implied_tables_)) {
+        report_misplaced(tag);
+        int kept = open_.size() - 1;
+        while (open_[kept] != ended) --kept;
+        close_down_to(kept);
     }
     if (is_inline(tag) || k == kind::inline_block) return reopen_inlines();
-    if (k == kind::table_body || k == kind::table_row || k == kind::table_cell) return make_room_in_table(k);
-
-    using namespace tag;
-    if (tag == li) end_conflicting(tag, {ul, ol, menu, dir}, {li});
-    if (tag == dt || tag == dd) end_conflicting(tag, {dl}, {dt, dd});
-    if ((tag == param || tag == area) && current().tag == tag && open_.size() > 1) close();
-    if (k != kind::block && k != kind::table) return;
+    if (is_table_part(k)) return make_room_in_table(k);
+    if ((tag == tag::param || tag == tag::area) && current().tag == tag && open_.size() > 1) close();
     // What is displayed ends a head that nobody closed.
-    if (tag != template_ && tag != tag::include) leave_head();
-    end_paragraph(tag);
+    const bool is_displayed = (k == kind::block || k == kind::table) && tag != tag::template_ && tag != tag::include;
+    if (is_displayed) leave_head();
 }
 
 // A part of a table ends its like and what is smaller in the nearest table. What is missing around it is made.
 void tree_builder::make_room_in_table(kind part) {
     auto holds_it = [&](const element& e) { return is_table_frame(e) && tag::get_kind(e.tag) < part; };
     int holder = open_.size() - 1;
-    while (holder > 0 && !holds_it(*open_[holder].node) && !is_apart(*open_[holder].node)) --holder;
-    if (holds_it(*open_[holder].node)) close_down_to(holder + 1);
+    while (holder > 0 && !holds_it(*open_[holder]) && !is_apart(*open_[holder])) --holder;
+    if (holds_it(*open_[holder])) close_down_to(holder + 1);
     if (current().tag == tag::template_) return;  // its content may be meant for a table
 
     kind around = holds_it(current()) ? tag::get_kind(current().tag) : kind::none;
     if (part == kind::table_row && around != kind::table_body) {
         open(tag::tbody).set_stored_state(element_state::synthetic, true);
     } else if (around == kind::none) {
-        open(tag::table, {}, 0, true);
+        implied_tables_.push(&open(tag::table));
         if (part == kind::table_cell) open(tag::tr);
     } else if (part == kind::table_cell && around != kind::table_row) {
         open(tag::tr);
-    }
-}
-
-// Ends the nearest open element that can't contain the tag, unless a holder of such tags stands between.
-bool tree_builder::end_conflicting(int tag, std::initializer_list<int> holders,
-                                   std::initializer_list<int> conflicting) {
-    auto among = [](int t, std::initializer_list<int> tags) {
-        return std::find(tags.begin(), tags.end(), t) != tags.end();
-    };
-    for (int i = open_.size() - 1; i > 0; --i) {
-        const element& e = *open_[i].node;
-        if (among(e.tag, holders) || is_wall(i) || is_apart(e)) return false;
-        if (among(e.tag, conflicting)) {
-            report_misplaced(tag);
-            close_down_to(i);
-            return true;
-        }
-    }
-    return false;
-}
-
-void tree_builder::end_paragraph(int tag) {
-    for (int i = open_.size() - 1; i > 0; --i) {
-        int t = open_[i].node->tag;
-        if (t == tag::p) {
-            report_misplaced(tag);
-            return close_down_to(i);
-        }
-        kind k = tag::get_kind(t);
-        if (k != kind::inline_ && k != kind::none) return;
     }
 }
 

@@ -19,12 +19,7 @@ public:
     void read(int index = -1);
 
 private:
-    struct open_element {
-        tool::handle<element> node;
-        bool is_implied = false;
-    };
-
-    element& current() const { return *open_.back().node; }
+    element& current() const { return *open_.back(); }
     bool read_start_tag();
     // Of a page that was saved: it had this from somebody else.
     bool was_given() const { return is_of_page_ && given_in_; }
@@ -44,7 +39,7 @@ private:
     void add_before_table(tool::handle<node>);
     element& add_text_element(tool::wchars);
 
-    element& open(int tag, attribute_bag = {}, uint32_t given_in = 0, bool is_implied = false);
+    element& open(int tag, attribute_bag = {}, uint32_t given_in = 0);
     void close();
     void leave_head();
     void close_down_to(int count, bool has_end_tag = true);
@@ -53,11 +48,8 @@ private:
     void reopen_inlines();
 
     bool is_xml();
-    bool is_wall(int open) const;
     void make_room(int tag);
     void make_room_in_table(tag::kind part);
-    bool end_conflicting(int tag, std::initializer_list<int> holders, std::initializer_list<int> conflicting);
-    void end_paragraph(int tag);
     void report_misplaced(int tag);
     void report_handler(tool::chars name);
 
@@ -79,7 +71,8 @@ private:
     int index_ = -1;
     bool in_prolog_;
     const int outer_depth_;                              // of what the target stands in
-    tool::array<open_element> open_;                     // from the target to the innermost
+    tool::array<tool::handle<element>> open_;            // from the target to the innermost
+    tool::array<const element*> implied_tables_;         // of these, that the markup doesn't name
     tool::array<tool::handle<element>> closed_inlines_;  // the innermost first; what follows goes on in copies of them
     std::array<tool::ustring, 256> known_values_;        // of attributes
     bool has_met_handler_ = false;
