@@ -6,6 +6,7 @@
 #include "dom/fragment.h"
 #include "dom/markup_tokenizer.h"
 #include "dom/page_changes.h"
+#include "dom/tree_builder.h"
 #include "dom/writers.h"
 #include "foundation/patience.h"
 #include "foundation/text_convert.h"
@@ -164,6 +165,8 @@ void write_attributes_to_save(ostream& out, const element& e) {
         const int text = e.written_by.text;
         const std::string number = text ? " " + std::to_string(text) : std::string();
         write_attribute(out, writer_attribute, tool::ustring(name_of_others) + tool::widen_ascii(number));
+    } else if (is_moved_by_readers(e)) {
+        write_attribute(out, writer_attribute, name_of_page);
     }
     for (const attribute_item& item : e.attributes().items()) {
         // The page's own BODY may have one from a text that was put into it.

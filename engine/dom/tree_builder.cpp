@@ -92,7 +92,7 @@ const element* find_paragraph(const element* at, const element* limit) {
 }
 
 // The outermost that ends.
-const element* find_ended(int tag, const element& around, const element* limit, table_list implied) {
+const element* find_ended(int tag, const element& around, const element* limit = nullptr, table_list implied = {}) {
     using namespace tag;
     const element* ended = nullptr;
     if (tag == a) ended = find_conflicting(&around, limit, implied, {a}, {html});
@@ -106,6 +106,14 @@ const element* find_ended(int tag, const element& around, const element* limit, 
 bool is_table_part(kind k) { return k == kind::table_body || k == kind::table_row || k == kind::table_cell; }
 
 }  // namespace
+
+bool is_moved_by_readers(const element& e) {
+    const element* around = e.parent();
+    if (!around || (is_inline(e.tag) && e.tag != tag::a)) return false;
+    const kind k = tag::get_kind(e.tag);
+    if (is_table_part(k)) return tag::get_kind(around->tag) != kind(int(k) - 1);  // which is what holds it
+    return find_ended(e.tag, *around);
+}
 
 tree_builder::tree_builder(element& target, tool::bytes data, const markup_source& source, html::view* view,
                            marked_selection* selection)
@@ -182,6 +190,7 @@ tool::ustring tree_builder::attribute_value(tool::wchars text) {
 
 bool tree_builder::read_attributes(attribute_bag* attributes, bool& is_empty) {
     given_in_ = text_;
+    stays_ = false;
     for (int count = 0;;) {
         markup_token token = tokens_.next();
         if (token == markup_token::end) return false;
@@ -198,6 +207,10 @@ bool tree_builder::read_attributes(attribute_bag* attributes, bool& is_empty) {
             int known = 0;
             tool::parse_int(number, known);
             given_in_ = number_of_text(uint32_t(known));
+            continue;
+        }
+        if (id == writer_attribute && is_of_page_ && value.view() == name_of_page) {
+            stays_ = true;
             continue;
         }
         // <p.note class=first> has both.
@@ -234,7 +247,8 @@ void tree_builder::start_element(int tag, attribute_bag attributes) {
     if (tag == tag::meta && !apply_meta(attributes)) return;
     if (tag == tag::base && may_describe_page()) apply_base(attributes);
     if (tag == tag::body && add_to_body(attributes)) return;
-    if (!was_given()) make_room(tag);  // a text that was put there is written with all its ends, and stays
+    // What a script has put there was written with all its ends.
+    if (!was_given() && !stays_) make_room(tag);
     element& fresh = open(tag, std::move(attributes), given_in_);
     if (tag == tag::style || tag == tag::link || tag == tag::script) fresh.extras().source_line = in_.line();
     if (selection_ && tokens_.selection_start.is_set) selection_->start = fresh.start_position();

@@ -9,6 +9,9 @@
 
 namespace html {
 
+// Scripts put elements where no markup has them: the tag would end one around it, or get another one between.
+bool is_moved_by_readers(const element&);
+
 class tree_builder {
 public:
     // With a view, what the markup names is loaded: sheets, scripts, included texts.
@@ -68,6 +71,7 @@ private:
     const bool is_of_page_;  // else it brings no scripts
     const uint32_t text_;    // authorship::text of all that it brings
     uint32_t given_in_ = 0;  // … of the tag that was read last, which a saved page has of others
+    bool stays_ = false;     // that tag ends nothing, as a saved page says
     int index_ = -1;
     bool in_prolog_;
     const int outer_depth_;                              // of what the target stands in

@@ -17,6 +17,8 @@ bool is_saved_mail(tool::bytes markup);
 // about. With any other value, it is an attribute like others.
 extern const int writer_attribute;
 inline constexpr std::u16string_view name_of_others = u"anybody";
+// A script of the page itself has put it where readers of markup wouldn't: it stays there.
+inline constexpr std::u16string_view name_of_page = u"page";
 // What a frame shows that would not be there again without it.
 const document* page_to_save_with(const element& frame);
 

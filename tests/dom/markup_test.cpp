@@ -65,6 +65,30 @@ TEST(Markup, SurvivesRoundTrips) {
     EXPECT_EQ(text_of(*read("<pre>\r\na\n</pre><textarea>\nb</textarea>")), "a\nb");
 }
 
+// Readers would end the one before the other, or put something between them.
+TEST(Markup, KeepsWhatScriptsPutIntoEachOther) {
+    const struct {
+        std::vector<int> tags;
+        bool is_common;
+    } rows[] = {{{tag::p, tag::b, tag::ul}},   {{tag::li, tag::li}},
+                {{tag::a, tag::b, tag::a}},    {{tag::dt, tag::dd}},
+                {{tag::table, tag::tr}},       {{tag::tbody, tag::td}},
+                {{tag::div, tag::td, tag::p}}, {{tag::ul, tag::li, tag::p}, true}};
+    for (const auto& row : rows) {
+        const tool::handle<document> page = read("<html><body>");
+        element* at = page->first_element();
+        for (const int tag : row.tags) {
+            at->append_child(new element(tag));
+            at = at->first_element();
+        }
+        const std::string saved(tool::utf8::from_wchars(markup_to_save(*page)).view());
+        const tool::handle<document> again = new document("http://host/page.html");
+        parse_markup(*again, bytes_of(saved), {.url = "page", .is_of_page = true});
+        EXPECT_EQ(written(*again), written(*page)) << saved;
+        EXPECT_EQ(saved.find("=\"page\"") == saved.npos, row.is_common) << saved;
+    }
+}
+
 TEST(Markup, WritesCommentsThatStayComments) {
     for (const char16_t* text :
          {u">a--><script>", u"a--!><script>", u"!><script>", u"-!><script>", u"a-\u0086-><script>"}) {
