@@ -14,6 +14,8 @@
 #include "view/scrolling/scroll_commands.h"
 #include "view/view.h"
 
+#include <optional>
+
 namespace html {
 
 tool::ustring access_key_string(unsigned modifiers, int key) {
@@ -35,7 +37,7 @@ bool is_within_reach(view& v, const element& e) {
 }
 
 // Where people press their keys. When nothing has the focus, that is where it would begin.
-element* place_of_keys(const view& v) {
+const element* place_of_keys(const view& v) {
     element* focus = v.focus_element();
     bool wrapped;
     return focus && !focus->is_document() ? focus : v.focus().find_next(focus_step::first, nullptr, wrapped);
@@ -48,8 +50,11 @@ tool::handle<element> find_to_press(view& v, bool leads_out, int named_by, Test&
     element* top = v.modal_root() ? v.modal_root() : v.root();
     if (!top) return nullptr;
     const element* focus = v.focus_element();
+    std::optional<const element*> place;  // found once: without a focus, that takes a walk through the page
     auto can_press = [&](element& e) {
-        return test(e) && is_within_reach(v, e) && reaches(e, named_by, place_of_keys(v));
+        if (!test(e) || !is_within_reach(v, e)) return false;
+        if (!place) place = place_of_keys(v);
+        return reaches(e, named_by, *place);
     };
     document* page = focus ? focus->get_document() : nullptr;
     if (!leads_out && focus && view_in(*focus)) return nullptr;
