@@ -22,9 +22,10 @@ bool is_in_editor(const element& e) {
     return is_edited_markup(e) || (page && is_edited_page(*page));
 }
 
-const element* find_edited_part(const element& e, const element& asking) {
-    for (const element* at = &e; at != &asking && at->parent() && at->parent() != &asking; at = at->parent()) {
-        if (is_editor(*at->parent())) return is_in_template(e) ? nullptr : at;
+element* find_editor_between(const element& asking, const element& e) {
+    if (&e == &asking) return nullptr;
+    for (element* above = e.parent(); above && above != &asking; above = above->parent()) {
+        if (is_editor(*above)) return is_in_template(e) ? nullptr : above;
     }
     return nullptr;
 }
@@ -36,8 +37,8 @@ element* seen_from(const element& asking, element* named) {
         if (!page->parent() && frame && frame->get_document()) named = frame;
         page = frame ? frame->get_document() : nullptr;
     }
-    const element* part = named ? find_edited_part(*named, asking) : nullptr;
-    return part ? part->parent() : named;
+    element* editor = named ? find_editor_between(asking, *named) : nullptr;
+    return editor ? editor : named;
 }
 
 void fill_empty_paragraphs(element& top) {

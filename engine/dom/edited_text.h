@@ -18,9 +18,9 @@ bool is_in_editor(const element&);
 // Whose variables come down to the element.
 inline element* variables_above(const element& e) { return is_edited_page(e) ? nullptr : e.style_parent(); }
 
-// Where an editor stands between `asking` and the element, its child that holds the element; else null. An edited text
-// may be anybody's: names in it mean nothing to who asks from outside. In a template, nobody edits anything.
-const element* find_edited_part(const element&, const element& asking);
+// The editor that stands between `asking` and the element, or null. An edited text may be anybody's: names in it mean
+// nothing to who asks from outside. In a template, nobody edits anything.
+element* find_editor_between(const element& asking, const element&);
 // What it means there: the editor, in place of all that stands in it.
 element* seen_from(const element& asking, element* named);
 

@@ -1,6 +1,7 @@
 // Visits the elements below a root, one step at a time.
 #pragma once
 
+#include "dom/edited_text.h"
 #include "dom/fragment.h"
 
 namespace html {
@@ -35,15 +36,17 @@ element* find_below(const element& top, Test&& test) {
 }
 
 // What scripts look for below an element, in document order. From a template, they see all that it holds, also in
-// others. Matching changes nothing: plain references lead through the tree. Stops where `visit` answers false, and
+// others. Matching changes nothing: plain references lead through the tree. `visit` also gets the editor that stands
+// between the top and the element, or null, as find_editor_between() would answer. Stops where it answers false, and
 // answers that.
 template <class Visit>
-bool visit_searched(const element& top, const Visit& visit, bool enters_templates) {
+bool visit_searched(const element& top, const Visit& visit, bool enters_templates, const element* editor = nullptr) {
     for (const tool::handle<node>& child : top.children()) {
         element* e = child->as_element();
         if (!e) continue;
         const element& inner = enters_templates ? searched_in(*e) : *e;
-        if (!(visit(*e) && visit_searched(inner, visit, enters_templates))) return false;
+        const element* editor_there = !enters_templates && is_editor(*e) ? e : editor;
+        if (!(visit(*e, editor) && visit_searched(inner, visit, enters_templates, editor_there))) return false;
     }
     return true;
 }

@@ -316,10 +316,8 @@ bool matches_any(const element& e, const selector_list& selectors, const element
 }
 
 // The text in an HTMLAREA may be a mail that somebody answers: whoever asks around it means it only by naming that.
-bool means_edited_text(const element& found, const selector_list& selectors, const element& asking,
-                       const element* scope) {
-    const element* part = find_edited_part(found, asking);
-    return !part || !matches_any(found, selectors, scope, search_memory::new_question(), part->parent());
+bool means_it_in(const element* editor, const element& found, const selector_list& selectors, const element* scope) {
+    return !editor || !matches_any(found, selectors, scope, search_memory::new_question(), editor);
 }
 
 }  // namespace
@@ -338,8 +336,8 @@ element* element::select_first(tool::wchars selectors) const {
     const selector_list list = parsed(selectors);
     const unsigned question = search_memory::new_question();
     element* found = nullptr;
-    visit_searched(*root, [&](element& e) {
-        if (matches_any(e, list, root, question) && means_edited_text(e, list, *root, root)) found = &e;
+    visit_searched(*root, [&](element& e, const element* editor) {
+        if (matches_any(e, list, root, question) && means_it_in(editor, e, list, root)) found = &e;
         return !found;
     });
     return found;
@@ -350,8 +348,8 @@ tool::array<tool::handle<element>> element::select_all(tool::wchars selectors) c
     const selector_list list = parsed(selectors);
     const unsigned question = search_memory::new_question();
     tool::array<tool::handle<element>> all;
-    visit_searched(*root, [&](element& e) {
-        if (matches_any(e, list, root, question) && means_edited_text(e, list, *root, root)) all.push(&e);
+    visit_searched(*root, [&](element& e, const element* editor) {
+        if (matches_any(e, list, root, question) && means_it_in(editor, e, list, root)) all.push(&e);
         return true;
     });
     return all;
@@ -363,7 +361,8 @@ bool matches_selectors(const element& e, tool::wchars selectors, const element* 
 
 bool speaks_of(const element& e, tool::wchars selectors, const element& asking, const element* scope) {
     const selector_list& list = parsed(selectors);
-    return matches_any(e, list, scope, search_memory::new_question()) && means_edited_text(e, list, asking, scope);
+    return matches_any(e, list, scope, search_memory::new_question()) &&
+           means_it_in(find_editor_between(asking, e), e, list, scope);
 }
 
 element* element::closest(tool::wchars selectors, const element* stop) const {

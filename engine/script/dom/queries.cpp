@@ -33,8 +33,8 @@ template <class Test>
 elements all_below(const element& e, Test&& test) {
     const element& top = html::searched_in(e);
     elements found;
-    html::visit_searched(top, [&](element& below) {
-        if (test(below) && !html::find_edited_part(below, top)) found.push(&below);
+    html::visit_searched(top, [&](element& below, const element* editor) {
+        if (!editor && test(below)) found.push(&below);
         return true;
     });
     return found;
