@@ -4,6 +4,7 @@
 #include "dom/edited_text.h"
 #include "dom/page_changes.h"
 #include "dom/tree_builder.h"
+#include "foundation/debug_output.h"
 #include "foundation/mime_types.h"
 #include "foundation/text_convert.h"
 #include "net/request.h"
@@ -52,8 +53,13 @@ bool tree_builder::include(const attribute_bag& attributes, bool is_empty) {
     if (is_edited || was_given() || !document_->scripts_enabled) return false;  // it stays in the text
     if (!media.is_empty() && !media_matches(*document_, media, in_.url(), in_.line())) return is_empty;
 
-    if (!is_of_page_) return is_empty;  // anybody may have written it, and would be shown any file
-    tool::string url = tool::url::combine(in_.url(), tool::utf8::from_wchars(address));
+    const tool::string url = tool::url::combine(in_.url(), tool::utf8::from_wchars(address));
+    if (!is_of_page_) {  // anybody may have written it, and would be shown any file
+        debug_printf(debug_subsystem::markup, debug_severity::rejected,
+                     "\"%s\" isn't included: a text that a script has set reads no files\n",
+                     tool::url(url).to_printable());
+        return is_empty;
+    }
     tool::handle<request> load = document_->early().find(url, request::data_type::data);
     if (!load) {
         load = new request(url, request::data_type::data);

@@ -4,6 +4,7 @@
 #include "dom/edited_text.h"
 #include "dom/element_walker.h"
 #include "dom/writers.h"
+#include "foundation/debug_output.h"
 #include "view/document_events.h"
 #include "view/events/event_way.h"
 #include "view/input/keyboard.h"
@@ -29,8 +30,12 @@ void htmlarea_ctl::load_source(view& v, element& e) {
     if (e.view() != &v) return;
     const tool::string address = e.get_url_attribute(attr::src);
     const bool is_edited = is_edited_markup(e) || !e.get_document()->scripts_enabled;  // itself, in another one
+    if (address.is_empty() || is_edited) return;
     // Its value is what it has read, which a form of strangers would send them.
-    if (!address.is_empty() && !is_edited && !is_from_anybody(e, attr::src)) load_into(v, e, address, nullptr);
+    if (!is_from_anybody(e, attr::src)) return void(load_into(v, e, address, nullptr));
+    debug_printf(debug_subsystem::markup, debug_severity::rejected,
+                 "an HTMLAREA in a text that a script has set doesn't read \"%s\"\n",
+                 tool::url(address).to_printable());
 }
 
 bool htmlarea_ctl::on_request(view&, element& e, request& r) {

@@ -28,7 +28,7 @@ hvalue failure(const xcontext& c, const tool::handle<request>& r) {
         JS_DefinePropertyValueStr(c, error.get(), key, value, JS_PROP_C_W_E);
     };
     set("message", r->status == request::withheld
-                       ? make_string(c, u"the server doesn't let this page read what it has")
+                       ? make_string(c, u"this page may not read that, unless a server allows it")
                        : make_string_utf8(c, tool::format("Fetch failure, status %d", r->status)));
     set("status", JS_NewInt32(c, r->status));
     set("request", wrap(c, r));
