@@ -8,6 +8,7 @@
 #include "foundation/system_environment.h"
 #include "foundation/text_convert.h"
 #include "net/resource_loader.h"
+#include "platform/engine_options.h"
 #include "view/file_types.h"
 #include "view/page_rights.h"
 #include "view/view.h"
@@ -158,19 +159,23 @@ bool has_folder_of_its_own(const document& page) {
 
 }  // namespace
 
-// Pages from the network see nothing of the local disk, nor of what the host brings by schemes of its own. Those in a
-// sandbox show what lies beside them, also the pictures that a host has elsewhere, and can't read it. Scripts could
-// read the exports of modules, and the values of style sheets: they have only those that are no program's.
+// Pages from the network see nothing of the local disk, nor of what the host brings by schemes of its own; those of a
+// program see the files that its scripts may read. Those in a sandbox show what lies beside them, also the pictures that
+// a host has elsewhere, and can't read it. Scripts could read the exports of modules, and the values of style sheets:
+// they have only those that are no program's.
 bool may_load(const request& r) {
     if (needs_consent(r)) return false;
     const tool::url wanted(r.get_final_url());
     const bool is_public = wanted.is_remote() || wanted.scheme == "data" || wanted.scheme == "fenlow";
     if (is_public || !r.asked_by) return true;
-    if (!r.asked_by->server.is_empty()) return false;
-    if (r.asked_by->is_trusted) return true;
     const element *cause = r.cause.get(), *receiver = r.initiator.get();
     const element* asker = cause ? cause : receiver;
     const document* asking = asker ? asker->get_document() : nullptr;  // null also for what stands nowhere
+    if (!r.asked_by->server.is_empty()) {
+        const bool is_own = r.asked_by->is_trusted && asking && !is_from_anybody(*asker);
+        return is_own && wanted.is_local_file() && may_use(asking, platform::engine_options::files);
+    }
+    if (r.asked_by->is_trusted) return true;
     if (asking && is_edited_page(*asking)) asking = asking->parent()->get_document();
     // A program's page shows what the texts in it name, also those that people edit there.
     if (asking && is_trusted(asking)) return r.type != request::data_type::data;

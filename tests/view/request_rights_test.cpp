@@ -5,6 +5,7 @@
 #include "foundation/encodings.h"
 #include "layout/layout_record.h"
 #include "net/network_options.h"
+#include "platform/engine_options.h"
 #include "platform/system_services.h"
 #include "tests/dom/framed_pages.h"
 #include "tests/net/served_pages.h"
@@ -578,6 +579,21 @@ TEST(RequestRights, OfServersEndAtTheDisk) {
         p.settle(50);
         EXPECT_NE(p.eval((image + ".state.box('width')").c_str()), "7") << frame;
     }
+    // A program that comes from a server shows what it may read.
+    tests::server own([&](const std::string&) {
+        return tests::answer("<img src='" + at + "own.svg'><p></p><script>document.$('p').innerHTML = `<img src='" +
+                                 at + "own.svg?'>`</script>",
+                             page_type);
+    });
+    for (const unsigned features : {0u, unsigned(platform::engine_options::files)}) {
+        platform::options().script_features = features;
+        tests::script_page program("", own.address("/").c_str());
+        tests::update_until(*program.view, [&] { return program.view->root(); });
+        program.settle(50);
+        program.expect(
+            {{"document.$$('img').map(image => image.state.box('width')).join()", features ? "7,16" : "16,16"}});
+    }
+    platform::options().script_features = 0;
     std::filesystem::remove_all(place);
 }
 
