@@ -48,9 +48,16 @@ bool may_bring_programs(const document& page, const tool::string& address) {
 
 // A page that a host has given as a text lies nowhere, unless its address says more than a name.
 bool lies_beside(const document& page, const tool::string& address, folders which) {
-    const bool lies_somewhere = page.url().source.view().find_first_of("/:") != std::string_view::npos;
-    return lies_somewhere && may_bring_programs(page, address) &&
-           is_in_folder_of(tool::url(address), page.url(), which);
+    tool::url place = page.url();
+    const bool lies_somewhere = place.source.view().find_first_of("/:") != std::string_view::npos;
+    if (!lies_somewhere || !may_bring_programs(page, address)) return false;
+    // Nobody sends anything into the archive that the program lies in, nor to where its host has it by a scheme of its
+    // own: that is all the program's.
+    tool::bytes item;
+    const bool is_hosts = !place.is_remote() && !tool::names_file(place.source) && !place.host.is_empty();
+    if (is_hosts || (page.view() && page.view()->find_in_archives(place.source, item))) which = folders::also_below;
+    if (is_hosts) place = tool::url(tool::format("%s://%s/", place.scheme, place.host));
+    return is_in_folder_of(tool::url(address), place, which);
 }
 
 bool is_page_beside(const document& page, const request& r) {

@@ -49,6 +49,8 @@ TEST(RequestRights, KnowWhatLiesBesideAPage) {
                 {"http://app.example/a/page.html", "http://app.example:81/a/x.js", false},
                 {"http://app.example", "http://stranger.example", false},
                 {"this://app/page.html", "this://app/own.js", true},
+                {"this://app/a/page.html", "this://app/b/own.js", true},
+                {"this://app/page.html", "this://mail/own.js", false},
                 {"this://app/page.html", "this://app/%2E%2E/mail/x.js", false},
                 {"page.html", "other.html", false},
                 {"this://app/page.html", "this://app/upload%00.html", false},
