@@ -40,7 +40,7 @@ void drag_and_drop::on_drag_leave() {
 // What people only drag across a stranger's page stays theirs: it hears what kinds of data there are. When they drop a
 // file there, its text and link would say where that lies.
 static tool::handle<clipboard::data> given_to_stranger(const document& page, clipboard::data& all, bool is_dropped) {
-    using clipboard::clipboard_format, clipboard::html_item;
+    using clipboard::clipboard_format;
     const tool::handle<clipboard::item> files = is_dropped ? all.resolve_item(clipboard_format::file) : nullptr;
     const bool has_files = files && static_cast<const clipboard::file_item&>(*files).has_files();
     const tool::handle<clipboard::data> given = new clipboard::data;
@@ -48,11 +48,8 @@ static tool::handle<clipboard::data> given_to_stranger(const document& page, cli
         const clipboard_format format = all.format_at(i);
         given->add_placeholder(format, tool::value::make_null());
         const bool is_open = is_dropped && (!has_files || format == clipboard_format::file);
-        const tool::handle<clipboard::item> item = is_open ? all.resolve_item(i) : nullptr;
-        if (item && format == clipboard_format::html)
-            given->add_item(clipboard::given_to(page, static_cast<const html_item&>(*item)));
-        else if (item)
-            given->add_item(item);
+        const tool::handle<clipboard::item> item = is_open ? clipboard::given_to(page, all.resolve_item(i)) : nullptr;
+        if (item) given->add_item(item);
     }
     return given;
 }

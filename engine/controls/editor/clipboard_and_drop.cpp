@@ -51,9 +51,8 @@ bool htmlarea_ctl::paste(view& v, bool only_text) {
 // The richest form that there is.
 bool htmlarea_ctl::put_data(view& v, range_action& entry, const bookmark_range& range, clipboard::data& data) {
     using clipboard::html_item, clipboard::image_item;
-    if (const auto markup = data.resolve_item(clipboard_format::html))
-        return paste_html(v, *this, entry, range,
-                          *clipboard::given_to(*v.root(), static_cast<const html_item&>(*markup)),
+    if (const auto markup = clipboard::given_to(*v.root(), data.resolve_item(clipboard_format::html)))
+        return paste_html(v, *this, entry, range, static_cast<const html_item&>(*markup),
                           was_cut_here() ? cut_ : cut_text());
     if (const auto picture = data.resolve_item(clipboard_format::image))
         return paste_image(v, *this, entry, range, *static_cast<const image_item&>(*picture).image);

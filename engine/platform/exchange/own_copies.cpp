@@ -34,10 +34,10 @@ const own_copy* find_own_copy(const html_item& pasted, const document& into) {
     return nullptr;
 }
 
-tool::handle<html_item> given_to(const document& page, const html_item& markup) {
-    const tool::handle<html_item> given = new html_item(markup.content);
-    if (is_trusted(&page) || markup.url == page.url().source) given->url = markup.url;
-    return given;
+tool::handle<item> given_to(const document& page, tool::handle<item> what) {
+    if (!what || what->format != clipboard_format::html || is_trusted(&page)) return what;
+    const html_item& markup = static_cast<const html_item&>(*what);
+    return markup.url == page.url().source ? what : new html_item(markup.content);
 }
 
 }  // namespace html::clipboard

@@ -24,7 +24,7 @@ void forget_own_copy(copied_by);
 int last_own_copy();  // its number
 // Null for what comes from elsewhere, or from a page that may not see this one.
 const own_copy* find_own_copy(const html_item& pasted, const document& into);
-// What a page gets of it, pasted or dropped. Strangers don't hear where others lie.
-tool::handle<html_item> given_to(const document&, const html_item&);
+// What a page gets of an item, pasted or dropped: with markup, strangers don't hear where others lie.
+tool::handle<item> given_to(const document&, tool::handle<item>);
 
 }  // namespace html::clipboard
