@@ -157,6 +157,34 @@ TEST(Lists, CheckRangesAndSingleOptions) {
     EXPECT_EQ(page.options(), "+Apple +Banana Beet >+blackberry +Cherry");
 }
 
+// A filter hides it, or people have moved it to another list: the range would go on to the end of this one.
+TEST(Lists, BeginRangesAtWhatHasGone) {
+    const struct {
+        const char* deed;
+        void (*act)(html::view&, html::element&);
+        const char* options;
+    } rows[] = {
+        {"hide", [](html::view& v, html::element& e) { e.set_attribute(html::attr::hidden, {}, &v); },
+         "A B +C >+D E F"},
+        {"disable", [](html::view& v, html::element& e) { e.set_attribute(html::attr::disabled, {}, &v); },
+         "A B +C >+D E F"},
+        {"move", [](html::view& v, html::element& e) { e.parent()->next_element()->append_child(&e, &v); },
+         "A C >+D E F B"},
+    };
+    for (const auto& row : rows) {
+        list_page page(
+            "<select multiple size=6><option>A<option>B<option>C<option>D<option>E<option>F</select><select "
+            "multiple></select>");
+        page.click(u"option:nth-child(2)");
+        const tool::handle<html::element> target = page.find(u"option:nth-child(4)");
+        row.act(*page.view, *page.find(u"option:nth-child(2)"));
+        page.view->update();
+        const gool::point at = target->position_in_view(*page.view) + gool::point{3, 3};
+        for (const int code : {mouse_code::down, mouse_code::up}) page.view->on_mouse(code, 1, 1, at);
+        EXPECT_EQ(page.options(), row.options) << row.deed;
+    }
+}
+
 TEST(Lists, TakeValuesWithoutTellingAnybody) {
     const struct {
         const char* type;

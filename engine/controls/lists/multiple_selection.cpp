@@ -109,25 +109,29 @@ bool select_multiple_ctl::set_current_option(view& v, element& list, element* op
 
 // ---- Ranges
 
+// A filter may have hidden the end where it began.
 void select_multiple_ctl::check_range(view& v, element& list, element& from, element& to) {
     bool is_inside = false;
-    for (tool::handle<element> e = nullptr; (e = step_to_item(v, list, e.get(), true));) {
+    for (tool::handle<element> e = nullptr; (e = step_below(list, e.get(), true));) {
         const bool is_end = e == &from || e == &to;
-        if (is_inside || is_end) update_item_bits(v, *e, checked, 0);
+        if ((is_inside || is_end) && is_item(v, list, *e)) update_item_bits(v, *e, checked, 0);
         if (is_end && (is_inside || &from == &to)) return;
         is_inside |= is_end;
     }
 }
 
 bool select_multiple_ctl::set_current_item(view& v, element& list, element& item, unsigned modifiers, bool also_check) {
-    const tool::handle<element> keep(&item), from = anchor_.get() ? anchor_.lock() : current_item_.lock();
+    const tool::handle<element> keep(&item);
+    tool::handle<element> from = anchor_.get() ? anchor_.lock() : current_item_.lock();
+    if (from && !list.contains(from.get())) from = nullptr;
     const bool adds = modifiers & key_modifier::ctrl, extends = !adds && modifiers & key_modifier::shift;
     if (!also_check) {
         update_item_bits(v, item, current, 0);
     } else if (extends) {
+        if (!from) from = &item;
         clear_selection(v, false);
         anchor_ = from;
-        if (from) check_range(v, list, *from, item);
+        check_range(v, list, *from, item);
         update_item_bits(v, item, current, 0);
     } else {
         const bool was_checked = adds && item.stored_state().has(checked);
