@@ -286,6 +286,7 @@ void view::flush_updates() {
     measure_waiting_transitions();
     start_waiting_effects();
     parts_->focus.leave_unusable();
+    parts_->popups.close_hidden();
     if (!parts_->framed.is_empty()) settle_framed();
 }
 

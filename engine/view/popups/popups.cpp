@@ -36,6 +36,7 @@ bool view_popups::has_any_of(const element& owner) const {
 namespace {
 
 bool shows_in_page(view& v, element& e) { return e.parent() && !e.used_style(v).is_hidden(); }
+bool lies_in_sight(view& v, const element& e) { return e.parent() && e.parent()->is_visible_up_to(v); }
 
 // Beside a window that nobody sees, nothing opens. But a place on the screen may be that of its icon in the panel, and
 // the menu there has others.
@@ -75,6 +76,7 @@ bool view_popups::show(element& e, element* beside, popup_params params) {
 
     const tool::handle<popup> p = new popup(e, owner, params);
     p->focus_before = view_.focus().chosen();
+    p->was_in_sight = lies_in_sight(view_, e);
     if (shows_in_page(view_, e)) view_.request_full_relayout(*e.parent());
     shown_.push(p);
     e.extras().popup_owner = owner;
@@ -204,13 +206,22 @@ void view_popups::close_tooltips() {
     close_if([](const popup& p) { return p.params.kind == window_kind::element_popup; });
 }
 
-void view_popups::close_covered() {
-    for (const tool::handle<popup>& p : shown_) {
-        if (p->is_in_frame || p->flight || !is_covered(view_, *p)) continue;
+template <class Test>
+void view_popups::close_soon(Test&& test) {
+    for (const tool::handle<popup>& p : tool::array(shown_)) {
+        if (p->flight || !test(*p)) continue;
         view_.post([this, p] {
             if (find(*p->root) == p) close(*p->root);
         });
     }
+}
+
+void view_popups::close_covered() {
+    close_soon([&](const popup& p) { return !p.is_in_frame && is_covered(view_, p); });
+}
+
+void view_popups::close_hidden() {
+    close_soon([&](const popup& p) { return p.was_in_sight && !lies_in_sight(view_, *p.root); });
 }
 
 bool view_popups::close_above(const element* button) {

@@ -88,6 +88,7 @@ public:
     bool is_placed = false;             // there, and not only about to be
     tool::handle<popup_window> window;  // without one, the view itself paints the popup above its page
     bool is_in_frame = false;           // … and what lies above the frame of that page lies above the popup, too
+    bool was_in_sight = false;          // when it opened, what holds it in the page
     tool::weak_handle<element> focus_before;
     std::optional<html::flight> flight;  // then it stays until it lands
     popup_traits traits;
@@ -129,6 +130,7 @@ public:
     void close_outside(const element&);  // but for the one that the element is in
     void close_tooltips();
     void close_covered();  // soon: those of a frame that reach out of it, once people don't see where they began
+    void close_hidden();   // soon: those of whatever the page has hidden since
     // What Escape does before it presses a button: the latest one closes, unless the button lies in it.
     bool close_above(const element* button);
     // ---- flights.cpp. An element that flies already goes on to the new place.
@@ -151,6 +153,8 @@ public:
 private:
     template <class Test>
     void close_if(Test&&);  // the latest first
+    template <class Test>
+    void close_soon(Test&&);
     bool is_at_point(const element& root) const;
     void take_back(popup&);
     bool needs_window(const popup&) const;

@@ -95,6 +95,23 @@ TEST(Popups, OpenBesideTheirOwnerAndGiveTheFocusBack) {
     EXPECT_EQ(v.focus_element(), page.find(u"#field"));
 }
 
+// An open list would stay above the rest of the page, and take its clicks. Those that nobody sees until they open may
+// lie anywhere.
+TEST(Popups, CloseWhenWhatHoldsThemIsHidden) {
+    tests::input_page page(
+        "<p id=b>x</p><div id=seen><menu id=one><li>1</menu></div><div style='display:none'><menu "
+        "id=two><li>2</menu></div>");
+    view& v = *page.view;
+    for (const char16_t* name : {u"#one", u"#two"}) {
+        ASSERT_TRUE(v.popups().show(*page.find(name), page.find(u"#b")));
+        v.update();
+        EXPECT_EQ(v.popups().shown().size(), 1);
+        page.find(u"#seen")->set_attribute(attr::hidden, {}, &v);
+        for (int i = 0; i < 2; ++i) v.update();
+        EXPECT_EQ(v.popups().shown().size(), name[1] == u'o' ? 0 : 1);
+    }
+}
+
 // A list of suggestions below a field, as people press one of them.
 TEST(Popups, AreNoPartOfTheControlThatHasOpenedThem) {
     const char* owners[] = {
