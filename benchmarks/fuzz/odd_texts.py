@@ -5,13 +5,13 @@ usage: odd_texts.py RENDER_PAGE FIRST LAST
 FIRST and LAST are seeds. Those that end badly are printed, and their pages stay in the temporary folder."""
 import os, random, subprocess, sys, tempfile
 
-LETTERS = [chr(c) for c in range(0x20, 0x7F) if chr(c) not in '<&"']
-LETTERS += list('שלוםאב١٢كتابسلام؛।हिन्दीकาที่漢字かなカ한글🐕👨👩') + [
+PLAIN = [chr(c) for c in range(0x20, 0x7F) if chr(c) not in '<&"']
+ODD = list('ffil שלוםאב١٢كتابسلام؛।हिन्दीकातरषที่漢字かなカ한글🐕👨👩') + [
     '\u200f', '\u200e', '\u200b', '\u200c', '\u200d', '\u2060', '\ufe0f', '\u00ad', '\ufffd', '\u2028', '\u0301',
-    '\u0336', '\u20e3', '\u202a', '\u202b', '\u202c', '\u202d', '\u202e', '\u2066', '\u2067', '\u2069', '\u00a0',
-    '\u3000', '\t', '\n', ' ', ' ', ' ', '\U0001f1e9', '\U000e0041', '\U000e007f', '\U00011fc0', '\u0600', '\u1100',
-    '\u1161', '\u11a8', '\uf000', '\u0e33']
-HALVES = ['&#55557;', '&#56238;', '&#0;', '&#x10FFFF;']
+    '\u0336', '\u20e3', '\u05b0', '\u05bc', '\ufb1d', '\u064b', '\u0651', '\u202a', '\u202b', '\u202c', '\u202d',
+    '\u202e', '\u2066', '\u2067', '\u2069', '\u00a0', '\u3000', '\t', '\n', ' ', ' ', '\U0001f1e9', '\U000e0041',
+    '\U000e007f', '\U00011fc0', '\u0600', '\u1100', '\u1161', '\u11a8', '\uf000', '\u0e33',
+    '&#55557;', '&#56238;', '&#0;', '&#x10FFFF;']
 LOOKS = {
     'text-align': 'justify center right start end'.split(), 'direction': ['rtl', 'ltr'],
     'width': ['0', '1px', '30px', '100px', '100px', '300px', 'max-content', 'min-content'],
@@ -27,9 +27,9 @@ LOOKS = {
     'font-variant': ['small-caps'], 'vertical-align': ['super', '-9px'], 'tab-size': ['0', '3']}
 
 def text(random):
-    some = random.sample(LETTERS, random.randint(1, 9))
-    letter = lambda: random.choice(HALVES) if random.random() < .05 else random.choice(some)
-    return ''.join(letter() for _ in range(random.randint(0, 40)))
+    letters = random.choice([ODD, PLAIN + ODD])  # many faults need several odd ones side by side
+    some = random.sample(letters, random.randint(1, 9))
+    return ''.join(random.choice(some) for _ in range(random.randint(0, 40)))
 
 def look(random):
     names = random.sample(sorted(LOOKS), random.randint(0, 6))
