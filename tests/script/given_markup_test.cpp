@@ -201,6 +201,7 @@ TEST(GivenMarkup, NamesNoSheetsByRecords) {
         {"const p = document.createElement('p'); p.attributes.styleset = record.styleset; div.append(p)", "1"},
         {"const Item = all => <p {...all}/>; div.append(<ul><Item {...record} id='x'/></ul>)", "0"},
         {"div.append(<p styleset={record.styleset}/>)", "1"},
+        {"const all = {}; all['styleset'] = record.styleset; div.append(<p {...all}/>)", "1"},
         {"const Item = ({title, ...others}) => <p {...others}/>; div.append(<ul><Item id='x' "
          "styleset={record.styleset}/></ul>)",
          "1"},

@@ -85,7 +85,7 @@ int set_property(JSContext* context, JSValueConst list, JSAtom name, JSValueCons
     if (JS_IsUndefined(value)) return delete_property(context, list, name);
     const int id = id_of(context, name, true);
     e->set_attribute(id, to_wstring(context, value), xcontext(context).view(),
-                     writer_of_attribute(flags & SCRIPT_NAME_IS_WRITTEN, id));
+                     writer_of_attribute(flags & SCRIPT_NAME_IS_WRITTEN, id, value));
     return 1;
 }
 

@@ -89,7 +89,7 @@ private:
                 states_.emplace_back(name, hvalue(JS_NewBool(c_, is_truth(c_, value))));
         }
         if (JS_IsBool(value) && !JS_VALUE_GET_BOOL(value) && !can_be_false(n)) return;
-        add(name, to_wstring(c_, value));
+        add(name, value);
     }
 
     // The attribute tells how it was the last time, also of the many boxes in a long list.
@@ -112,12 +112,13 @@ private:
         if (JS_IsObject(value))
             value_ = hvalue::hold(value);
         else if (!JS_IsNull(value) && !is_undefined(value))
-            add(u"value", to_wstring(c_, value));
+            add(u"value", value);
     }
 
-    void add(const tool::ustring& name, tool::ustring text) {
+    void add(const tool::ustring& name, JSValueConst value) {
         const int id = html::attr::id_of_name(name);
-        wanted_.set(id, std::move(text), writer_of_attribute(script_is_written(node_.attributes.get()), id));
+        const bool is_written = script_is_written(node_.attributes.get());
+        wanted_.set(id, to_wstring(c_, value), writer_of_attribute(is_written, id, value));
     }
 
     void use_function(const tool::ustring& name, const hvalue& function) {

@@ -47,7 +47,7 @@ void set_attributes(const xcontext& c, element& e, JSValueConst attributes) {
     for_each_property(c, attributes, [&](JSAtom name, const hvalue& value) {
         const int id = html::attr::id_of_name(atom_text(c, name));
         e.set_attribute(id, to_wstring(c, value.get()), nullptr,
-                        writer_of_attribute(script_is_written(attributes), id));
+                        writer_of_attribute(script_is_written(attributes), id, value.get()));
     });
 }
 

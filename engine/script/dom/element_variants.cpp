@@ -67,10 +67,10 @@ tool::handle<html::element> new_element(int tag) {
     return made;
 }
 
-html::writer writer_of_attribute(bool is_written, int attribute) {
+html::writer writer_of_attribute(bool is_written, int attribute, JSValueConst value) {
     static const int action = html::attr::id_of_name("action");
     const bool is_address = attribute == html::attr::src || attribute == html::attr::href || attribute == action;
-    return is_address || is_written ? html::writer::program : html::writer::anybody;
+    return is_address || is_written || script_is_written_text(value) ? html::writer::program : html::writer::anybody;
 }
 
 }  // namespace qjs

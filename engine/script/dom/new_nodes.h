@@ -10,8 +10,9 @@ namespace qjs {
 tool::handle<html::element> new_element(const tool::string& tag_name);
 tool::handle<html::element> new_element(int tag);
 
-// Of an attribute that a script gives by an object, or by a name that it doesn't spell out. That may be from a record
-// of anybody: it doesn't say which sheet brings programs, nor which keys press the element (dom/writers.h).
-html::writer writer_of_attribute(bool is_written, int attribute);
+// Of an attribute that a script gives by an object, or by a name that it doesn't spell out. Unless it spells out the
+// value, that may be from a record of anybody: it doesn't say which sheet brings programs, nor which keys press the
+// element (dom/writers.h).
+html::writer writer_of_attribute(bool is_written, int attribute, JSValueConst value);
 
 }  // namespace qjs

@@ -303,10 +303,13 @@ EDITS = {
              'static JSValue JS_ReadObjectRec(BCReaderState *s);\n', BEFORE, '    script_correct_number(a, tag);\n'),
 
         # ---- Several runtimes on one thread (runtimes.c): strings and the shapes of objects know theirs
-        edit('#define JS_ATOM_HASH_MASK  ((1 << 30) - 1)\n', INSTEAD, '#define JS_ATOM_HASH_MASK  ((1 << 20) - 1)\n'),
-        edit('    uint32_t hash : 30;\n', INSTEAD, '    uint32_t hash : 20;\n    uint32_t script_number : 10; /* of its runtime */\n'),
-        edit('    str->atom_type = 0;\n', AFTER, '    str->script_number = rt->script_number;\n'),
-        edit('    p->hash = h;\n    p->hash_next = i;   /* atom_index */\n', BEFORE, '    p->script_number = rt->script_number;\n'),
+        edit('#define JS_ATOM_HASH_MASK  ((1 << 30) - 1)\n', INSTEAD, '#define JS_ATOM_HASH_MASK  ((1 << 19) - 1)\n'),
+        edit('    uint32_t hash : 30;\n', INSTEAD,
+             '    uint32_t hash : 19;\n    uint32_t script_is_written : 1; /* script_is_written_text */\n'
+             '    uint32_t script_number : 10; /* of its runtime */\n'),
+        edit('    str->atom_type = 0;\n', AFTER, '    str->script_is_written = 0;\n    str->script_number = rt->script_number;\n'),
+        edit('    p->hash = h;\n    p->hash_next = i;   /* atom_index */\n', BEFORE,
+             '    p->script_is_written = 0;\n    p->script_number = rt->script_number;\n'),
         edit('    h->gc_obj_type = type;\n', AFTER,
              '    if (type != JS_GC_OBJ_TYPE_JS_OBJECT)\n        h->dummy2 = rt->script_number;\n'),
         edit('    m->header.ref_count = 1;\n    m->module_name = name;\n', AFTER, '    m->script_number = ctx->rt->script_number;\n'),
@@ -348,6 +351,12 @@ EDITS = {
         edit('                                            getter, setter, flags);\n                }\n', INSTEAD,
              '                                            getter, setter, flags | (is_computed ? 0 : SCRIPT_NAME_IS_WRITTEN));\n'
              '                }\n'),
+        edit('            emit_op(s, OP_push_atom_value);\n            emit_u32(s, atom);\n            return 0;\n', BEFORE,
+             '            script_note_text(s->ctx, atom);\n'),
+        # a["b"] is a.b
+        edit('                emit_op(s, OP_get_super_value);\n            } else {\n                emit_op(s, OP_get_array_el);\n', INSTEAD,
+             '                emit_op(s, OP_get_super_value);\n            } else if (!script_take_written_name(fd)) {\n'
+             '                emit_op(s, OP_get_array_el);\n'),
         edit('            ret = JS_SetProperty(ctx, target, tab_atom[i].atom, val);\n        else\n'
              '            ret = JS_DefinePropertyValue(ctx, target, tab_atom[i].atom, val,\n'
              '                                         JS_PROP_C_W_E);\n', INSTEAD,

@@ -99,6 +99,19 @@ static inline void script_note_name(JSObject *object, int flags) {
 static int script_names_of(JSValueConst object) { return script_is_written(object) ? SCRIPT_NAME_IS_WRITTEN : 0; }
 int script_is_written(JSValueConst object) { return JS_VALUE_GET_OBJ(object)->header.script_is_written; }
 
+/* Whether the name in a["b"] is spelled out, as in a.b: then what has pushed it reads the field. */
+static int script_take_written_name(JSFunctionDef *fd) {
+    const DynBuf *code = &fd->byte_code;
+    uint8_t *last = fd->last_opcode_pos < 0 ? NULL : code->buf + fd->last_opcode_pos;
+    if (!last || *last != OP_push_atom_value || last + 5 != code->buf + code->size) return 0;
+    *last = OP_get_field;
+    return 1;
+}
+static void script_note_text(JSContext *ctx, JSAtom text) { ctx->rt->atom_array[text]->script_is_written = 1; }
+int script_is_written_text(JSValueConst text) {
+    return JS_VALUE_GET_TAG(text) == JS_TAG_STRING && JS_VALUE_GET_STRING(text)->script_is_written;
+}
+
 JSValue script_new_object(JSContext *ctx) {
     JSValue made = JS_NewObject(ctx);
     if (!JS_IsException(made)) JS_VALUE_GET_OBJ(made)->header.script_is_written = 1;

@@ -40,15 +40,18 @@ struct text_source {
           base(page ? page->resolution_url().source : tool::string()) {}
 };
 
-// Strangers and servers may have given the name of a property with its text, and pages run no programs of theirs.
-enum class named_by { script, anybody };
+// null empties, as an empty text does, and so does what was read where nobody had said anything.
+tool::ustring declared_text(JSContext* c, JSValueConst v) {
+    return JS_IsNull(v) || JS_IsUndefined(v) ? tool::ustring() : to_wstring(c, v);
+}
 
-void declare(const xcontext& c, element& e, int property, tool::wchars text, bool is_important = false,
-             named_by who = named_by::anybody) {
+// Strangers and servers may have given the name of a property with its text, and pages run no programs of theirs: the
+// script spells out one of them.
+void declare(const xcontext& c, element& e, int property, JSValueConst given, bool is_important, bool is_name_written) {
     const text_source from(c, e);
     auto said = tool::make_handle<html::said_values>();
-    html::set_style_property_text(*said, property, from.page, from.base, text);
-    if (who == named_by::anybody) html::leave_out_foreign_programs(*said);
+    html::set_style_property_text(*said, property, from.page, from.base, declared_text(c, given));
+    if (!is_name_written && !script_is_written_text(given)) html::leave_out_foreign_programs(*said);
     html::declare(c.view(), e, *said, is_important);
 }
 
@@ -59,11 +62,6 @@ void replace_declarations(const xcontext& c, element& e, tool::handle<style_prop
     if (!old && !fresh) return;
     e.extras().runtime_style = std::move(fresh);
     e.invalidate_style(c.view());
-}
-
-// null empties, as an empty text does, and so does what was read where nobody had said anything.
-tool::ustring declared_text(JSContext* c, JSValueConst v) {
-    return JS_IsNull(v) || JS_IsUndefined(v) ? tool::ustring() : to_wstring(c, v);
 }
 
 // ---- Variables. Style sheets write --name for what is called `name` here; names of properties have the dashes.
@@ -128,7 +126,7 @@ bool set_property(const xcontext& c, element& e, tool::string name, JSValueConst
     }
     const int property = style_property(name);
     if (property < 0) return false;
-    declare(c, e, property, declared_text(c, text), to_bool(c, priority));
+    declare(c, e, property, text, to_bool(c, priority), false);
     return true;
 }
 
@@ -162,7 +160,7 @@ tool::ustring remove_property(const xcontext& c, element& e, tool::string name) 
     if (is_variable(name))
         declare_variable(c, e, variable_name(name), {}, {});
     else if (const int property = style_property(name); property >= 0)
-        declare(c, e, property, {});
+        declare(c, e, property, JS_NULL, false, false);
     return old;
 }
 
@@ -276,10 +274,10 @@ JSValue read(JSContext* c, JSValueConst style, int property) {
         return used.is_undefined() ? make_string_utf8(c, "") : value_to_js(c, used);
     });
 }
-JSValue write(JSContext* c, JSValueConst style, int property, JSValueConst given, named_by who = named_by::anybody) {
+JSValue write(JSContext* c, JSValueConst style, int property, JSValueConst given, bool is_name_written) {
     tool::patience::note_call();
     return guarded(c, [&] {
-        declare(c, unwrap<element>(style), property, declared_text(c, given), false, who);
+        declare(c, unwrap<element>(style), property, given, false, is_name_written);
         return JS_UNDEFINED;
     });
 }
@@ -295,8 +293,8 @@ JSValue get_property(JSContext* c, JSValueConst style, JSAtom name, JSValueConst
 int set_property_by_name(JSContext* c, JSValueConst style, JSAtom name, JSValueConst given, JSValueConst receiver,
                          int flags) {
     const int property = script_style_property(c, name);
-    const named_by who = flags & SCRIPT_NAME_IS_WRITTEN ? named_by::script : named_by::anybody;
-    if (property >= 0) return JS_IsException(write(c, style, property, given, who)) ? -1 : 1;
+    const bool is_written = flags & SCRIPT_NAME_IS_WRITTEN;
+    if (property >= 0) return JS_IsException(write(c, style, property, given, is_written)) ? -1 : 1;
     const hvalue prototype(JS_GetPrototype(c, style));
     return JS_SetPropertyInternal(c, prototype.get(), name, hvalue::hold(given).release(), receiver, flags);
 }
@@ -306,7 +304,7 @@ JSValue getter_function(JSContext* c, JSValueConst self, int, JSValueConst*, int
     return read(c, self, html::css_property::id_at(place));
 }
 JSValue setter_function(JSContext* c, JSValueConst self, int count, JSValueConst* arguments, int place) {
-    return write(c, self, html::css_property::id_at(place), count ? arguments[0] : JS_NULL);
+    return write(c, self, html::css_property::id_at(place), count ? arguments[0] : JS_NULL, false);
 }
 
 int get_own_property(JSContext* c, JSPropertyDescriptor* out, JSValueConst, JSAtom name) {
@@ -354,6 +352,7 @@ constinit const script_class element_style_class{.name = "Style",
 void declare_by_markup(const xcontext& c, element& e, JSValueConst given, bool is_of_record) {
     const tool::handle<style_prop_map> before = e.extras_if_any() ? e.extras().said_by_markup : nullptr;
     tool::handle<style_prop_map> now;
+    const bool is_written = JS_IsObject(given) ? script_is_written(given) : script_is_written_text(given);
     if (JS_IsObject(given)) {
         now = new style_prop_map;
         read_properties(c, e, given, *now);
@@ -361,9 +360,9 @@ void declare_by_markup(const xcontext& c, element& e, JSValueConst given, bool i
         const text_source from(c, e);
         now = new style_prop_map;
         now->read(from.page, from.base, to_wstring(c, given));
-        now->leave_out_foreign_programs();
+        if (!is_written) now->leave_out_foreign_programs();
     }
-    if (now && is_of_record && !(JS_IsObject(given) && script_is_written(given))) html::leave_out_behaviors(*now);
+    if (now && is_of_record && !is_written) html::leave_out_behaviors(*now);
     if (now ? before && now->says_the_same(*before) : !before) return;
     e.extras().said_by_markup = now;
 
