@@ -29,9 +29,10 @@ bool leads_on(const tool::string& behavior) {
     return std::ranges::count(all, behavior.view());
 }
 
-// "none" and "initial" give nothing, nor does an empty text.
+// "none" and "initial" give nothing, nor does an empty text. A menu of the page is one already.
 bool is_harmless(int property, const tool::value& name) {
     if (name.is(tool::value::kind::null) || name.is_undefined()) return true;
+    if (property == int(id::context_menu)) return name.is_string() && name.units() != tool::value::url;
     const tool::string behavior = name.is_string() ? name.to_string_utf8() : tool::string();
     return property == int(id::behavior) && !leads_on(behavior) && is_behavior_known(behavior);
 }

@@ -12,7 +12,8 @@ bool is_program_text(int property, tool::wchars text);
 // Takes them out of a text that isn't the page's own.
 void leave_out_programs(tool::array<declaration>&);
 void leave_out_programs(style_prop_list&);
-// Behaviors of the engine change nothing but the element that the text is about. Answers whether there was another one.
+// Behaviors of the engine and menus of the page change nothing but the elements that the text is about. Answers whether
+// there was anything else.
 bool leave_out_foreign_programs(style_prop_list&);
 void leave_out_behaviors(style_prop_map&);  // in a record that may be anybody's
 

@@ -108,6 +108,8 @@ TEST(GivenMarkup, StandsInForNothingOfTheProgram) {
          "<form><select name=s popup=own></select></form>", "click", "String(document.$('form').value.s)", "undefined"},
         {"<p id=bar><button>Pay</button></p><div></div>", "div", "<button id=at type=menu menu='#bar'>x</button>",
          "click", "String(document.$(':popup'))", "null"},
+        {"<p id=bar><button>Pay</button></p><div></div>", "div", "<p id=at style='context-menu: selector(#bar)'>x</p>",
+         "menu", "String(document.$(':popup'))", "null"},
         {"<p id=at>x</p><input type=radio name=to class=own checked><div></div>", "div",
          "<input type=radio name=to checked>", "click", "document.$(':checked').className", "own"},
         {"<main tabindex=0 id=at>", "main",

@@ -98,7 +98,11 @@ TEST(GivenMarkup, IsStillStyled) {
          {"div.innerHTML = `<style>* { context-menu: url(x.html) }</style><p style='context-menu: url(x.html)'>x</p>"
           "<p style='--x: url(x.html); context-menu: var(--x)'>x</p><b style='context-menu: selector(#m)'>x</b>`; "
           "div.$$('p, b').map(e => getComputedStyle(e).contextMenu).join()",
-          ",,"}});
+          ",,#m"},
+         {"div.innerHTML = `<style>p { behavior: slider htmlarea }</style><p>x</p>`; "
+          "getComputedStyle(div.$('p')).behavior",
+          "slider"},
+         {"div.append(<b style='behavior: htmlarea'/>), typeof div.$('b').htmlarea", "object"}});
     // Texts that are put into a style are no better.
     for (const char* way : {"own.setAttribute('style', text)", "own.style.cssText = text", "own.style = text"}) {
         p.eval((std::string(

@@ -39,12 +39,7 @@ tool::handle<element> popup_menu_ctl::find_popup(view& v, element& e) {
     if (element* own = find_meant(e, e, u"popup,menu")) return own;
     static const int menu = attr::id_of_name("menu");
     const tool::ustring& selector = e.get_attribute(menu);
-    if (!selector.is_empty() && e.get_document() && !is_in_editor(e)) {
-        element* const found = find_meant(e, *e.get_document(), selector);
-        // Menus alone are for everybody: a text of somebody takes no buttons out of the page around it.
-        const bool is_menu = found && (found->tag == tag::menu || found->tag == tag::popup);
-        return is_menu || (found && reaches(e, menu, found)) ? found : nullptr;
-    }
+    if (!selector.is_empty() && e.get_document() && !is_in_editor(e)) return find_menu(e, selector, menu);
     event_behavior request(&e, &e, behavior_code::popup_request);
     if (v.send_event(request) && request.from != &e) popup_element_ = request.from;
     return popup_element_;

@@ -38,6 +38,13 @@ static bool may_bring_menu(const element& e, const tool::string& address) {
     return is_built_in || (!is_in_editor(e) && may_bring_programs(*e.get_document(), address));
 }
 
+element* find_menu(const element& by, tool::wchars selector, int attribute) {
+    element* const found = find_meant(by, *by.get_document(), selector);
+    // Menus alone are for everybody: a text of somebody takes no buttons out of the page around it.
+    const bool is_menu = found && (found->tag == tag::menu || found->tag == tag::popup);
+    return is_menu || (found && reaches(by, attribute, found)) ? found : nullptr;
+}
+
 bool offer_menu_of_style(view& v, element& e, event_behavior& request) {
     if (!e.has_style() || !e.used_style().interaction.is_set()) return false;
     const interaction_style& look = *e.used_style().interaction;
@@ -46,7 +53,7 @@ bool offer_menu_of_style(view& v, element& e, event_behavior& request) {
     if (e.has_state(element_state::owns_popup)) return true;
     if (!look.context_menu_ref.is_empty()) {
         if (!request.from && !is_in_editor(e))
-            request.from = find_meant(e, *e.get_document(), tool::utf8::to_wide_string(look.context_menu_ref));
+            request.from = find_menu(e, tool::utf8::to_wide_string(look.context_menu_ref), attr::style);
     } else if (!may_bring_menu(e, look.context_menu)) {
         return false;
     } else if (is_on_its_way(v, e, look.context_menu, request)) {
