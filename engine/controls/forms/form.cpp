@@ -138,8 +138,10 @@ bool form_ctl::handle_key(view& v, element& form, event_key& k) {
     });
     if (!button && (cancels || k.target->tag != tag::input)) return false;
     if (!button)
-        button =
-            find_control(form, [&](const element& e) { return submits(e) && reaches(e, attr::type, k.target.get()); });
+        button = find_control(form, [&](const element& e) {
+            const int says_so = e.tag == tag::button ? attr::command : attr::type;  // buttons do so by themselves
+            return submits(e) && reaches(e, says_so, k.target.get());
+        });
     if (cancels && v.popups().close_above(button.get())) return true;
     v.focus().finish_typing();
     if (button) {
