@@ -3,6 +3,7 @@
 #include "css/css_parser.h"
 #include "dom/behavior_questions.h"
 #include "dom/vocabulary.h"
+#include "foundation/debug_output.h"
 
 #include <algorithm>
 
@@ -46,6 +47,10 @@ bool leave_out(tool::array<declaration>& all, bool keeps_harmless) {
         const auto is_unwanted = [&](const tool::value& n) { return !keeps_harmless || !is_harmless(property, n); };
         if (!names.remove_if(is_unwanted)) continue;
         any = true;
+        debug_printf(
+            debug_subsystem::css, debug_severity::ignored,
+            "\"%s\" is left out of a text that a script has set: its place is a sheet of the page, or e.style\n",
+            css_property::name_of_id(property));
         if (names.is_empty())
             all.remove(i);
         else

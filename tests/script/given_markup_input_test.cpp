@@ -59,6 +59,8 @@ TEST(GivenMarkup, HearsNoKeysOfTheProgramAndFillsNoFields) {
                     p->settle();
                     EXPECT_EQ(p->eval("ran.length") != "0", !is_given || place[0] == 'i')
                         << row.said << " in " << given_to << ", focus " << place;
+                    const bool is_told = saved.take_messages().find("isn't heard") != std::string::npos;
+                    EXPECT_EQ(is_told, row.said[0] == 'a' && is_given && place[0] != 'i') << row.said;
                 }
                 EXPECT_EQ(p->eval("document.$('#to').value"), is_given ? "" : "7");
             }

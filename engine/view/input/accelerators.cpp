@@ -43,6 +43,8 @@ const element* place_of_keys(const view& v) {
     return focus && !focus->is_document() ? focus : v.focus().find_next(focus_step::first, nullptr, wrapped);
 }
 
+constexpr int whoever_says_so = -1;
+
 // The first that passes, below whoever has the view to itself: in the page with the focus, then in those whose frames
 // hold that page, then in all others. A page with a view of its own doesn't want the focus either.
 template <class Test>
@@ -53,6 +55,7 @@ tool::handle<element> find_to_press(view& v, bool leads_out, int named_by, Test&
     std::optional<const element*> place;  // found once: without a focus, that takes a walk through the page
     auto can_press = [&](element& e) {
         if (!test(e) || !is_within_reach(v, e)) return false;
+        if (named_by == whoever_says_so) return true;
         if (!place) place = place_of_keys(v);
         return reaches(e, named_by, *place);
     };
@@ -83,11 +86,11 @@ bool writes(int key, unsigned modifiers) {
 
 // The next one that has this key, after those that are known.
 tool::handle<element> find_named(view& v, int key, unsigned modifiers,
-                                 const tool::array<tool::handle<element>>& known = {}) {
+                                 const tool::array<tool::handle<element>>& known = {}, bool is_for_anybody = false) {
     const int accesskey = attr::find_id("accesskey");  // below 0 while no page has named it
     const tool::ustring wanted = access_key_string(modifiers, key);
     if (accesskey < 0 || wanted.is_empty() || (writes(key, modifiers) && v.focus().takes_text())) return nullptr;
-    return find_to_press(v, true, accesskey, [&](element& one) {
+    return find_to_press(v, true, is_for_anybody ? whoever_says_so : accesskey, [&](element& one) {
         return one.has_attribute(accesskey) && split_words(one.get_attribute(accesskey)).contains(wanted.to_slice()) &&
                !known.contains(&one);
     });
@@ -110,6 +113,11 @@ bool press_access_key(view& v, int key, unsigned modifiers) {
         if (found->view() == &v && !found->is_disabled()) break;
         grey.push(found);
     }
+    if (!found && grey.is_empty() && find_named(v, key, modifiers, {}, true))
+        debug_printf(
+            debug_subsystem::markup, debug_severity::info,
+            "accesskey=\"%s\" isn't heard: a record has it, or a text, as of \"innerHTML\", without the focus\n",
+            access_key_string(modifiers, key));
     const in_page e(v, found.get());
     if (!e || e->is_disabled()) return false;
     event_behavior call(e.get(), e.get(), behavior_code::access_key);
