@@ -84,7 +84,8 @@ static void note_own_address(std::set<std::string>& own, document& page, const r
     if (!r.is_visit || origin.server != page.url().compose_origin()) return;
     if (!r.asked_by) own.insert(name(r.url));
     if (origin.is_trusted) own.insert(name(page.url().source));
-    origin.is_trusted = own.contains(name(page.url().source));
+    const bool is_posted = !(r.method == "GET") && !r.redirect_count;  // the page may hold what somebody has sent along
+    origin.is_trusted |= !is_posted && own.contains(name(page.url().source));
 }
 
 bool view::load_document(request& r) {
