@@ -70,7 +70,8 @@ string normalize_path(chars path) {
     }
     std::string out = path.starts_with("/") ? "/" : "";
     for (size_t i = 0; i < kept.size(); ++i) (out += i ? "/" : "").append(kept[i]);
-    if (path.length() > 1 && path.ends_with("/") && !out.empty() && out.back() != '/') out += '/';
+    const bool is_folder = path.ends_with("/") || path.ends_with("/.") || path.ends_with("/..");
+    if (path.length() > 1 && is_folder && !out.empty() && out.back() != '/') out += '/';
     return out;
 }
 

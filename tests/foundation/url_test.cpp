@@ -75,6 +75,8 @@ TEST(Url, Resolves) {
         {"http://h/doc/index.htm", "../a.png", "http://h/a.png"},
         {"http://h/doc/index.htm", "images/a.png", "http://h/doc/images/a.png"},
         {"http://h/doc/index.htm", "/x", "http://h/x"},
+        {"http://h/doc/index.htm", ".", "http://h/doc/"},
+        {"file:///home/me/x.htm", "..", "file:///home/"},
         {"http://h/doc/index.htm", "#there", "http://h/doc/index.htm#there"},
         {"http://h/doc/", "?x=1", "http://h/doc/?x=1"},
         {"http://h:81/doc/", "//other/x", "http://other/x"},
