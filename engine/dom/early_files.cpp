@@ -82,7 +82,7 @@ void early_files::ask_for_module(const tool::string& imported_by, const tool::st
     const auto ask_for = [this](const tool::string& address) {
         if (is_at_hand(address)) return look_into(address);
         ask(page_, address, request::data_type::script,
-            [this, address](request& r) { ask_for_imports(text_of(r), address); });
+            [this](request& r) { ask_for_imports(text_of(r), r.get_final_url()); });
     };
     if (has_path(name)) return ask_for(find_module(imported_by, name));
     const tool::string folder = page_.resolve_url(package_folder(name)), description = folder + "package.json";

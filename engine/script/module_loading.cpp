@@ -100,7 +100,8 @@ tool::string module_address(const xcontext& c, const tool::string& base, const t
 char* normalize(JSContext* context, const char* base, const char* name, void*) {
     char* copy = nullptr;
     guarded(context, [&] {
-        const tool::string address = module_address(context, base, name);
+        const tool::string place = xcontext(context).page().parts().files.place_of(base);
+        const tool::string address = module_address(context, place, name);
         if (!address.is_empty()) copy = js_strndup(context, address.c_str(), size_t(address.length()));
         return address.is_empty() ? JS_ThrowReferenceError(context, "Unknown module '%s'", name) : JS_UNDEFINED;
     });
@@ -117,6 +118,7 @@ JSModuleDef* load(JSContext* context, const char* name, void*) {
         if (file->status == html::request::withheld)
             return JS_ThrowTypeError(context, "'%s' isn't called a script, or not for this page", name);
         if (!has_arrived(*file, true)) return JS_ThrowReferenceError(context, "Unknown module '%s'", name);
+        xcontext(context).page().parts().files.note_place(name, file->get_final_url());
         const tool::string text = script_text(*file);
         script_call_scope scope(xcontext(context).view());
         const hvalue compiled(script_eval(context, text.c_str(), size_t(text.length()), name,

@@ -29,7 +29,17 @@ public:
     void note_import(const tool::string& url) { imported_.set(url, true); }
     bool is_imported(const tool::string& url) const { return imported_.find(url); }
 
+    // A server may lead on to another address: what the module there imports lies beside that.
+    void note_place(const tool::string& url, const tool::string& found_at) {
+        if (found_at != url) places_.set(url, found_at);
+    }
+    tool::string place_of(const tool::string& url) const {
+        const tool::string* known = places_.find(url);
+        return known ? *known : url;
+    }
+
 private:
+    tool::dictionary<tool::string, tool::string> places_;
     tool::dictionary<tool::string, bool> imported_;
     tool::dictionary<tool::string, hvalue> exports_;
 };

@@ -3,6 +3,7 @@
 #include "dom/document.h"
 #include "script/document_context.h"
 #include "script/script_startup.h"
+#include "tests/net/served_pages.h"
 
 #include <gtest/gtest.h>
 
@@ -59,6 +60,21 @@ TEST(PageScripts, ImportWhatTheyNeed) {
     };
     for (const auto& row : rows) EXPECT_EQ(page.eval(row.text), row.gives) << row.text;
     EXPECT_NE(page.take_messages().find("ReferenceError: Unknown module"), std::string::npos);
+}
+
+// As those that deliver packages do, from a name to its latest version.
+TEST(PageScripts, ImportFromWhereAServerLeads) {
+    tests::server s([](const std::string& request) {
+        if (request.starts_with("GET /kit.js ")) return tests::answer("", "Location: /kit-2/start.js\r\n", "302 Found");
+        const bool is_start = request.starts_with("GET /kit-2/start.js");
+        return tests::answer(is_start ? "export * from './part.js'" : "export const part = 7", {},
+                             request.starts_with("GET /kit-2/") ? "200 OK" : "404 None");
+    });
+    script_page page("<script type=module>import { part } from '" + s.address("/kit.js") +
+                     "'; console.log(part)</script>");
+    std::string said;
+    tests::update_until(*page.view, [&] { return !(said += page.take_messages()).empty(); });
+    EXPECT_EQ(said, "7\n");
 }
 
 // As they come from the registry: lodash-es has 639 modules.
