@@ -299,20 +299,24 @@ bool document::is_loading() const {
                        [](const auto& one) { return one.get(); });
 }
 
+static void tell_of_load(const document& page, element& whom, int code) {
+    event_behavior notice(&whom, &whom, code, 1);
+    if (may_direct(whom.get_document(), page)) notice.data = tool::value::make_utf8(page.url().source);
+    if (view* v = whom.view()) v->post_event(notice);
+}
+
 // Once for each page: images that come later change nothing.
 void document::report_load_if_complete() {
     html::view* v = view();
     if (!v || load_reported_ || load_state != progress::loaded || is_loading()) return;
     load_reported_ = true;
-    auto tell = [&](element& whom, int code) {
-        event_behavior notice(&whom, &whom, code, 1);
-        if (may_direct(whom.get_document(), *this)) notice.data = tool::value::make_utf8(url_.source);
-        v->post_event(notice);
-    };
-    tell(*this, behavior_code::document_complete);
-    tell(*this, behavior_code::image_load);
-    // It goes no further, but whoever holds the page waits for it as well.
-    if (element* holder = parent()) tell(*holder, behavior_code::image_load);
+    tell_of_load(*this, *this, behavior_code::document_complete);
+    tell_of_load(*this, *this, behavior_code::image_load);
+    // It goes no further, but whoever holds the page waits for it as well, and hears it after the page.
+    v->post_function(new tool::function_functor([self = tool::handle<document>(this)] {
+        element* holder = frame_of(*self);
+        if (holder && page_in(*holder) == self) tell_of_load(*self, *holder, behavior_code::image_load);
+    }));
 }
 
 // ---- archives

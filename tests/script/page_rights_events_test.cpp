@@ -289,4 +289,18 @@ TEST(PageRights, GetCopiesOfWhatTheyAreTold) {
           "null"}});
 }
 
+// Whoever frames it, and in this order.
+TEST(PageRights, LetFramesHearThatTheirPageIsThere) {
+    for (const char* frame : {"<iframe>", "<iframe sandbox>"}) {
+        tests::script_page p(frame);
+        p.settle(10);
+        p.eval(
+            "const frame = document.$('iframe'), heard = []; frame.on('ready complete load', e => { heard.push(e.type) "
+            "});"
+            "frame.frame.loadHtml('<p>x')");
+        p.settle(50);
+        p.expect({{"heard.join()", "ready,complete,load"}});
+    }
+}
+
 }  // namespace
