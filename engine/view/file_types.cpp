@@ -59,6 +59,8 @@ bool is_called_so(const request& r) {
         case request::data_type::script:
             return is("text/javascript", "application/javascript", "text/x-javascript", "application/x-javascript",
                       "text/ecmascript", "application/ecmascript");
+        case request::data_type::media:
+            return type_of(r).starts_with("audio/") || type_of(r).starts_with("video/") || is("application/ogg");
         default: return is("text/html", "application/xhtml+xml", "image/svg+xml");
     }
 }

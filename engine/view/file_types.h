@@ -5,7 +5,7 @@ namespace html {
 
 class request;
 
-// A sheet or a script, if one was asked for, or else markup.
+// A sheet, a script, or a sound or film, if one was asked for, or else markup.
 bool is_called_so(const request&);
 // Small servers call everything a text, or nothing at all. That may be what was asked for.
 bool is_called_otherwise(const request&);

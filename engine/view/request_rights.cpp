@@ -197,7 +197,10 @@ bool may_load(const request& r) {
     if (is_hosts && r.type == request::data_type::image) return true;
     if (!page || is_read) return false;
     const bool is_program = r.type == request::data_type::style || r.type == request::data_type::script;
-    if (is_program && !(has_folder_of_its_own(*page) && is_called_so(r))) return false;
+    if (is_program && !has_folder_of_its_own(*page)) return false;
+    // Any file may be taken for a sound, and scripts would hear that it is there.
+    const bool is_sound = r.type == request::data_type::media && !is_hosts;
+    if ((is_program || is_sound) && !is_called_so(r)) return false;
     const std::vector<tool::url>& sheets = asking->sheets_of_frame;  // these bring their pictures
     const bool is_of_sheet = r.type == request::data_type::image && std::ranges::any_of(sheets, [&](const auto& sheet) {
                                  return is_in_folder_of(wanted, sheet);

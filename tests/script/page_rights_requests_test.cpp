@@ -93,6 +93,17 @@ TEST(PageRights, TakeNoOtherFilesForSheets) {
     std::filesystem::remove_all(place);
 }
 
+TEST(PageRights, TellNothingOfFilesThatTheyCantRead) {
+    tests::script_page p("<iframe sandbox=allow-scripts></iframe>");
+    p.settle(10);
+    p.eval(R"(frame = document.$("iframe").frame; frame.loadHtml(`<script>said = [];
+        for (const load of [Audio.load, Graphics.Image.load])
+            for (const name of ["file.js", "none.js", "modules"]) load(name).catch(e => said.push(e))</` + `script>`))");
+    p.settle(100);
+    p.expect({{"frame.document.globalThis.eval('said.length + [...new Set(said)].join()')",
+               "6404,the page may only show the image"}});
+}
+
 // They may call them as the application calls its own.
 TEST(PageRights, BringFontsForTheirPagesAlone) {
     tests::script_page p(

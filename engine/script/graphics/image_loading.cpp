@@ -34,10 +34,12 @@ struct loaded_image {
     tool::string failure;  // why there is none
 
     explicit loaded_image(const request& r, const char* without_status) {
-        if (r.get_progress() != request::progress::succeeded)
+        const bool has_come = r.get_progress() == request::progress::succeeded;
+        const bool is_file = !tool::url(r.get_final_url()).is_remote();  // strangers don't hear whether it is there
+        if ((has_come || is_file) && !html::may_read(r))
+            failure = "the page may only show the image";
+        else if (!has_come)
             failure = r.status ? tool::format("load failure %d", r.status) : tool::string(without_status);
-        else if (!html::may_read(r))
-            failure = "the server lets other pages only show the image";
         else if (picture = decode(r.data_bytes(), r.get_final_url()); !picture)
             failure = "unknown image format";
     }
