@@ -418,8 +418,13 @@ TEST(RequestRights, OfAnEditorsTextNameNoUser) {
                .c_str());
     tests::update_until(*p.view, [&] { return own.requests().size() == 4; });
     EXPECT_EQ(asked(own).find(" with", 10), std::string::npos) << asked(own);
-    p.eval(("document.$('img').src = '" + own.address("/own") + "'").c_str());
+    // Nor does a frame in it load a page once it was taken out.
+    p.eval(("const area = document.$('htmlarea'); area.value = `<iframe src='" + own.address("/framed") +
+            "'></iframe>`; area.value = 'x'; document.$('img').src = '" + own.address("/own") + "'")
+               .c_str());
     tests::update_until(*p.view, [&] { return asked(own).find("/own with cookie") != std::string::npos; });
+    p.settle(100);
+    EXPECT_EQ(asked(own).find("/framed"), std::string::npos);
 }
 
 // A stranger frames the page where people log in. It stays that server's.

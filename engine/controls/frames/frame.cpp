@@ -56,7 +56,7 @@ void frame_ctl::load_source_soon(view& v, element& e) {
 
 // What is edited shows no pages: they would become a part of it.
 void frame_ctl::load_source(view& v, element& e) {
-    if (e.view() != &v || is_edited_markup(e) || !e.get_document()->scripts_enabled) return;
+    if (e.view() != &v || !e.is_connected() || is_edited_markup(e) || !e.get_document()->scripts_enabled) return;
     if (e.has_attribute(srcdoc)) {
         std::string markup = "\xEF\xBB\xBF";  // in UTF-8
         markup += tool::utf8::from_wchars(e.get_attribute(srcdoc)).to_slice().view();
