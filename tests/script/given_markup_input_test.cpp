@@ -66,6 +66,14 @@ TEST(GivenMarkup, HearsNoKeysOfTheProgramAndFillsNoFields) {
             }
         }
     }
+    // In a page without any control, nobody can have meant something else.
+    tests::script_page p("<h1>Notes</h1><div></div>");
+    p.eval(
+        "document.$('div').innerHTML = `<li accesskey='^H' style='behavior: clickable'>Save</li>`; let count = 0;"
+        "document.on('click', 'li', () => { ++count })");
+    p.settle(20);
+    p.view->on_key(html::event_key::down, html::key_code_of_name("KeyH"), html::key_modifier::ctrl);
+    EXPECT_EQ(p.eval("count"), "1");
 }
 
 // In a form of the program, it would send that.

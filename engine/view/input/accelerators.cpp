@@ -36,11 +36,13 @@ bool is_within_reach(view& v, const element& e) {
     return e.is_visible_up_to(v, menu) && (!menu || is_within_reach(v, *menu->parent()));
 }
 
-// Where people press their keys. When nothing has the focus, that is where it would begin.
-const element* place_of_keys(const view& v) {
-    element* focus = v.focus_element();
+// Where people press their keys. When nothing has the focus, that is where it would begin: nowhere without a control.
+const element* place_of_keys(const view& v, const element& top) {
+    const element* focus = v.focus_element();
+    if (focus && !focus->is_document()) return focus;
     bool wrapped;
-    return focus && !focus->is_document() ? focus : v.focus().find_next(focus_step::first, nullptr, wrapped);
+    const element* first = v.focus().find_next(focus_step::first, nullptr, wrapped);
+    return first == &top ? nullptr : first;
 }
 
 constexpr int whoever_says_so = -1;
@@ -56,8 +58,8 @@ tool::handle<element> find_to_press(view& v, bool leads_out, int named_by, Test&
     auto can_press = [&](element& e) {
         if (!test(e) || !is_within_reach(v, e)) return false;
         if (named_by == whoever_says_so) return true;
-        if (!place) place = place_of_keys(v);
-        return reaches(e, named_by, *place);
+        if (!place) place = place_of_keys(v, *top);
+        return reaches(e, named_by, *place ? *place : &e);
     };
     document* page = focus ? focus->get_document() : nullptr;
     if (!leads_out && focus && view_in(*focus)) return nullptr;
