@@ -62,7 +62,7 @@ void sheet_parser::read_rule_body(tool::array<tool::handle<style_def>>& selector
         // A parenthesis that nobody closes may have taken more.
         if (makes_sense && !text.is_empty() && lexer_.rest().begin() == text.end() + 1) known_blocks::add(text, *list);
     }
-    if (!source_.brings_programs()) within_ ? void(leave_out_foreign_programs(*list)) : leave_out_programs(*list);
+    if (!source_.brings_programs()) leave_out_programs(*list);
     if (is_inner) {
         waiting_[place] = {std::move(selectors), list, condition_};
         return;

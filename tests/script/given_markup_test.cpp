@@ -99,9 +99,10 @@ TEST(GivenMarkup, IsStillStyled) {
           "<p style='--x: url(x.html); context-menu: var(--x)'>x</p><b style='context-menu: selector(#m)'>x</b>`; "
           "div.$$('p, b').map(e => getComputedStyle(e).contextMenu).join()",
           ",,#m"},
-         {"div.innerHTML = `<style>p { behavior: slider htmlarea }</style><p>x</p>`; "
-          "getComputedStyle(div.$('p')).behavior",
-          "slider"},
+         // The page that it shows would become a part of this one.
+         {"div.innerHTML = `<style>iframe { behavior: none }</style><p></p>`; div.$('p').append(<iframe sandbox/>); "
+          "getComputedStyle(div.$('iframe')).behavior",
+          "frame"},
          {"div.append(<b style='behavior: htmlarea'/>), typeof div.$('b').htmlarea", "object"}});
     // Texts that are put into a style are no better.
     for (const char* way : {"own.setAttribute('style', text)", "own.style.cssText = text", "own.style = text"}) {
