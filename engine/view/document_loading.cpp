@@ -76,16 +76,16 @@ tool::handle<document> make_document(request& r) {
     return page;
 }
 
-// Where people log in, other servers lead them back to the program. What the host has asked for, or had rights before,
-// is a part of it, whoever leads there.
+// Where people log in, other servers lead them back to the program: that is the page which the host has asked for, or
+// was led to by its server, whoever leads there.
 static void note_own_address(std::set<std::string>& own, document& page, const request& r) {
     page_origin& origin = rights_of(page).origin;
-    const auto name = [](const tool::string& address) { return std::string(tool::url(address).compose().view()); };
     if (!r.is_visit || origin.server != page.url().compose_origin()) return;
-    if (!r.asked_by) own.insert(name(r.url));
-    if (origin.is_trusted) own.insert(name(page.url().source));
+    const auto name = [](const tool::string& address) { return std::string(tool::url(address).compose().view()); };
+    const std::string here = name(page.url().source);
+    if (!r.asked_by) own.insert({name(r.url), origin.is_trusted ? here : name(r.url)});
     const bool is_posted = !(r.method == "GET") && !r.redirect_count;  // the page may hold what somebody has sent along
-    origin.is_trusted |= !is_posted && own.contains(name(page.url().source));
+    origin.is_trusted |= !is_posted && own.contains(here);
 }
 
 bool view::load_document(request& r) {

@@ -48,7 +48,7 @@ struct view::parts {
     view_debug_output debug_output;
 
     tool::handle<document> root;
-    std::set<std::string> own_addresses;  // of servers, that have brought pages of the program
+    std::set<std::string> own_addresses;  // that the host has opened here
     struct waiting_page {
         tool::handle<document> page;
         bool is_next;
