@@ -13,6 +13,10 @@ inline bool is_editor(const element& e) {
 bool is_edited_markup(const element&);
 // A page that an editor has loaded, which may be anybody's: names, variables and rules of either side end with it.
 inline bool is_edited_page(const element& e) { return e.is_document() && e.parent() && is_editor(*e.parent()); }
+// Of a frame: its child is a page of its own.
+inline bool shows_page(const element& e) {
+    return e.has_children() && e.children()[0]->is_document() && !is_editor(e);
+}
 // Also in such a page.
 bool is_in_editor(const element&);
 // Whose variables come down to the element.

@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "dom/document.h"
+#include "dom/edited_text.h"
 #include "dom/element_extras.h"
 #include "dom/fragment.h"
 #include "dom/page_changes.h"
@@ -14,6 +15,7 @@
 #include "style/ancestor_names.h"
 #include "style/restyle_scope.h"
 #include "style/text_direction.h"
+#include "view/saved_pages.h"
 
 namespace html {
 
@@ -362,6 +364,7 @@ tool::handle<element> element::clone_element(bool deep, bool with_attributes, bo
         tool::array<tool::handle<node>> copies;
         for (const tool::handle<node>& child : child_list_) {
             if (tool::patience::is_over()) break;
+            if (shows_page(*this) && !page_to_save_with(*this)) break;  // the copy loads its own
             copies.push(child->clone());
             copies.back()->link(copy.get(), copies.size() - 1);
         }

@@ -100,7 +100,6 @@ void write_content(ostream& out, const element& e) {
         if (tool::patience::is_over()) break;
         // A text area ends with a line of its own.
         if (e.tag == tag::textarea && !first && e.behaviors() && child->chars() == tool::wchars(u"\n")) continue;
-        if (child->is_document() && out.is_page_to_save && !is_editor(e)) continue;  // its frame loads it again
         child->emit_markup(out);
         first = false;
     }
@@ -221,7 +220,8 @@ void element::emit_markup(ostream& out) const {
     if (is_part_of_control(*this)) return;
     if (is_implied(*this)) return write_content(out, *this);
     write_start_tag(out, *this);
-    if (tag::get_content(tag) != tag::content::void_) write_content(out, *this);
+    // A frame loads its page again. Who quotes somebody's text has no part in what its frames show.
+    if (tag::get_content(tag) != tag::content::void_ && !shows_page(*this)) write_content(out, *this);
     write_end_tag(out, *this);
 }
 

@@ -94,7 +94,7 @@ public:
         if (is_part && !l.from && std::all_of(l.to, l.to_end, [](int step) { return !step; })) return mark_end();
         if (is_part && !l.to && is_end_of(*e, l.from, l.from_end)) return mark_start();
         write_start_tag(out_, *e);
-        write_content(*e, l);
+        if (!shows_page(*e)) write_content(*e, l);
         write_end_tag(out_, *e);
     }
 
@@ -127,8 +127,7 @@ public:
         const element* e = n.as_element();
         if (!e) return n.is_text() ? write_text(part_of(n, l)) : void();
         if (!e->is_visible(view_)) return;
-        // Frames may be unseen, and show what their author has no part in.
-        if (e->is_document() && !is_editor(*e->parent())) return;
+        if (shows_page(*e)) return;  // it may be unseen, and its author has no part in it
         if (e->tag == tag::br) return write_break();
         if (e->tag == tag::img) return write_text(e->get_attribute(attr::alt));
 
