@@ -80,17 +80,16 @@ tool::string server_that_asks(const document& page) {
     return !server.is_empty() && is_in_sandbox(&page) ? tool::string(nobodys_server) : server;
 }
 
-// A link in somebody's mail leads to their pages, also where these lie on this machine or in the link itself. Only what
-// a program writes itself may name the pages beside it.
+// What the frames of a text show is no program, whatever it lies beside. Where people follow its links, they lead to the
+// program's server, and to the pages beside this one.
 bool is_anybodys_link(const element& e, const request& r) {
     const document* page = e.get_document();  // null for what stands nowhere
     if (!page || r.type != request::data_type::html || !r.is_of_given_text) return false;
-    const tool::url wanted(r.url);
-    // People lead there themselves. What a frame shows may have been sent to the program's server by anybody.
-    const bool is_followed = e.tag == tag::a || e.tag == tag::area || e.tag == tag::form;
-    if (wanted.is_remote() && (is_followed || !may_bring_programs(*page, r.url))) return false;
-    const bool is_page = wanted.is_remote() || is_called_so(r);  // hosts have pages and data of others by any name
-    return is_of_other_page(e) || !is_page || !lies_beside(*page, r.url);
+    const bool leads_on = e.tag == tag::a || e.tag == tag::area || e.tag == tag::form || is_editor(e);
+    if (is_quoted(e) && !leads_on) return true;
+    if (tool::url(r.url).is_remote()) return false;
+    // Hosts have pages and data of others by any name.
+    return is_of_other_page(e) || !is_called_so(r) || !lies_beside(*page, r.url);
 }
 
 }  // namespace

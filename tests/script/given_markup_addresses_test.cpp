@@ -136,25 +136,15 @@ TEST(GivenMarkup, LoadsNothingWhereItStandsNowhere) {
     }
 }
 
-// What lies in the folder of the page belongs to it. Below that a program may keep its letters.
-TEST(GivenMarkup, FramesPagesOfItsOwnFolder) {
-    const struct {
-        const char *own, *tail, *sees_window;
-    } rows[] = {{"debugger/own.html", "", "true"},
-                {"debugger/own.html", "?x/..#y", "true"},
-                {"own.html", "", "false"},
-                {"own.html", "?/../../x.html", "false"}};  // no way to another folder
-    for (const auto& row : rows) {
-        tests::script_page p(page, (std::string("file://" SOURCE_FOLDER "/tests/") + row.own).c_str());
-        p.settle();
-        p.eval((std::string("div.innerHTML = `<iframe src='file://" SOURCE_FOLDER "/tests/debugger/page.html") +
-                row.tail + "'></iframe>`")
-                   .c_str());
-        p.settle();
-        p.expect({{"!!div.$('iframe').frame.document.globalThis.eval('document.parentElement')", row.sees_window}});
-    }
-    // What a letter names there is none of its pages, wherever the program puts it.
+// A page of the program would do there what it always does, for whoever has named it.
+TEST(GivenMarkup, FramesNoPageOfTheProgram) {
     const std::string own = "file://" SOURCE_FOLDER "/tests/debugger/";
+    tests::script_page beside(page, (own + "own.html").c_str());
+    beside.settle();
+    beside.eval("div.innerHTML = '<iframe src=page.html></iframe>'");
+    beside.settle();
+    beside.expect({{"!!div.$('iframe').frame.document.globalThis.eval('document.parentElement')", "false"}});
+    // Nor what a letter has named, wherever the program puts it.
     tests::script_page p("<div></div><iframe sandbox srcdoc=\"<iframe src='" + own + "page.html'></iframe>\"></iframe>",
                          (own + "own.html").c_str());
     p.settle(20);

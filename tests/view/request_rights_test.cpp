@@ -182,11 +182,11 @@ TEST(RequestRights, AreNotLentToUploads) {
         for (size_t at = 0; (at = all.find(what, at)) != all.npos; ++at) ++n;
         return n;
     };
-    tests::update_until(*p.view, [&] { return count("/wages") == 5 && count("/files/sheet"); });
+    tests::update_until(*p.view, [&] { return count("/wages") == 4 && count("/files/sheet"); });
     p.settle(100);
     // Nor are those of a server's page that a program frames, by what a visitor writes there.
     tests::script_page around("<iframe src='" + own_address + "comments'></iframe>");
-    tests::update_until(*around.view, [&] { return count("/wages") == 6; });
+    tests::update_until(*around.view, [&] { return count("/wages") == 5; });
     EXPECT_EQ(count("/wages with cookie") + count("/files/script"), 0) << asked(own);
 }
 
@@ -382,10 +382,14 @@ TEST(RequestRights, AreForFilesThatAreCalledPages) {
     ASSERT_TRUE(packed.starts_with("PK"));
     for (const char* name : {"i.zip", "j.docx", "k.png"}) std::ofstream(place / name) << packed;
     p.eval(
-        "document.$('div').innerHTML = ['a.htm', 'b.HTML', 'c.jsp', 'd.shtml', 'e.stm', 'f.txt', 'g.db', 'h', 'i.zip',"
-        "'j.docx', 'k.png'].map(name => `<iframe src='${name}'></iframe>`).join('')");
+        "const names = ['a.htm', 'b.HTML', 'c.jsp', 'd.shtml', 'e.stm', 'f.txt', 'g.db', 'h', 'i.zip', 'j.docx', "
+        "'k.png'];"
+        "document.body.append(...names.map(name => <iframe name={name}/>));"
+        "document.$('div').innerHTML = names.map(name => `<a href='${name}' target='${name}'>x</a>`).join('')");
+    p.settle(10);
+    p.eval("for (const link of document.$$('a')) link.click()");
     p.settle(100);
-    p.expect({{"document.$$('iframe.ran').map(frame => frame.getAttribute('src')).join()", "a.htm,b.HTML"}});
+    p.expect({{"document.$$('iframe.ran').map(frame => frame.getAttribute('name')).join()", "a.htm,b.HTML"}});
 
     // A program calls its own pages what it likes.
     std::ofstream(place / "l.view") << "<!DOCTYPE html>" << runs_as_program;
