@@ -277,10 +277,17 @@ string url::path_to_file_url(wchars path) {
     return (is_drive_path(text) ? "file:///" : "file://") + escaped;
 }
 
+// No name has a slash: an address with such a one would lead out of the folder that it seems to name.
+static bool has_escaped_slash(chars address) {
+    return address.view().find("%2F") != std::string_view::npos || address.view().find("%2f") != std::string_view::npos;
+}
+
 ustring url::file_url_to_path(chars text) {
-    chars rest = text;
-    if (text.starts_with("home://")) {
-        rest = text.skip(7);
+    const bool is_of_program = text.starts_with("home://");
+    if (!is_of_program && !text.starts_with("file://")) return text_of_file_name(text);
+    if (has_escaped_slash(text)) return {};
+    chars rest = text.skip(7);
+    if (is_of_program) {
         while (rest.starts_with("/")) rest = rest.skip(1);
         ustring home = platform::system().folder_path(platform::folder::program);
         // Normalised as a path from the root, so that it can't climb out of the folder.
@@ -289,12 +296,8 @@ ustring url::file_url_to_path(chars text) {
     }
     if (text.starts_with("file://localhost/"))
         rest = text.skip(16);
-    else if (text.starts_with("file:////"))
-        rest = text.skip(7);
-    else if (text.starts_with("file://"))
-        rest = text.skip(text.starts_with("file:///") && is_drive_path(text.skip(8)) ? 8 : 7);
-    else
-        return text_of_file_name(text);
+    else if (text.starts_with("file:///") && is_drive_path(text.skip(8)))
+        rest = text.skip(8);
     ustring path = text_of_file_name(unescape(rest));
     return is_drive_path(rest) || path.is_empty() ? path : get_full_path(path);
 }

@@ -97,7 +97,10 @@ void set_network_client(tool::handle<network_client> client) { chosen_client() =
 tool::string local_file_at(const tool::string& url) {
     const tool::string path = tool::file_at(url);
     const size_t tail = url.view().find_first_of("#?", 1);
-    const bool is_there = tail == std::string_view::npos || access(path.c_str(), F_OK) == 0 || errno != ENOENT;
+    if (tail == std::string_view::npos) return path;
+    const tool::string behind = tool::url::unescape(url.to_slice().skip(tail));
+    const bool leads_elsewhere = behind.view().find("..") != std::string_view::npos;
+    const bool is_there = !leads_elsewhere && (access(path.c_str(), F_OK) == 0 || errno != ENOENT);
     return is_there ? path : tool::file_at(url.to_slice().sub(0, int(tail)));
 }
 

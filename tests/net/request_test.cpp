@@ -45,6 +45,10 @@ TEST(Requests, AreAnsweredByTheirAddress) {
         {"data:,", "", 0},
         {"file://" + testing::TempDir() + "/a%20b.txt", "in a file", 0},
         {"file://" + testing::TempDir() + "/a%20b.txt?v=2#top", "in a file", 0},
+        // What stands behind the name chooses no other file, nor does a slash that is a part of a name.
+        {"file://" + testing::TempDir() + "/a%20b.txt?by=/../empty.txt", "in a file", 0},
+        {"file://" + testing::TempDir() + "/a%20b.txt?by=%2F..%2Fempty.txt", "in a file", 0},
+        {"file://" + testing::TempDir() + "/none%2F..%2Fa%20b.txt", "", ENOENT},
         {home, "beside the program", 0},
         {home + "?id=5#place", "beside the program", 0},
         {"file://" + testing::TempDir() + "/empty.txt", "", 0},

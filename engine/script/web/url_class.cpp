@@ -88,7 +88,9 @@ constinit const auto url_members = members<self_or<"URL was deleted">>(
 string from_path(tool::wchars path) { return url::path_to_file_url(path); }
 tool::ustring to_path(const xcontext& c, string address) {
     c.page().require_trust();
-    return url::file_url_to_path(address);
+    const tool::ustring path = url::file_url_to_path(address);
+    if (path.is_empty() && !address.is_empty()) throw om::type_error("no file has such a name");
+    return path;
 }
 
 constinit const auto url_statics = functions(method<from_path>("fromPath", 1), method<to_path>("toPath", 1));

@@ -16,6 +16,7 @@ TEST(ScriptWeb, HasAddressesAndPaths) {
         {"v.pathname = 'x'; v.search = '?q'; v.hash = ''; String(v)", "https://me:x@h/x?q"},
         {"[location.filename, document.location.protocol].join()", "page.html,file:"},
         {"URL.toPath(URL.fromPath('/a b/ü'))", "/a b/ü"},
+        {"URL.toPath('file:///notes/' + encodeURIComponent('../../.profile'))", "TypeError: no file has such a name"},
         {"[navigator.platform, navigator.userAgent.startsWith('Fenlow.JS/')].join()", "Linux,true"},
     });
     // Imports wait for nothing, but their results come as promises.
