@@ -1,4 +1,5 @@
 // What pages of strangers learn of the program around them, and can say to it.
+#include "foundation/encodings.h"
 #include "tests/dom/framed_pages.h"
 #include "tests/net/served_pages.h"
 #include "tests/script/script_page.h"
@@ -290,6 +291,15 @@ TEST(Strangers, TellTheProgramsWindowNothing) {
               {"document.createElement('b').postEvent(new Event('trayiconclick', {bubbles: true}))", "false"}});
     p.settle(10);
     EXPECT_EQ(p.eval("heard"), "trayiconclick") << "its own may";
+}
+
+// Also where a page has kept all input to a part of itself: its end concerns the window.
+TEST(Strangers, HearNothingOfThePageThatComesNext) {
+    tests::script_page p("<main></main>");
+    p.eval("Window.this.eventsRoot = document.$('main'); Window.this.on('~keypress', () => {}); 1");
+    ASSERT_FALSE(p.view->window_listeners().is_empty());
+    p.view->load_markup(tool::bytes_of("<input>"), "next.html");
+    EXPECT_TRUE(p.view->window_listeners().is_empty());
 }
 
 // A letter may show somebody's bank, and nothing of what people read and write there is for it.

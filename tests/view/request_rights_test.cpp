@@ -396,7 +396,7 @@ TEST(RequestRights, AreForFilesThatAreCalledPages) {
     p.eval(
         "document.$('div').innerHTML = '<iframe src=l.view></iframe>'; document.body.append(<iframe src='l.view'/>)");
     p.settle(100);
-    p.expect({{"document.$$('iframe').map(frame => frame.className).join()", ",ran"}});
+    p.expect({{"document.$$('iframe[src]').map(frame => frame.className).join()", ",ran"}});
 
     // A style may name them as menus.
     for (const auto& [name, is_own] : {std::pair("a.htm", true), std::pair("f.txt", false)}) {

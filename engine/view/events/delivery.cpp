@@ -105,7 +105,9 @@ bool view::dispatch_event(event& e) {
     e.ends_in_frame = ends_at_page(e);
     if (e.ends_in_frame) return deliver(*this, e.target, e, nullptr, e.target.get());
     constexpr unsigned input = pointer_groups | event_group::key | event_group::focus | event_group::behavior;
-    const tool::handle<element> modal = e.target && e.group() & input && e.bubbles() ? modal_root() : nullptr;
+    const bool is_of_page = e.group() == event_group::behavior && e.target && e.target->is_document();  // as its end
+    const bool is_input = e.target && e.group() & input && e.bubbles() && !is_of_page;
+    const tool::handle<element> modal = is_input ? modal_root() : nullptr;
     if (!modal || is_inside_in_view(*e.target, *modal)) return deliver(*this, e.target, e);
     if (e.group() & pointer_groups) return deliver(*this, modal, e);
     return deliver(*this, modal, e) || deliver(*this, e.target, e, modal.get());
