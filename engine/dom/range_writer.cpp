@@ -59,6 +59,9 @@ void visit_children(const element& e, const limits& l, Visit&& visit) {
 
 // ---- markup
 
+// It shows dots, and is copied without what they stand for.
+bool is_password(const element& e) { return e.get_attribute(attr::type).to_slice().equals_ignore_case(u"password"); }
+
 class range_writer {
 public:
     range_writer(ostream& out, bool only_seen) : out_(out), only_seen_(only_seen) {}
@@ -76,7 +79,7 @@ public:
     void write(const node& n, const limits& l) {
         const element* e = n.as_element();
         if (only_seen_ && e && e->is_style_hidden()) return;
-        if (only_seen_ && e && e->has_attribute(attr::value) && e->get_attribute(attr::type) == u"password") {
+        if (only_seen_ && e && e->has_attribute(attr::value) && is_password(*e)) {
             const tool::handle<node> dots = e->clone();
             dots->as_element()->remove_attribute(attr::value);
             return dots->emit_markup(out_);
@@ -249,7 +252,7 @@ void write_cells(ostream& out, tool::slice<tool::handle<element>> cells) {
             out.write_ascii("<tr>");
             row = cell->parent();
         }
-        cell->emit_markup(out);
+        range_writer(out, !is_in_editor(*cell)).write(*cell, {});
     }
     if (row) out.write_ascii("</tr>");
     out.write_ascii("<!--EndFragment--></table>");

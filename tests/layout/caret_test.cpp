@@ -153,8 +153,11 @@ TEST(Caret, EnclosesText) {
 
 // Whoever copies a form takes along what they see of it.
 TEST(Caret, CopiesNoPasswords) {
-    page p("<p>Ann <input type=password value=secret></p>");
-    ustring_stream copied;
+    page p("<table><td>Ann <input type=PASSWORD value=secret><b style='display: none'>secret</b></table>");
+    ustring_stream copied, cells;
+    write_cells(cells, p.view->root()->select_all(u"td"));
+    EXPECT_TRUE(cells.characters.to_slice().index_of(tool::wchars(u"<input")) >= 0);
+    EXPECT_TRUE(cells.characters.to_slice().index_of(tool::wchars(u"secret")) < 0);
     write_range(copied, p.end(caret_move::start), p.end(caret_move::end), p.view->root());
     EXPECT_TRUE(copied.characters.to_slice().index_of(tool::wchars(u"<input")) >= 0);
     EXPECT_TRUE(copied.characters.to_slice().index_of(tool::wchars(u"secret")) < 0);
