@@ -68,7 +68,8 @@ static bool may_name_anything(const element& e, const request& r) {
 
 bool may_load_directly(view& v, element& e, const tool::string& address, request::data_type type) {
     const tool::url wanted(address);
-    const bool is_usual = (wanted.is_remote() && wanted.scheme != "ftp") || wanted.is_local_file();
+    const bool is_line = address.view().find('\n') == std::string_view::npos;  // else no other way would ask for it
+    const bool is_usual = (wanted.is_remote() && wanted.scheme != "ftp" && is_line) || wanted.is_local_file();
     const tool::handle<request> asked = new request(address, type);
     asked->attach_to_view(v);
     asked->initiator = &e;

@@ -499,6 +499,8 @@ TEST(RequestRights, LetOnlyProgramsNameEverythingThatPlayersKnow) {
     for (const auto& [video, may_load] : rows) {
         html::element& e = *p.view->root()->select_first(video);
         EXPECT_EQ(html::may_load_directly(*p.view, e, "v4l2://", html::request::data_type::media), may_load);
+        // An address that never ends takes along what stands behind it.
+        EXPECT_EQ(html::may_load_directly(*p.view, e, "http://h/?\n<p>", html::request::data_type::media), may_load);
         EXPECT_FALSE(html::may_load_directly(*p.view, e, "fd://4", html::request::data_type::media));
         EXPECT_TRUE(html::may_load_directly(*p.view, e, "http://h/film", html::request::data_type::media));
     }
