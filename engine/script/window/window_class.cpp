@@ -53,7 +53,9 @@ bool close(const xcontext& c, xview* v, JSValueConst value) {
 bool load(const xcontext& c, xview& v, tool::string url) {
     c.page().refuse_orphans();
     const tool::handle<xview> keep = &v;
-    return v.load_url(v.root() ? v.root()->resolve_url(url) : url, c.document());
+    // A name means what lies beside the page that shows, but nothing of a stranger's.
+    const html::document* beside = html::is_trusted(v.root()) ? v.root() : c.document();
+    return v.load_url(beside ? beside->resolve_url(url) : url, c.document());
 }
 
 bool update(const xcontext& c, xview& v) {

@@ -217,6 +217,7 @@ TEST_F(ScriptWindow, LeadsStrangersNowhere) {
     xwing::application::instance().open_windows().back()->view().on_key(html::event_key::down, 'A', 0);
     expect({{"its.eval('new Window({html: `<p>`})')", "TypeError: operation disabled"},
             {"var kept = its.eval('const own = Window.this; () => own.isAlive'); kept()", "true"},
+            {"w.load('menu.html'); w.update(); w.document.url() == document.url('menu.html')", "true"},
             {"w.load('data:text/html,<p>next'); w.update(); w.document.textContent", "next"},
             {"kept()", "TypeError: the object belongs to another page"}});
 }
