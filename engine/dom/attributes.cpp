@@ -156,6 +156,7 @@ bool element::set_attribute(int id, tool::ustring value, html::view* v, writer w
     if (!attributes_.set(id, value, who)) return false;
     standstill::element_changed();
     if (id == attr::style && extras_) extras_->runtime_style = nullptr;
+    if (id == attr::value && extras_) extras_->handed_value.reset();
     if (!is_attached() && !is_document()) return true;
     if (id == attr::id) {
         if (html::document* page = get_document()) page->note_id(*this, before, value);

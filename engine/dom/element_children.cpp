@@ -6,6 +6,7 @@
 #include "dom/edited_text.h"
 #include "dom/element_extras.h"
 #include "dom/fragment.h"
+#include "dom/given_values.h"
 #include "dom/page_changes.h"
 #include "dom/script_links.h"
 #include "dom/selection_ctx.h"
@@ -377,6 +378,7 @@ tool::handle<element> element::clone_element(bool deep, bool with_attributes, bo
     const_cast<element*>(this)->init_state_from_attributes();  // nobody has asked for those in a template
     copy->init_state_from_attributes();
     copy->state_ = element_state((copy->state_.all() & ~kept) | (state_.all() & kept));
+    if (with_attributes) copy_held_value(*this, *copy);
     return copy;
 }
 

@@ -12,12 +12,15 @@ namespace html {
 
 namespace {
 
+// What controls call themselves.
+constexpr int line = 2, number = 3, area = 11, password = 13, slider = 15, rich_text = 20, date = 22, time = 23,
+              plain_text = 40;
+
+bool is_one_of(std::initializer_list<int> roles, const element& e) { return std::ranges::count(roles, e.role()) > 0; }
+
 // These have a caret and a history of what was typed, and lose both when their text is set.
 bool is_written_in(const element& e) {
-    constexpr int text = 2, number = 3, area = 11, password = 13, rich_text = 20, date = 22, time = 23, plain_text = 40;
-    const int role = e.role();
-    return std::ranges::count(std::initializer_list{text, number, area, password, rich_text, date, time, plain_text},
-                              role) > 0;
+    return is_one_of({line, number, area, password, rich_text, date, time, plain_text}, e);
 }
 
 // Editors of lines have ends of their own.
@@ -56,6 +59,16 @@ bool has_given_value(view& v, element& e, const tool::value& given) {
     tool::ustring begun;
     ask_for_value_text(v, e, begun);
     return given.is_string() && begun.to_slice().trim() == given.get_chars().trim();
+}
+
+void copy_held_value(const element& from, element& to) {
+    if (const element_extras* extras = from.extras_if_any(); extras && extras->handed_value)
+        return to.add_value(*extras->handed_value);
+    view* v = from.tag == tag::input && from.behaviors() ? from.view() : nullptr;
+    if (!v || !is_one_of({line, number, password, slider, date, time}, from)) return;
+    tool::value held;
+    if (ask_for_value(*v, const_cast<element&>(from), held) && shown_text(held) != from.get_attribute(attr::value))
+        to.add_value(held);
 }
 
 bool is_given_anew(element& e, tool::value given) {

@@ -19,6 +19,10 @@ tool::ustring shown_text(const tool::value&);
 // Whether the control has that already, and stays as it is.
 bool has_given_value(view&, element&, const tool::value&);
 
+// What people have filled in, for a copy of the field: its markup says what it began with, and its states only whether it
+// is ticked.
+void copy_held_value(const element& from, element& to);
+
 // For those who describe an element again and again: whether they give it another value than the last time, or none any
 // more. Lists and records count by what they hold. Undefined, when they give none.
 bool is_given_anew(element&, tool::value);

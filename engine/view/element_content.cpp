@@ -69,9 +69,9 @@ bool element::get_value(html::view* v, tool::value& out, bool no_text) {
         used_style(*v);  // brings the behaviors
         if (tool::value handed; !v->laying_out() && behaviors() && take_value(handed)) set_value(v, handed);
         if (any_behavior(behaviors(), [&](ctl& c) { return c.get_value(*v, *this, out); })) return true;
-        if (tag == tag::input) return out = get_attribute(attr::value), true;
     }
     if (extras_ && extras_->handed_value) return out = *extras_->handed_value, true;
+    if (v && tag == tag::input) return out = get_attribute(attr::value), true;
     if (const attribute_item* item = attributes_.find(attr::value))
         return out = typed_value(*item, get_attribute(attr::as)), true;
     if (!get_attribute(attr::key).is_empty()) return out = get_attribute(attr::key), true;
@@ -84,9 +84,9 @@ bool element::set_value(html::view* v, const tool::value& value, bool no_text) {
     tool::handle<element> keep(this);
     if (has_flag(has_script_value) && script_links::current && script_links::current->set_value(*this, value))
         return true;
+    if (v) used_style(*v);
+    if (extras_) extras_->handed_value.reset();
     if (v) {
-        used_style(*v);
-        if (extras_) extras_->handed_value.reset();
         if (has_given_value(*v, *this, value)) return true;
         if (any_behavior(behaviors(), [&](ctl& c) { return c.set_value(*v, *this, value); })) {
             accessibility::tell(v, *this, accessibility::notice::value);

@@ -184,4 +184,21 @@ TEST(ScriptControls, ReplaceTheRulesOfASheet) {
     }
 }
 
+// As people have it who double a line of their order.
+TEST(ScriptControls, AreCopiedWithWhatTheyHold) {
+    tests::script_page p(
+        "<form><input name=text value=x><input type=number name=number><input type=range name=range value=3>"
+        "<input type=date name=date><input type=password name=password><input type=checkbox name=box></form>");
+    p.settle();
+    p.eval(
+        "const form = document.$('form'), values = f => JSON.stringify(f.value);"
+        "form.value = {text: 'tea', number: 12, range: 7, date: new Date(2024, 4, 6), password: 'pw', box: true};"
+        "const copy = form.cloneNode(true).cloneNode(true), other = form.cloneNode(true);"
+        "other.$('[name=text]').value = ''; other.$('[name=number]').setAttribute('value', 5);"
+        "document.body.append(copy, other)");
+    p.settle();
+    p.expect({{"values(copy) == values(form) || values(copy)", "true"},
+              {"[other.value.text, other.value.number, other.value.range].join()", ",5,7"}});
+}
+
 }  // namespace
