@@ -286,6 +286,7 @@ void mouse_input::set_modal_root(element* e) {
 void mouse_input::refresh(bool forced) {
     const bool has_just_moved = last_kind_ == mouse_code::move || last_kind_ == mouse_code::refresh;
     if (view_.gestures().is_active() || (!forced && has_just_moved)) return;
+    if (is_inside_) tooltips.mouse_moved(position_);  // as if it had left what is hidden now
     if (is_inside_ || hover()) process(mouse_code::refresh, held_buttons_, event::last_modifiers);
 }
 

@@ -30,7 +30,8 @@ constexpr const char* told_page =
     "#cut { overflow: hidden; text-overflow: ellipsis }</style>"
     "<div id=a title=first tooltip=no><b id=in>ab</b></div><div tooltip='<i>se</i>cond'>x</div>"
     "<div titleid=there>x</div><p id=cut>a rather long text</p><p>a rather long text</p>"
-    "<div id=asked title=own>x</div><span id=there style='display:none'>third</span>";
+    "<div id=asked title=own>x</div><span id=there style='display:none'>third</span>"
+    "<nav id=over hidden style='position: absolute; inset: 0'></nav>";
 
 TEST(Tooltips, ShowWhereTheMouseRests) {
     resting_page page(told_page);
@@ -66,6 +67,20 @@ TEST(Tooltips, ShowWhereTheMouseRests) {
     page.mouse(mouse_code::leave, {});
     asked.answer = [](event&) { return true; };
     EXPECT_EQ(page.tooltip_at({6, 105}), "");
+}
+
+// The mouse rests all the while.
+TEST(Tooltips, GoWithWhatTheyTellAbout) {
+    for (const bool is_covered : {true, false}) {
+        resting_page page(told_page);
+        EXPECT_EQ(page.tooltip_at({5, 5}), "first");
+        if (is_covered)
+            page.find(u"#over")->remove_attribute(attr::hidden, page.view.get());
+        else
+            page.find(u"#a")->set_attribute(attr::hidden, {}, page.view.get());
+        page.view->update();
+        EXPECT_EQ(page.tooltip(), "") << is_covered;
+    }
 }
 
 TEST(Tooltips, LeaveOpenMenusAlone) {
