@@ -11,6 +11,8 @@
 #include "style/computed_style.h"
 #include "style/style_codes.h"
 
+#include <utility>
+
 namespace html {
 
 namespace {
@@ -157,9 +159,11 @@ element_state element::derived_state(uint64_t mask) const {
         if (mask & bit) s.set(bit, test());
     };
     if (mask & (es::disabled | es::read_only | es::focusable)) {
-        for (const element* above = parent(); above; above = above->parent()) {
+        const element* from = this;
+        for (const element* above = parent(); above; from = std::exchange(above, above->parent())) {
             const_cast<element*>(above)->init_state_from_attributes();
-            s.set(above->state_.all() & (es::disabled | es::read_only), true);
+            const uint64_t down = es::read_only | (is_legend_of(*from, *above) ? es::none : es::disabled);
+            s.set(above->state_.all() & down, true);
         }
     }
     if (mask & (es::ltr | es::rtl)) {

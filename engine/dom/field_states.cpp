@@ -129,6 +129,17 @@ const field_state* field_state::named(tool::chars name) {
     return found == std::end(states) ? nullptr : found;
 }
 
+bool is_legend_of(const element& e, const element& group) {
+    return e.tag == tag::legend && group.tag == tag::fieldset && group.first_element() == &e;
+}
+
+bool bars_people(const element& e) {
+    const element* group = e.parent();
+    if (group && group->tag == tag::fieldset && !is_legend_of(e, *group) && group->is_disabled_itself()) return true;
+    const element* legend = e.tag == tag::fieldset ? e.first_element() : nullptr;
+    return e.is_disabled_itself() && !(legend && is_legend_of(*legend, e));
+}
+
 bool is_field_wrong(const element& e) {
     static const int required = attr::id_of_name("required");
     if (!is_field(e)) return false;

@@ -16,6 +16,11 @@ struct field_state {
     static const field_state* named(tool::chars name);
 };
 
+// What a group has in its legend stays usable while the group is disabled: the box that turns it on may stand there.
+bool is_legend_of(const element&, const element& group);
+// Whether people can do nothing there, nor in what it holds. Who asks so goes from element to element.
+bool bars_people(const element&);
+
 // Whether its value is missing, or breaks what its attributes ask for.
 bool is_field_wrong(const element&);
 inline constexpr uint64_t invalid_follows = element_state::empty | element_state::checked;

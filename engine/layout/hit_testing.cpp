@@ -1,5 +1,6 @@
 #include "layout/hit_testing.h"
 
+#include "dom/field_states.h"
 #include "dom/made_elements.h"
 #include "layout/box_fitting.h"
 #include "layout/floats.h"
@@ -189,7 +190,7 @@ element* layout_flow::find_in_item(view& v, element&, element& item, gool::point
 static element* find_at_point(view& v, element& e, gool::point p, int mode) {
     constexpr int enabled_only = 1;
     // What is around it has been asked before.
-    const bool is_off = e.is_disabled_itself() || e.is_control_in_edited_text();
+    const bool is_off = bars_people(e) || e.is_control_in_edited_text();
     if ((!e.is_visible(v) && !is_only_around(e)) || (mode == enabled_only && is_off)) return nullptr;
     e.ensure_layout(v);
     if (!e.has_box()) return nullptr;

@@ -101,6 +101,21 @@ TEST(Forms, GoBackToHowTheyWere) {
     EXPECT_EQ(p.states(u"[type=checkbox]"), "11");
 }
 
+// Else nobody could turn it on again.
+TEST(Forms, CanBeTurnedOnInTheLegendOfTheirGroup) {
+    for (const bool is_first : {true, false}) {
+        const std::string legend = "<legend><input type=checkbox></legend>", field = "<input id=in>";
+        control_page p(("<fieldset disabled>" + (is_first ? legend + field : field + legend) + "</fieldset>").c_str());
+        p.click(u"[type=checkbox]");
+        p.click(u"#in");
+        EXPECT_EQ(p.states(u"[type=checkbox]"), is_first ? "1" : "0");
+        EXPECT_NE(p.view->focus_element(), p.find(u"#in"));
+        p.view->set_focus(nullptr);
+        p.type(key::tab);
+        EXPECT_EQ(p.view->focus_element() == p.find(u"[type=checkbox]"), is_first);
+    }
+}
+
 class submissions final : public ctl {
 public:
     tool::string name() const override { return "submissions"; }

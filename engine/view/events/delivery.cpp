@@ -1,6 +1,7 @@
 // How an event travels: from the root down to its target, and back up.
 #include "view/events/delivery.h"
 
+#include "dom/field_states.h"
 #include "style/computed_style.h"
 #include "view/accessibility/notices.h"
 #include "view/events/event_way.h"
@@ -29,7 +30,7 @@ bool offer(event_handler& handler, view& v, element& to, event& e) {
 // What its page says of the element itself; whoever lies in a disabled one finds that out on the way up.
 bool is_disabled(const element& e) {
     static const int property = attr::id_of_name("-disabled");
-    if (e.is_disabled_itself()) return true;
+    if (bars_people(e)) return true;
     const tool::value* disabled = e.has_style() ? e.used_style().custom_properties.find(property) : nullptr;
     return disabled && (!disabled->is(tool::value::kind::boolean) || disabled->get_bool());
 }

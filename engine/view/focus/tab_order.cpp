@@ -2,6 +2,7 @@
 #include "dom/document.h"
 #include "dom/edited_text.h"
 #include "dom/element_walker.h"
+#include "dom/field_states.h"
 #include "dom/writers.h"
 #include "style/computed_style.h"
 #include "view/accessibility/roles.h"
@@ -96,7 +97,7 @@ std::vector<tab_stop> find_tab_stops(view& v, element& scope) {
     group_stops groups(v);
     element_walker walk(scope);
     while (element* e = walk.next()) {
-        if (!e->is_visible(v) || e->is_disabled_itself()) {
+        if (!e->is_visible(v) || bars_people(*e)) {
             walk.skip_content();
             continue;
         }
