@@ -38,6 +38,12 @@ bool is_harmless(int property, const tool::value& name) {
     return property == int(id::behavior) && !leads_on(behavior) && is_behavior_known(behavior);
 }
 
+void tell_left_out(int property) {
+    debug_printf(debug_subsystem::css, debug_severity::ignored,
+                 "\"%s\" is left out of a text or a record: its place is a sheet of the page, or e.style\n",
+                 css_property::name_of_id(property));
+}
+
 bool leave_out(tool::array<declaration>& all, bool keeps_harmless) {
     bool any = false;
     for (int i = all.size(); i-- > 0;) {
@@ -47,10 +53,7 @@ bool leave_out(tool::array<declaration>& all, bool keeps_harmless) {
         const auto is_unwanted = [&](const tool::value& n) { return !keeps_harmless || !is_harmless(property, n); };
         if (!names.remove_if(is_unwanted)) continue;
         any = true;
-        debug_printf(
-            debug_subsystem::css, debug_severity::ignored,
-            "\"%s\" is left out of a text that a script has set: its place is a sheet of the page, or e.style\n",
-            css_property::name_of_id(property));
+        tell_left_out(property);
         if (names.is_empty())
             all.remove(i);
         else
@@ -77,7 +80,9 @@ void leave_out_programs(tool::array<declaration>& all) { leave_out(all, false); 
 void leave_out_programs(style_prop_list& list) { leave_out(list, false); }
 bool leave_out_foreign_programs(style_prop_list& list) { return leave_out(list, true); }
 void leave_out_behaviors(style_prop_map& own) {
-    for (const bool is_important : {false, true}) own.add_declaration(int(id::behavior), {}, is_important);
+    for (const bool is_important : {false, true}) {
+        if (own.add_declaration(int(id::behavior), {}, is_important)) tell_left_out(int(id::behavior));
+    }
 }
 
 }  // namespace html
