@@ -393,10 +393,12 @@ const struct {
 }  // namespace
 
 chars mime_type_of_extension(chars extension) {
+    if (extension.is_empty()) return {};
     for (const auto& row : types) {
-        tokens<char> extensions(row.extensions, " ");
-        for (chars known; extensions.next(known);) {
-            if (known == extension) return row.type;
+        const std::string_view all = row.extensions, wanted = extension.view();
+        for (size_t at = all.find(wanted); at != all.npos; at = all.find(wanted, at + 1)) {
+            const size_t end = at + wanted.size();
+            if ((!at || all[at - 1] == ' ') && (end == all.size() || all[end] == ' ')) return row.type;
         }
     }
     return {};

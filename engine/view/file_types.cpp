@@ -67,7 +67,8 @@ bool is_called_so(const request& r) {
 
 // The names of a program's own files say little: "start.part" is a drawing to others.
 bool is_called_otherwise(const request& r) {
-    if (is_called_so(r) || !may_guess_type(r)) return !is_called_so(r);
+    const bool is_called = is_called_so(r);
+    if (is_called || !may_guess_type(r)) return !is_called;
     const std::string_view type = type_of(r);
     // Servers call scripts and sheets many things, as "application/octet-stream" or "text/jsx".
     if (r.mime_type.is_empty() || r.type != request::data_type::html)

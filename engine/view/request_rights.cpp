@@ -242,7 +242,7 @@ bool is_what_it_claims(const request& r) {
     const tool::url from(r.get_final_url());
     const bool is_strangers_own = !from.is_remote() || (r.asked_by && from.compose_origin() == r.asked_by->server);
     const bool is_anybodys = r.import_chain.contains(sheet_source::anybodys_text);
-    return is_called_so(r) || (!is_anybodys && (!r.asked_by || r.asked_by->is_trusted || is_strangers_own));
+    return (!is_anybodys && (!r.asked_by || r.asked_by->is_trusted || is_strangers_own)) || is_called_so(r);
 }
 
 }  // namespace
