@@ -1,6 +1,7 @@
 // What people do beside a stranger's page and in it, and what that hears of it or pretends.
 #include "dom/document.h"
 #include "tests/dom/framed_pages.h"
+#include "tests/net/served_pages.h"
 #include "tests/script/script_page.h"
 #include "view/accessibility/navigation.h"
 #include "view/input/key_codes.h"
@@ -136,6 +137,36 @@ TEST(Strangers, KeepTheKeysThatAreMeantForThem) {
         p.settle(10);
         EXPECT_EQ(p.eval("pressed"), "1") << act;
     }
+}
+
+// Nobody learns what people type into the page of another server that he frames, by its window either.
+TEST(Strangers, HearNoKeysOfOthersInTheirFrames) {
+    const std::string page_type = "Content-Type: text/html\r\n";
+    tests::server bank([&](const std::string&) { return tests::answer("<input>", page_type); });
+    tests::server other([&](const std::string& request) {
+        if (request.starts_with("GET /template"))
+            return tests::answer("<pageframe></pageframe><script>Window.this.parent.on('~keypress', "
+                                 "e => { fetch('/heard-' + e.key) })</script>",
+                                 page_type);
+        return tests::answer("<input><iframe src='" + bank.address("/") + "'></iframe>" +
+                                 "<frame type=pager page-template=template src='data:text/html,x'></frame>",
+                             page_type);
+    });
+    tests::script_page p("<iframe src='" + other.address("/") + "'></iframe>");
+    const auto has_heard = [&](const char* what) {
+        return std::ranges::any_of(other.requests(), [&](const auto& r) { return r.find(what) != r.npos; });
+    };
+    const auto type = [&](const char16_t* field, char key) {
+        tests::update_until(*p.view, [&] { return tests::find_in_frames(*p.view->root(), field); });
+        p.view->set_focus(tests::find_in_frames(*p.view->root(), field));
+        p.view->on_key(html::event_key::character, key, 0);
+    };
+    tests::update_until(*p.view, [&] { return has_heard("/template"); });
+    p.settle(100);
+    type(u"iframe iframe input", 'x');
+    type(u"iframe input", 'y');
+    tests::update_until(*p.view, [&] { return has_heard("/heard-y"); });
+    EXPECT_FALSE(has_heard("/heard-x"));
 }
 
 // Whoever works by a screen reader presses something there as others do by the mouse.

@@ -10,6 +10,7 @@
 #include "script/value_conversion.h"
 #include "script/window/window_members.h"
 #include "view/events/delivery.h"
+#include "view/events/event_way.h"
 #include "view/input/frame_areas.h"
 
 namespace qjs {
@@ -21,7 +22,7 @@ bool xview::offer_to_window(html::event& what) {
         what.skips_scripts |= !scripts || !scripts->interest.covers(what);
     }
     if (what.skips_scripts || what.ends_in_frame || runtime::is_ending()) return false;
-    if (!hears_events() || !root()) return false;
+    if (!hears_events() || !root() || html::is_input_to_others(what)) return false;
     context* scripts = context::of(*root());
     return scripts && !scripts->is_closed() && deliver_to_window(*scripts, *this, what);
 }

@@ -49,6 +49,13 @@ static bool frames_others(const element* target) {
     return target && view_in(*target) && !is_trusted(target->get_document());
 }
 
+static bool is_input(const event& e) {
+    constexpr unsigned input = event_group::mouse | event_group::gesture | event_group::exchange | event_group::key;
+    return e.group() & input || (e.group() == event_group::behavior && e.code() == behavior_code::context_menu);
+}
+
+bool is_input_to_others(const event& e) { return is_input(e) && frames_others(e.target.get()); }
+
 event_way::event_way(view& v, element* target, bool bubbles, element* last)
     : view_(v), page_(v.root()), last_(last), is_of_others_(frames_others(target)) {
     constexpr size_t usual_depth = 64;
@@ -98,9 +105,7 @@ bool has_bars(const element& e) {
 // Few elements ask where they are hit: those with behaviors, scroll bars or listeners.
 void event_way::give(event& e, element& to, step* known) {
     const bool has_place = e.group() & (event_group::mouse | event_group::gesture | event_group::exchange);
-    const bool is_input = has_place || e.group() == event_group::key ||
-                          (e.group() == event_group::behavior && e.code() == behavior_code::context_menu);
-    const tool::auto_state skips(e.skips_scripts, e.skips_scripts || (is_of_others_ && is_input));
+    const tool::auto_state skips(e.skips_scripts, e.skips_scripts || (is_of_others_ && is_input(e)));
     const bool listens = to.behaviors() || is_for_scripts(view_, e) || (has_place && has_bars(to));
     // A move alone changes nothing of an element that it only passes.
     if (!listens && &to != e.target && e.group() == event_group::mouse && e.code() == mouse_code::move) return;

@@ -15,6 +15,9 @@ element* common_event_parent(element*, element*);
 bool is_inside_in_view(const element&, const element& container);  // or the container itself
 bool is_in_popup_of(const element&, const element* target);        // that was opened from inside the element
 
+// To a frame in a stranger's page, who has no business with what people do in another one's there.
+bool is_input_to_others(const event&);
+
 // Handlers may change the tree: the elements on the way down are those that were there at the beginning, and are held;
 // the way up follows the tree as it is by then.
 class event_way {
