@@ -60,6 +60,7 @@ TEST(Strangers, DontHoldTheProgramUp) {
           "for (let i = 1e5; i < many.length; i *= 2) many.copyWithin(i, 0, i); many.sort()')",
           ended},
          {"theirs.eval('Function(`var v` + Array.from(Array(6e4).keys()).join(`,v`) + `;v9`.repeat(1e6))')", ended},
+         {"theirs.eval('Function(`;v9`.repeat(1e7))')", ended},
          {"theirs.eval('Array.from({length: 8e3}, (_, i) => many[i << 8]).every((x, i, a) => !(x < a[i - 1]))')",
           "false"},
          {"document.$('iframe').on('note', () => { for (let i = 0; i < 3e4; ++i) continue });"

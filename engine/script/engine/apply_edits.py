@@ -367,6 +367,8 @@ EDITS = {
 
         # ---- A stranger's script that goes on for too long ends, whatever it would catch
         edit('    BOOL ident_has_escape;\n    JSAtom atom;\n    \n', AFTER, '    if (js_poll_interrupts(s->ctx))\n        return -1;\n'),
+        edit('    va_start(ap, fmt);\n    JS_ThrowError2(ctx, JS_SYNTAX_ERROR, fmt, ap, FALSE);\n', BEFORE,
+             '    if (JS_IsUncatchableError(ctx, ctx->rt->current_exception))\n        return -1; /* it was cut short */\n'),
         edit('    line_num = 0; /* avoid warning */\n    for (pos = 0; pos < bc_len; pos = pos_next) {\n', INSTEAD,
              '    line_num = 0; /* avoid warning */\n    const int cost = script_lookup_cost(s);\n'
              '    for (pos = 0; pos < bc_len; pos = pos_next) {\n        ctx->interrupt_counter -= cost;\n'
