@@ -144,6 +144,9 @@ TEST(GivenMarkup, FramesNoPageOfTheProgram) {
     beside.eval("div.innerHTML = '<iframe src=page.html></iframe>'");
     beside.settle();
     beside.expect({{"!!div.$('iframe').frame.document.globalThis.eval('document.parentElement')", "false"}});
+    beside.eval("div.innerHTML = '<frame type=pager src=\"data:text/html,x\" page-template=page.html></frame>'");
+    beside.settle();
+    beside.expect({{"div.$('frame').pager.templateDocument.url()", "fenlow:default-page-template.htm"}});
     // Nor what a letter has named, wherever the program puts it.
     tests::script_page p("<div></div><iframe sandbox srcdoc=\"<iframe src='" + own + "page.html'></iframe>\"></iframe>",
                          (own + "own.html").c_str());

@@ -75,11 +75,10 @@ void pager_ctl::on_attribute_change(view& v, element& e, int attribute) {
 
 tool::string pager_ctl::template_of(const element& e) {
     static const int own_template = attr::id_of_name("page-template");
-    // Not so a record that somebody has put into a sandbox. A text has its `sandbox` itself.
-    const bool is_of_record = is_from_anybody(e, own_template) && !is_quoted(e);
+    // A text names no page of the program, as in its frames; nor does a record that somebody has put into a sandbox.
+    const bool is_put_away = is_from_anybody(e, own_template) && flag_setting(e, attr::sandbox);
     const tool::string address = e.get_url_attribute(own_template);
-    const bool is_refused = is_led_away(e, own_template, address) || (is_of_record && flag_setting(e, attr::sandbox));
-    return is_refused ? tool::string() : address;
+    return is_quoted(e) || is_put_away || is_led_away(e, own_template, address) ? tool::string() : address;
 }
 
 bool pager_ctl::open(view& v, element& e, const tool::string& template_address) {
