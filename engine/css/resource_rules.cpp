@@ -9,7 +9,6 @@
 #include "foundation/url.h"
 #include "net/request.h"
 #include "platform/application.h"
-#include "view/file_types.h"
 #include "view/request_rights.h"
 
 namespace html {
@@ -98,10 +97,7 @@ void parse_arrived_sheet(style_bag& bag, document& owner, const request& arrived
         if (is_led_away(*frame, content_style, source.url)) return;  // its server has led on
         owner.sheets_of_frame.emplace_back(source.url);
     }
-    const bool is_led_on = arrived.is_of_given_text && arrived.redirect_count;
-    if (is_led_on || is_upload(arrived) || !may_bring_programs(owner, arrived.url) ||
-        !may_bring_programs(owner, source.url))
-        source.import_chain.push(sheet_source::anybodys_text);
+    if (!has_brought_programs(owner, arrived)) source.import_chain.push(sheet_source::anybodys_text);
     parse_style_sheet(bag, owner, source, tool::decode_text(arrived.data_bytes(), encoding_of(arrived, owner)));
 }
 

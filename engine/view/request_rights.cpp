@@ -46,6 +46,12 @@ bool may_bring_programs(const document& page, const tool::string& address) {
     return wanted.is_remote() ? wanted.compose_origin() == origin_of(page).server : wanted.scheme != "data";
 }
 
+bool has_brought_programs(const document& page, const request& sheet) {
+    const bool is_led_on = sheet.is_of_given_text && sheet.redirect_count;
+    return !is_led_on && !is_upload(sheet) && may_bring_programs(page, sheet.url) &&
+           may_bring_programs(page, sheet.get_final_url());
+}
+
 // A page that a host has given as a text lies nowhere, unless its address says more than a name.
 bool lies_beside(const document& page, const tool::string& address, folders which) {
     tool::url place = page.url();

@@ -47,6 +47,7 @@ void issue_with_consent(view&, const tool::handle<request>&);
 
 // Whether scripts and sheets from there give classes and behaviors. What stands in an address itself may be anybody's.
 bool may_bring_programs(const document&, const tool::string& address);
+bool has_brought_programs(const document&, const request& sheet);  // it has arrived
 // In the page's own folder. Those below may be where a program keeps what it was sent.
 enum class folders { one, also_below };
 bool lies_beside(const document&, const tool::string& address, folders = folders::one);

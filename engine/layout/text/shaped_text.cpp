@@ -5,7 +5,6 @@
 #include "layout/text/plain_text.h"
 #include "layout/text/text_styles.h"
 #include "style/rare_style.h"
-#include "view/page_rights.h"
 
 namespace html {
 
@@ -366,7 +365,7 @@ int shaped_text::line_at(int position) const {
 // meanwhile. Only programs wait for them: in other pages, lines that only glyphs could measure have no width.
 bool shaped_text::is_endless(int start, int end) const {
     constexpr int most = 1'000'000;
-    return end - start > most && !is_trusted(block_.get_document());
+    return end - start > most && tool::patience::has_end();
 }
 
 bool shaped_text::has_soft_hyphens() const {
