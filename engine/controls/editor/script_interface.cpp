@@ -99,11 +99,12 @@ tool::value htmlarea_ctl::save(view& v, element& e, arguments given) {
     if (!may_write_files(e)) return tool::value::make_error("file I/O is disabled");
     const tool::string path = tool::file_at(argument(given, 0).to_string_utf8());
     tool::string markup = whole_markup(e);
-    // A draft that quotes somebody is none of the program's pages, wherever it lies.
+    // A draft that quotes somebody is none of the program's pages, wherever it lies. Scripts may have put that beside
+    // the page that it began with.
     const document* page = page_of(e);
     const int own = page ? own_text_ : 0;
-    const bool is_somebodys = find_below(page ? static_cast<const element&>(*page) : e,
-                                         [own](const element& one) { return is_quoted(one) && text_of(one) != own; });
+    auto is_others = [own](const element& one) { return is_quoted(one) && text_of(one) != own; };
+    const bool is_somebodys = find_below(e, is_others) || (page && find_below(*page, is_others));
     if (is_somebodys && !is_saved_mail(bytes_of(markup))) markup = mark_of_mails + markup;
     if (!tool::write_file(path, bytes_of("\xEF\xBB\xBF" + markup))) return false;
     history.set_saved(v);

@@ -67,11 +67,17 @@ TEST(EditorScripts, SaveWholeFiles) {
                   .c_str());
     page.settle();
     page.expect({{"h.body.textContent.trim() + e.value.includes('ran = 1') + ran", "xran = 1true0"}});
-    // Nor do they where a frame shows it.
-    page.eval(("document.body.append(<iframe src='file://" + path + "'/>)").c_str());
-    page.settle();
-    page.expect(
-        {{"String(!document.$('iframe').frame.document.globalThis.eval('document.parentElement')) + ran", "true0"}});
+    // Nor do they where a frame shows it, wherever the text stands.
+    page.eval("document.body.append(<iframe/>)");
+    for (const char* quote :
+         {"e.value = text", "h.loadEmpty(), e.append(text)", "h.loadEmpty(), h.body.append(text)"}) {
+        page.eval(("{ const text = '<p>x<script>ran = 1</' + 'script>'; " + std::string(quote) + "; h.save('" + path +
+                   "') } document.$('iframe').frame.loadFile('" + path + "')")
+                      .c_str());
+        page.settle();
+        page.expect(
+            {{"!document.$('iframe').frame.document.globalThis.eval('document.parentElement') + ',' + ran", "true,0"}});
+    }
     std::filesystem::remove(path);
     platform::options().script_features &= ~platform::engine_options::files;
 }
