@@ -79,7 +79,7 @@ struct curl_callbacks {
         auto& t = *static_cast<curl_transfer*>(transfer);
         tool::array<tool::byte>& body = t.answer_.data;
         const int64_t limit = std::min<int64_t>(int64_t(t.options_.size_limit) << 20, INT_MAX);
-        if (body.size() + int64_t(length) > limit) return 0;  // which ends it
+        if (body.size() + int64_t(length) > limit || !t.request_->has_room(length)) return 0;  // which ends it
         body.push_range({reinterpret_cast<const tool::byte*>(data), length});
         curl_off_t expected = -1;
         curl().curl_easy_getinfo(t.easy_, CURLINFO_CONTENT_LENGTH_DOWNLOAD_T, &expected);
@@ -128,10 +128,10 @@ bool curl_transfer::set_up(CURLSH* cookies) {
     if (question_.method == "HEAD") set(CURLOPT_NOBODY, 1L);
     set(CURLOPT_CUSTOMREQUEST, question_.method.c_str());
 
-    if (may_carry_cookies(*request_, question_.address(), question_.method)) {
-        set(CURLOPT_SHARE, cookies);
-        set(CURLOPT_COOKIEFILE, "");  // keeps cookies, from nowhere at first
-    }
+    const bool carries_cookies = may_carry_cookies(*request_, question_.address(), question_.method);
+    if (carries_cookies) set(CURLOPT_SHARE, cookies);
+    brings_cookies_for_ = request_->is_visit && !carries_cookies ? cookies : nullptr;
+    if (carries_cookies || brings_cookies_for_) set(CURLOPT_COOKIEFILE, "");  // keeps them, from nowhere at first
     set(CURLOPT_CONNECTTIMEOUT_MS, long(options_.connect_timeout));
     set(CURLOPT_LOW_SPEED_LIMIT, 1L);
     set(CURLOPT_LOW_SPEED_TIME, std::max(1L, long(options_.silence_timeout) / 1000));
@@ -177,8 +177,19 @@ bool curl_transfer::can_ask() const {
 
 void curl_transfer::refuse_authority() { request_->failed(unknown_issuer); }
 
+// Another server leads people back by a form, and theirs knows them from now on.
+void curl_transfer::share_cookies() {
+    if (!brings_cookies_for_) return;
+    curl_slist* brought = nullptr;
+    curl().curl_easy_getinfo(easy_, CURLINFO_COOKIELIST, &brought);
+    curl().curl_easy_setopt(easy_, CURLOPT_SHARE, brings_cookies_for_);
+    for (const curl_slist* c = brought; c; c = c->next) curl().curl_easy_setopt(easy_, CURLOPT_COOKIELIST, c->data);
+    curl().curl_slist_free_all(brought);
+}
+
 curl_transfer::outcome curl_transfer::finish(CURLcode result) {
     if (result == CURLE_OK) {
+        share_cookies();
         long status = 0;
         curl_off_t expected = -1;
         curl().curl_easy_getinfo(easy_, CURLINFO_RESPONSE_CODE, &status);

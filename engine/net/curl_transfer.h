@@ -31,6 +31,7 @@ private:
 
     int error_number(CURLcode) const;
     bool can_ask() const;
+    void share_cookies();
 
     tool::handle<request> request_;
     http_question question_;
@@ -38,6 +39,7 @@ private:
     const network_options options_ = get_network_options();
     CURL* easy_ = nullptr;
     curl_slist* header_lines_ = nullptr;
+    CURLSH* brings_cookies_for_ = nullptr;  // where it takes none from
     bool is_permitted_ = options_.authorities == unknown_authority::accept;
     bool has_met_unknown_authority_ = false;
 };

@@ -94,7 +94,8 @@ const http_parser_settings& http_connection::parser_settings() {
         s.on_body = [](http_parser* p, const char* data, size_t length) {
             http_connection& c = of(p);
             tool::array<tool::byte>& body = c.answer_.data;
-            if (size_t(body.size()) + length > tool::max_expanded_size) return 1;
+            const bool is_too_long = size_t(body.size()) + length > tool::max_expanded_size;
+            if (is_too_long || !c.request_->has_room(length)) return 1;
             body.push_range({reinterpret_cast<const tool::byte*>(data), length});
             c.request_->report_progress(body.size(), c.answer_.expected_length);
             return 0;

@@ -7,15 +7,17 @@
 #include "net/network_client.h"
 #include "view/posted_work.h"
 #include "view/request_rights.h"
+#include "view/strangers_work.h"
 #include "view/view.h"
 
 namespace html {
 
 static constexpr int unreadable_answer = 520;
+static constinit std::atomic<size_t> on_the_way_to_strangers{0};
 
 request::request(tool::string url, data_type type)
     : url(std::move(url)), type(type), start_time(tool::async::clock_ms()) {}
-request::~request() = default;
+request::~request() { on_the_way_to_strangers -= on_the_way_; }
 
 request::progress request::get_progress() const {
     if (state_.load(std::memory_order_acquire) != completed) return progress::pending;
@@ -71,12 +73,14 @@ bool request::decode_content() {
     if (!is_gzip && !coding->to_slice().equals_ignore_case("deflate")) return true;
     tool::array<tool::byte> plain;
     const auto header = is_gzip ? tool::zlib_header::gzip : tool::zlib_header::zlib;
-    // Strangers get as much as a page may be worth to anybody.
-    const size_t most = is_strangers() ? size_t(128) << 20 : tool::max_expanded_size;
+    // Strangers get as much as a page may be worth to anybody, and nobody knows yet whose the next page is.
+    const bool is_anybodys = is_strangers() || type == data_type::html;
+    const size_t most = is_anybodys ? size_t(128) << 20 : tool::max_expanded_size;
     if (!data.is_empty() && !zlib_stream_transform(tool::zlib_mode::inflate, data, header, plain, most)) {
         if (size_t(plain.size()) > most) return data.release(), false;
         if (plain.is_empty()) return true;  // not encoded at all
     }
+    if (!has_room(size_t(plain.size()))) return data.release(), false;
     data = std::move(plain);
     response_headers.remove("Content-Encoding");
     return true;
@@ -92,13 +96,24 @@ void request::abort(int code) {
     if (const tool::handle<network_client> client = complete(code, false)) client->abort(*this);
 }
 
-void request::withhold() {
+void request::withhold(int code) {
     data = {};
     response_headers = {};
     content_url = mime_type = encoding = {};
     redirect_count = 0;
-    status = withheld;
+    status = code;
     ok_ = false;
+}
+
+bool request::has_room(size_t more) {
+    if (!is_strangers()) return true;
+    on_the_way_ += more;
+    return (on_the_way_to_strangers += more) <= most_memory_of_strangers;
+}
+
+bool request::begin_delivery() {
+    on_the_way_to_strangers -= on_the_way_.exchange(0);
+    return !std::exchange(delivered_, true);
 }
 
 tool::array<tool::byte> request::take_data() {

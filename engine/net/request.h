@@ -84,9 +84,11 @@ public:
     void answered(server_answer&&);
     void abort(int status = 0);
     void append_data(tool::bytes);
+    // Asked before so much more of its answer is kept. Strangers never have more on the way than their pages may keep.
+    bool has_room(size_t more);
     // From who asked: it has failed, and nothing has come.
-    static constexpr int withheld = 603;  // is its status then; servers know none above 599
-    void withhold();
+    static constexpr int withheld = 603, too_long = 413;  // is its status then; servers know none above 599
+    void withhold(int status = withheld);
     void report_progress(int64_t loaded, int64_t expected);  // a negative one isn't known
 
     // Called once, the newest first, until one answers that it has consumed the response.
@@ -114,7 +116,7 @@ public:
     bool is_consumed() const { return consumed_; }
     void set_consumed() { consumed_ = true; }
     // False from the second call on.
-    bool begin_delivery() { return !std::exchange(delivered_, true); }
+    bool begin_delivery();
 
 private:
     enum : int { waiting, being_completed, completed };
@@ -125,6 +127,7 @@ private:
 
     std::atomic<int> state_{waiting};
     std::atomic<bool> wants_progress_{false}, is_progress_posted_{false};
+    std::atomic<size_t> on_the_way_{0};  // of a stranger's: bytes
     bool ok_ = false, consumed_ = false, delivered_ = false;
     tool::array<std::function<bool(request&)>> callbacks_;
     tool::array<progress_callback> progress_callbacks_;

@@ -44,8 +44,9 @@ struct system_client::libcurl {
     CURLM* const multi = curl().curl_multi_init();
 
     libcurl() {
-        constexpr long as_browsers_do = 6;
+        constexpr long as_browsers_do = 6, most = 200;  // a mail may name a thousand servers
         curl().curl_multi_setopt(multi, CURLMOPT_MAX_HOST_CONNECTIONS, as_browsers_do);
+        curl().curl_multi_setopt(multi, CURLMOPT_MAX_TOTAL_CONNECTIONS, most);
     }
     ~libcurl() { curl().curl_multi_cleanup(multi); }
 };
@@ -106,14 +107,12 @@ void system_client::run() {
         curl().curl_multi_poll(curl_->multi, nullptr, 0, INT_MAX,
                                nullptr);  // or earlier, when libcurl has something to do
     }
-    while (!transfers_.empty()) drop(&transfers_.back()->served());
+    while (!transfers_.empty()) drop(transfers_.begin()->first);
 }
 
 std::shared_ptr<curl_transfer> system_client::find(const request* r) const {
-    for (const auto& transfer : transfers_) {
-        if (&transfer->served() == r) return transfer;
-    }
-    return nullptr;
+    const auto found = transfers_.find(r);
+    return found == transfers_.end() ? nullptr : found->second;
 }
 
 void system_client::start(std::shared_ptr<curl_transfer> transfer) {
@@ -121,7 +120,7 @@ void system_client::start(std::shared_ptr<curl_transfer> transfer) {
     if (r.get_progress() != request::progress::pending) return drop(&r);
     const std::string server = transfer->question().target.compose_origin().c_str();
     if (permitted_.contains(server) || is_accepted_for_program(server)) transfer->permit_authority();
-    if (!find(&r)) transfers_.push_back(transfer);
+    transfers_.try_emplace(&r, transfer);
     if (transfer->set_up(find_cookies()) && curl().curl_multi_add_handle(curl_->multi, transfer->easy()) == CURLM_OK)
         return;
     r.failed(-1);
@@ -149,7 +148,7 @@ void system_client::drop(const request* r) {
         curl().curl_easy_setopt(transfer->easy(), CURLOPT_QUICK_EXIT, 1L);
         curl().curl_multi_remove_handle(curl_->multi, transfer->easy());
     }
-    std::erase(transfers_, transfer);
+    transfers_.erase(r);
 }
 
 // Once for all that want something from this server.

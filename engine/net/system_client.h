@@ -10,6 +10,7 @@
 #include <set>
 #include <string>
 #include <thread>
+#include <unordered_map>
 #include <vector>
 
 namespace html {
@@ -47,7 +48,7 @@ private:
 
     // Of its thread.
     std::unique_ptr<libcurl> curl_;
-    std::vector<std::shared_ptr<curl_transfer>> transfers_;
+    std::unordered_map<const request*, std::shared_ptr<curl_transfer>> transfers_;  // a page may ask for thousands
     std::set<std::string> permitted_;                               // servers whose authority the user has accepted
     std::map<std::string, std::vector<const request*>> questions_;  // those that wait for the answer, by their server
     std::thread thread_;

@@ -6,6 +6,7 @@
 #include "view/events/behavior.h"
 #include "view/host_callback.h"
 #include "view/page_rights.h"
+#include "view/strangers_work.h"
 #include "view/view.h"
 #include "view/view_parts.h"
 
@@ -103,6 +104,7 @@ void view::set_parent_view(view* parent) { parts_->parent = parent; }
 
 bool view::on_element_timer(element& e, int id) {
     current_view_scope scope(*this);
+    const work_on_page work(e.get_document());
     auto takes = [&](ctl& c) { return c.subscription & ctl::timer && c.on_timer(*this, e, id); };
     return any_behavior(e.behaviors(), takes) || (&e == root() && any_behavior(window_behaviors(), takes));
 }

@@ -164,6 +164,7 @@ void view::request_completed(request& r) {
     tool::handle<element> asked_by = r.initiator.get();
     tool::handle<document> page = r.page.get();
     const work_on_page work(page.get());
+    if (r.is_strangers() && !strangers_work::keep(size_t(r.data.capacity()))) r.withhold(request::too_long);
     const bool is_shown = r.type == request::data_type::image || r.type == request::data_type::media;
     if (page && is_shown && !may_read(r)) keep_pixels_from(*page);
     bool ok = r.get_progress() == request::progress::succeeded;

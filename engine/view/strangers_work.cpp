@@ -85,6 +85,27 @@ bool strangers_work::take(size_t bytes) {
     return true;
 }
 
+bool strangers_work::keep(size_t bytes) {
+    theirs.look();
+    theirs.bytes += int64_t(bytes);
+    return theirs.bytes <= int64_t(most_memory_of_strangers);
+}
+
+// ---- Lines
+
+static constinit thread_local int lines_of_strangers = 0;
+
+bool open_line::begin(bool is_strangers) {
+    constexpr int most = 50;
+    end();
+    if (!is_strangers) return true;
+    is_counted_ = lines_of_strangers < most;
+    lines_of_strangers += is_counted_;
+    return is_counted_;
+}
+
+void open_line::end() { lines_of_strangers -= std::exchange(is_counted_, false); }
+
 // ---- Pages
 
 // What a program has put around it, as the template of its sheets, is no better.

@@ -27,6 +27,23 @@ public:
     static size_t memory();
     // Whether there is room for so much more, which then counts.
     static bool take(size_t bytes);
+    // The same for what has come already, while nobody worked for them.
+    static bool keep(size_t bytes);
+};
+
+// A film, or a connection, that a page keeps open. The system has so many threads and files for a program; strangers take
+// no more of them than they need.
+class open_line {
+public:
+    open_line() = default;
+    ~open_line() { end(); }
+    open_line(const open_line&) = delete;
+
+    bool begin(bool is_strangers);  // false when they have too many
+    void end();
+
+private:
+    bool is_counted_ = false;
 };
 
 // Open while a page is read, gets its styles and boxes, moves, is painted or printed. That of a program takes what it

@@ -91,7 +91,7 @@ TEST(Strangers, DontHoldTheProgramUp) {
 class busy_machine {
 public:
     busy_machine() {
-        struct sigaction others_turn {};
+        struct sigaction others_turn{};
         others_turn.sa_handler = [](int) { usleep(80'000); };
         others_turn.sa_flags = SA_RESTART;
         sigaction(SIGVTALRM, &others_turn, &before_);
@@ -107,7 +107,7 @@ private:
         const itimerval each{{0, microseconds}, {0, microseconds}};
         setitimer(ITIMER_VIRTUAL, &each, nullptr);
     }
-    struct sigaction before_ {};
+    struct sigaction before_{};
 };
 
 TEST(Strangers, DontHoldABusyProgramUpEither) {
@@ -346,6 +346,37 @@ TEST(Strangers, HaveNoMemoryForEndlessMessages) {
                .c_str());
     tests::update_until(*p.view, [&] { return p.eval("theirs.heard && own.readyState") == "1"; });
     p.expect({{"theirs.heard", "there is no room for a websocket message"}, {"own.readyState", "1"}});
+}
+
+// Whether they have come, or are on the way.
+TEST(Strangers, HaveNoMemoryForEndlessAnswers) {
+    const std::string long_answer(2 << 20, 'x');
+    tests::server s(
+        [&](const std::string&) { return tests::answer(long_answer, "Access-Control-Allow-Origin: *\r\n"); });
+    for (const char* at_once : {"1", "20"}) {
+        tests::script_page p("<iframe sandbox=allow-scripts srcdoc='<script>1</script>'></iframe>");
+        p.settle(10);
+        const tool::auto_state little(html::most_memory_of_strangers, html::strangers_work::memory() + (9 << 20));
+        p.eval(("theirs = document.$('iframe').frame.document.globalThis; theirs.eval(`kept = []; (async () => {"
+                " while (kept.length < 20) await Promise.all(Array.from({length: " +
+                std::string(at_once) + "}, () => fetch('" + s.address("/") +
+                "?' + kept.length).then(r => kept.push(r), () => kept.push({ok: false})))) })()`)")
+                   .c_str());
+        tests::update_until(*p.view, [&] { return p.eval("theirs.eval('kept.length')") == "20"; });
+        EXPECT_EQ(p.eval("theirs.eval('kept.some(r => r.ok) && !kept.every(r => r.ok)')"), "true") << at_once;
+    }
+}
+
+// Films and connections take the program's threads and files.
+TEST(Strangers, HaveOnlySoManyLines) {
+    std::vector<std::unique_ptr<html::open_line>> theirs;
+    do theirs.push_back(std::make_unique<html::open_line>());
+    while (theirs.size() < 1000 && theirs.back()->begin(true));
+    EXPECT_LT(theirs.size(), 100);
+    html::open_line own;
+    EXPECT_TRUE(own.begin(false));
+    theirs[0]->end();
+    EXPECT_TRUE(theirs.back()->begin(true));
 }
 
 // Nor do pages that frame others, which frame others again.

@@ -250,6 +250,28 @@ TEST(RequestRights, ComeBackFromWhereverPeopleLogIn) {
     }
 }
 
+// By a form, nobody carries what the user has there; what comes back counts.
+TEST(RequestRights, KnowWhoComesBackByAForm) {
+    std::string back;
+    tests::server other([&](const std::string&) {
+        return tests::answer(
+            "<form method=post action='" + back + "'></form><script>document.$('form').form.submit()</script>",
+            page_type);
+    });
+    tests::server own([&](const std::string& r) {
+        if (r.starts_with("POST")) return tests::answer("", "Location: /\r\nSet-Cookie: user=ann\r\n", "303 See Other");
+        return tests::answer("<a href='" + other.address("/") + "'>x</a>", page_type + "Set-Cookie: before=1\r\n");
+    });
+    back = own.address("/back");
+    tests::script_page p("", own.address("/").c_str());
+    tests::update_until(*p.view, [&] { return p.view->root(); });
+    p.eval("document.$('a').click()");
+    tests::update_until(*p.view, [&] { return own.requests().size() == 3; });
+    p.settle(50);
+    EXPECT_TRUE(asked(own).ends_with("POST /back\nGET / with cookie\n")) << asked(own);
+    EXPECT_NE(own.requests()[2].find("user=ann"), std::string::npos);
+}
+
 // Nor to what it sends to be saved, or calls nobody's.
 TEST(RequestRights, AreNotLentToAttachments) {
     const std::string letter = "<script>globalThis.ran = 1</script>";

@@ -122,7 +122,10 @@ bool gstreamer_player::open(const tool::string& address) {
         if (sink) gst_object_unref.get()(sink);
         return false;
     }
-    GstCaps* const pixels = gst_caps_from_string.get()("video/x-raw,format=BGRA");
+    // Whatever it says, a frame is no larger than those of the finest films, which may also stand upright.
+    GstCaps* const pixels = gst_caps_from_string.get()(
+        "video/x-raw,format=BGRA,width=[1,8192],height=[1,4608];"
+        "video/x-raw,format=BGRA,width=[1,4608],height=[1,8192]");
     set(sink, "caps", pixels);
     gst_mini_object_unref.get()(reinterpret_cast<GstMiniObject*>(pixels));
     GstAppSinkCallbacks callbacks{};

@@ -3,11 +3,13 @@
 #include "controls/media/host_video.h"
 #include "controls/media/video_events.h"
 #include "dom/document.h"
+#include "dom/writers.h"
 #include "foundation/file_names.h"
 #include "foundation/text_convert.h"
 #include "layout/layout_record.h"
 #include "view/direct_loading.h"
 #include "view/events/script_members.h"
+#include "view/page_rights.h"
 #include "view/view.h"
 
 #include <cmath>
@@ -134,6 +136,7 @@ bool video_ctl::open(view& v, element& e, const tool::string& address) {
     unload();
     const bool may_load = !address.is_empty() && may_load_directly(v, e, address, request::data_type::media);
     if (!may_load || is_missing(address) || is_playlist(address)) return false;
+    if (!line_.begin(!is_trusted(e.get_document()) || is_quoted(e))) return false;
     link_ = new video_link(*this);
     const tool::string film = tool::known_to_others(address);
     player_ = play_by_gstreamer(film, link_);
@@ -153,6 +156,7 @@ void video_ctl::unload() {
         link_->control = nullptr;
     }
     player_ = nullptr;
+    line_.end();
     link_ = nullptr;
     is_playing_ = has_ended_ = has_failed_ = false;
     if (!std::exchange(frame_, nullptr)) return;

@@ -3,6 +3,7 @@
 
 #include "controls/media/video_player.h"
 #include "view/events/behavior.h"
+#include "view/strangers_work.h"
 
 #include <optional>
 
@@ -65,6 +66,7 @@ private:
     std::unique_ptr<video_player> player_;
     tool::handle<video_link> link_;
     tool::handle<gool::bitmap> frame_;
+    open_line line_;
     tool::weak_handle<element> coordinator_;  // repaints this film together with others
     bool is_playing_ = false, has_ended_ = false, has_failed_ = false;
 };

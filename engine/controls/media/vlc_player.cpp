@@ -132,6 +132,8 @@ unsigned vlc_player::set_up(void** player, char* chroma, unsigned* width, unsign
     if (get_size.get()(self.player_, 0, &true_width, &true_height) == 0 && true_width > 0 && true_width <= *width &&
         true_height > 0 && true_height <= *height)
         *width = true_width, *height = true_height;
+    constexpr unsigned longest_side = 8192, other_side = 4608;  // of the finest films
+    if (std::max(*width, *height) > longest_side || std::min(*width, *height) > other_side) return 0;
     self.size_ = {int(*width), int(*height)};
     *pitches = *width * 4;
     *lines = *height;

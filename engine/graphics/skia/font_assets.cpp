@@ -1,5 +1,6 @@
 #include "graphics/skia/font_assets.h"
 
+#include "foundation/patience.h"
 #include "foundation/text_convert.h"
 #include "graphics/skia/system_fonts.h"
 #include "net/request.h"
@@ -90,6 +91,16 @@ tool::array<tool::string> font_assets::parts_of(tool::chars family) const {
     return found == parts_.end() ? tool::array<tool::string>() : found->second;
 }
 
+// A packed font says how large it is. One of a megabyte may have a thousand.
+static bool is_endless(tool::bytes file) {
+    constexpr size_t place_of_size = 16, largest = size_t(64) << 20;
+    const std::string_view start(reinterpret_cast<const char*>(file.data()), std::min<size_t>(file.size(), 4));
+    if ((start != "wOFF" && start != "wOF2") || file.size() < place_of_size + 4) return false;
+    size_t size = 0;
+    for (size_t i = 0; i < 4; ++i) size = size << 8 | file[place_of_size + i];
+    return size > largest;
+}
+
 bool font_assets::add(const tool::ustring& family, tool::bytes file) {
     sk_sp<SkTypeface> typeface = system_fonts()->makeFromData(SkData::MakeWithCopy(file.data(), file.size()));
     if (!typeface) return false;
@@ -160,8 +171,8 @@ void font_assets::request_family(const std::string& family, html::view& v, html:
 
 void font_assets::arrived(const std::string& family, size_t index, html::request& r, html::view* asker) {
     sk_sp<SkTypeface> typeface;
-    if (r.get_progress() == html::request::progress::succeeded)
-        typeface = system_fonts()->makeFromData(keep(r.take_data()));
+    const bool has_come = r.get_progress() == html::request::progress::succeeded && !is_endless(r.data_bytes());
+    if (has_come && !tool::patience::is_over_for_page()) typeface = system_fonts()->makeFromData(keep(r.take_data()));
     bool has_others = false;
     {
         std::lock_guard guard(mutex_);
