@@ -91,12 +91,31 @@ constinit const script_class sorted_class{.name = "SortedList",
                                           .parent = &list_class,
                                           .members = sorted_members};
 
+// ---- An object that holds a script value, and that others may hold
+
+struct box : tool::resource {
+    hvalue content;
+    static inline tool::handle<box> lent;
+};
+hvalue content(box& b) { return b.content; }
+void set_content(box& b, JSValueConst value) { b.content = hvalue::hold(value); }
+void lend(box& b) { box::lent = &b; }
+tool::handle<box> make_box() { return new box; }
+void mark_content(JSRuntime* engine, JSValueConst object, JS_MarkFunc* mark) {
+    if (const box* b = held_alone<box>(object)) JS_MarkValue(engine, b->content.get(), mark);
+}
+
+constinit const auto box_members = members(accessor<content, set_content>("content"), method<lend>("lend", 0));
+constinit const script_class box_class{
+    .name = "Box", .holds = holds<box>, .constructor = made_by<make_box>, .members = box_members, .mark = mark_content};
+
 class Binding : public testing::Test {
 protected:
     Binding() {
         declare(context, list_class);
         declare(context, sorted_class);
         declare(context, point_class);
+        declare(context, box_class);
     }
     ~Binding() { JS_FreeContext(context); }
 
@@ -151,6 +170,15 @@ TEST_F(Binding, ObjectsLiveAsLongAsScriptsHoldThem) {
     EXPECT_EQ(list::alive, before + 1);
     JS_RunGC(runtime::current().engine());
     EXPECT_EQ(list::alive, before);
+}
+
+TEST_F(Binding, ObjectsKeepWhatOthersStillUse) {
+    eval("{ const b = new Box; b.content = {b, name: 'kept' + 1}; b.lend() }");
+    JS_RunGC(runtime::current().engine());
+    eval("const more = []; while (more.length < 1e4) more.push({b: more, name: 'new' + more.length})");
+    const hvalue name(JS_GetPropertyStr(context, box::lent->content.get(), "name"));
+    EXPECT_EQ(to_string(context, name.get()), "kept1");
+    box::lent.reset();
 }
 
 }  // namespace

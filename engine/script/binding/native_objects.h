@@ -64,6 +64,14 @@ inline native_link native_in(JSValueConst value) {
     return script_is_apart(value) && !is_in_reach(value, link) ? native_link{&out_of_reach} : link;
 }
 
+// For the garbage collector, which asks what script values the object holds. Null while others hold the T, too: they
+// still use these.
+template <class T>
+const T* held_alone(JSValueConst object) {
+    const auto* held = static_cast<const T*>(script_native_of(object));
+    return held && held->ref_count() == 1 ? held : nullptr;
+}
+
 // How a T is found in script objects. Specialise it for a type that objects of several classes lead to.
 template <class T>
 struct native {

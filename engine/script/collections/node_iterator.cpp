@@ -63,7 +63,7 @@ hvalue filter(node_iterator& i) { return hvalue::hold(i.filter()); }
 node_iterator* again(node_iterator& i) { return &i; }
 
 void mark_filter(JSRuntime* engine, JSValueConst object, JS_MarkFunc* mark) {
-    if (auto* i = static_cast<node_iterator*>(script_native_of(object))) i->mark(engine, mark);
+    if (const node_iterator* i = held_alone<node_iterator>(object)) i->mark(engine, mark);
 }
 
 constexpr uint8_t visible = JS_PROP_CONFIGURABLE | JS_PROP_ENUMERABLE;

@@ -23,7 +23,7 @@ constinit const auto signal_members = members(
     method<peek>("peek", 0), getter<value_elements>("valueElements"), getter<observing_elements>("observingElements"));
 
 void mark_signal(JSRuntime* engine, JSValueConst object, JS_MarkFunc* mark) {
-    if (auto* s = static_cast<signal*>(script_native_of(object))) s->mark(engine, mark);
+    if (const signal* s = held_alone<signal>(object)) s->mark(engine, mark);
 }
 void finalize_signal(JSRuntime*, JSValue object) {
     auto* s = static_cast<signal*>(script_native_of(object));

@@ -171,11 +171,11 @@ hvalue next(call& c, index_walk& w) {
 }
 same_object itself(index_walk&) { return {}; }
 void mark_walk(JSRuntime* engine, JSValueConst object, JS_MarkFunc* mark) {
-    if (const index_walk* w = find_native<index_walk>(native_in(object))) JS_MarkValue(engine, w->index.get(), mark);
+    if (const index_walk* w = held_alone<index_walk>(object)) JS_MarkValue(engine, w->index.get(), mark);
 }
 
 void mark_content(JSRuntime* engine, JSValueConst object, JS_MarkFunc* mark) {
-    const script_index* i = find_native<script_index>(native_in(object));
+    const auto* i = held_alone<script_index>(object);
     if (!i || !i->content) return;
     for (const auto& [key, item] : i->content->items) JS_MarkValue(engine, item.get(), mark);
 }

@@ -50,6 +50,8 @@ class connection final : public tool::resource_x<connection, html::websocket_con
 public:
     connection(tool::async::dispatch* d, websocket& owner) : resource_x(d), owner_(&owner) {}
 
+    html::open_line open_line;
+
 private:
     void on_opened() override { tell(u"open"); }
     void on_text(const tool::ustring& text) override { tell(u"message", text); }
@@ -65,6 +67,7 @@ private:
         return !owner || is_trusted(owner->page()) || html::strangers_work::take(bytes);
     }
     void on_closed() override {
+        open_line.end();
         const tool::handle<websocket> owner = owner_.lock();
         if (owner && (owner->state != closing || closing_code() != no_last_words)) {
             owner->closing_code = closing_code();
@@ -82,8 +85,10 @@ private:
 void websocket::connect(const tool::string& server) {
     const tool::handle<html::document> page = page_.lock();
     const tool::handle<html::view> v = page->view();
-    line = new connection(page->dispatch(), *this);
-    if (may_load_directly(*v, *page, server, html::request::data_type::data)) {
+    const tool::handle<connection> fresh = new connection(page->dispatch(), *this);
+    line = fresh;
+    if (may_load_directly(*v, *page, server, html::request::data_type::data) &&
+        fresh->open_line.begin(!is_trusted(page.get()))) {
         line->open(tool::url(server), is_trusted(page.get()) ? tool::string() : origin_name(*page));
         return;
     }
@@ -95,15 +100,19 @@ void websocket::connect(const tool::string& server) {
 
 void websocket::tell_later(const char16_t* event, tool::value data) {
     html::view* v = page_.get() ? page_.get()->view() : nullptr;
-    if (v) v->post([self = tool::handle<websocket>(this), event, data] { self->tell(event, data); });
+    // Nobody but the script's object holds it: its listeners end with that.
+    if (v)
+        v->post([it = tool::weak_handle<websocket>(this), event, data] {
+            if (it.get()) it.get()->tell(event, data);
+        });
 }
 
 void websocket::tell(const char16_t* name, const tool::value& data) {
-    const tool::handle<websocket> keep(this);
-    const tool::wchars event = name;
-    state = event == tool::wchars(u"open") ? open : event == tool::wchars(u"close") ? closed : state;
     const tool::handle<html::document> page = page_.lock();
     const tool::handle<context> c = page ? context::existing(*page) : nullptr;
+    const tool::handle<websocket> keep(this);  // let go of before the page's scripts may end
+    const tool::wchars event = name;
+    state = event == tool::wchars(u"open") ? open : event == tool::wchars(u"close") ? closed : state;
     if (!c || c->is_closed()) return;
 
     // Some of these names belong to events of elements, too.
@@ -201,7 +210,7 @@ constinit const auto websocket_states = functions(constant("CONNECTING", connect
                                                   constant("CLOSING", closing), constant("CLOSED", closed));
 
 void mark(JSRuntime* engine, JSValueConst object, JS_MarkFunc* mark) {
-    if (auto* w = static_cast<websocket*>(script_native_of(object))) w->listeners.mark(engine, mark);
+    if (const websocket* w = held_alone<websocket>(object)) w->listeners.mark(engine, mark);
 }
 
 [[noreturn]] void refuse(const xcontext& c, const char* message) {
