@@ -152,7 +152,10 @@ void element::unbind(html::view* v) {
     if (extras_ && !extras_->sheet_key.is_empty()) {
         if (html::document* page = get_document()) page->style_element_changed(*this);
     }
-    if (generated()) each_child([v](node& child) { return child.unbind(v), false; });
+    if (generated()) {
+        each_child([v](node& child) { return child.unbind(v), false; });
+        extras_->generated.reset();  // in another place, it gets its own
+    }
     unbind_children(*this, v);
     if (behaviors()) detach_all_behaviors(v);
     if (extras_) {

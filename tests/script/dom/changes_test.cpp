@@ -1,4 +1,5 @@
 // Scripts find, read and change what is on the page.
+#include "graphics/bitmap.h"
 #include "script/script_calls.h"
 #include "script/script_runtime.h"
 #include "tests/script/script_page.h"
@@ -291,6 +292,22 @@ TEST(ScriptDrags, TellWhatTheyLack) {
     EXPECT_EQ(
         page.take_messages(),
         "performDrag drags nothing without a picture: its third argument is an element of the page or an image.\n");
+}
+
+// What rules have made of it comes anew.
+TEST(ScriptDom, PutsBackWhatItHasGivenUp) {
+    tests::script_page p(
+        "<style>#a::before { content: 'b'; display: block } li::marker { content: 'x ' }</style><body><p id=a>c</p>"
+        "<ol><li>d</ol><details open><summary>e</summary>f</details>");
+    const tool::handle<gool::bitmap> picture = new gool::bitmap({300, 300}, false);
+    const auto height = [&] {
+        p.settle();
+        p.view->render_to_image(*picture);
+        return p.eval("document.$('#a').offsetHeight");
+    };
+    const std::string before = height();
+    p.eval("for (const e of [...document.body.children]) e.remove(), document.body.append(e)");
+    EXPECT_EQ(height(), before);
 }
 
 }  // namespace
