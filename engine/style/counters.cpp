@@ -3,6 +3,7 @@
 #include "dom/document.h"
 #include "dom/edited_text.h"
 #include "dom/element_extras.h"
+#include "foundation/patience.h"
 #include "style/generated_text.h"
 #include "style/numerals.h"
 #include "style/rare_style.h"
@@ -90,18 +91,26 @@ public:
         enum_v<css_keywords::list_style_type> type;
         type.set_from_value(call.param(is_list ? 2 : 1));
         auto write = [&](int n) { return to_numeral(type.or_default(list_style_type::decimal), n); };
-        tool::ustring text;
-        bool is_known = false;
-        for (size_t i = counters_.size(); i-- > 0;) {
-            if (counters_[i].name != name) continue;
-            const tool::ustring number = write(counters_[i].number);
-            text = std::exchange(is_known, true) ? number + call.param(1).to_string() + text : number;
-            if (!is_list) break;
+        const counter* innermost = find(name);
+        if (!is_list || !innermost) return write(innermost ? innermost->number : 0);
+        const tool::ustring between = call.param(1).to_string();
+        std::u16string text;
+        for (const counter& c : counters_) {
+            if (c.name != name) continue;
+            text += write(c.number).view();
+            if (&c == innermost || is_too_long(text)) break;
+            text += between.view();
         }
-        return is_known ? text : write(0);
+        return tool::ustring(text);
     }
 
 private:
+    // Of one in another one, and so on, they take the longer the deeper they lie.
+    static bool is_too_long(const std::u16string& text) {
+        constexpr size_t usual = 1000;
+        return text.size() > usual && tool::patience::is_over_by_now();
+    }
+
     struct counter {
         tool::ustring name;
         int number;

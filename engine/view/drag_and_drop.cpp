@@ -106,6 +106,11 @@ void drag_and_drop::change_target(element* next, const event_exchange& cause) {
 
 // ---- Out of the view
 
+gool::rect drag_and_drop::shown_of(const gool::rect& dragged) const {
+    constexpr int reach = 1000;
+    return gool::rect::at(view_.mouse().pressed_at(), {}).inflated(reach).intersect(dragged);
+}
+
 bool drag_and_drop::start(element& dragged, clipboard::data& data, int& effects) {
     const tool::handle<view> keep_view(&view_);
     const in_page source(view_, &dragged);
@@ -120,12 +125,13 @@ bool drag_and_drop::start(element& dragged, clipboard::data& data, int& effects)
     if (!box.is_empty()) {
         constexpr float least = 32;  // beyond the mouse, so that there is something to see
         const gool::point beyond = pressed_at + view_.dips_to_pixels(least, least);
-        const gool::rect area{box.left, box.top, std::max(box.right, beyond.x), std::max(box.bottom, beyond.y)};
+        const gool::rect area =
+            shown_of({box.left, box.top, std::max(box.right, beyond.x), std::max(box.bottom, beyond.y)});
         request.picture = new gool::bitmap(area.size(), true);
-        request.hot_spot = pressed_at - box.origin();
+        request.hot_spot = pressed_at - area.origin();
         auto g = view_.application().create_graphics_for_image(*request.picture, gool::color(0, 0, 0, 0));
         element* const painted = dragged.has_box() ? &dragged : dragged.text_block();
-        if (g && painted) view_.render(*g, *painted, painted->position_in_view(view_) - box.origin());
+        if (g && painted) view_.render(*g, *painted, painted->position_in_view(view_) - area.origin());
     }
     dragged.clear_state(&view_, element_state::drag_source);
     return request.picture && run(request, dragged, effects);

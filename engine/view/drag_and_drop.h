@@ -36,6 +36,8 @@ public:
     // False when nothing came of it.
     bool start(element&, clipboard::data&, int& effects);
     bool start(gool::image&, clipboard::data&, int& effects, gool::point hot_spot);
+    // The part around the mouse that is painted. The rest of it may be a million pixels high.
+    gool::rect shown_of(const gool::rect& dragged) const;
     bool is_dragging() const { return is_dragging_; }
     // Set by windows that can do it: returns when the user has let go, with what was done as the effects.
     std::function<bool(drag_request&)> run_in_window;

@@ -157,9 +157,9 @@ bool framed_input::draw_content(view& v, element& frame, gool::graphics& g, gool
     const tool::auto_state page(inner->current_page, v.current_page);
     gool::state_guard state(g);
     const gool::clip_guard inside(g, content_area(frame).translated(at));
-    if (frame.used_style().has_rounded_corners())
-        g.clip_path(
-            *inner_shape(v, frame, border_box(frame).translated(at).deflated(all_borders(frame)), clip::padding_box));
+    const gool::rect inside_border = border_box(frame).translated(at).deflated(all_borders(frame));
+    if (const tool::handle<gool::path> shape = inner_shape(v, frame, inside_border, clip::padding_box))
+        g.clip_path(*shape);
     const gool::point by = at - inner->root()->position_in_view(*inner);
     inner->render(g, *inner->root(), at);
     for (const tool::handle<popup>& p : tool::array(inner->popups().shown())) {

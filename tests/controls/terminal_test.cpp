@@ -124,7 +124,7 @@ TEST(Terminal, ShowsLinesWithMarks) {
         return all;
     };
     page.expect({{"screen.write(E + '[31mred') + '' + screen.rows", "true3000"},
-                 {"document.$('#u').terminal.write('x')", "false"}});
+                 {"document.$('#u').focus(), document.$('#u').terminal.write('x')", "false"}});
     EXPECT_EQ(shown(), "red//");
     EXPECT_EQ(marks_at(2), "red ");
     page.eval("screen.write(E + '[0;7mx' + E + '[0;1;38;5;5;48;2;1;5;7;4my')");

@@ -62,6 +62,30 @@ TEST(Strangers, ArePaintedAsFarAsTheyAreQuick) {
     EXPECT_TRUE(is_painted(120));
 }
 
+// Nobody but they write sizes without end, and boxes of no size.
+TEST(Strangers, ArePaintedWhateverTheySay) {
+    std::string counted =
+        "<style>b::before { content: counters(a, '" + std::string(1000, 'x') + "'); counter-increment: a }</style>";
+    for (int i = 0; i < 60; ++i) counted += "<b style='counter-reset: a'>";
+    for (const std::string& markup :
+         {std::string("<iframe srcdoc=x style='border: 2px solid; border-radius: 1px; height: 15px'></iframe>"),
+          std::string("<div style='mask: linear-gradient(red, transparent)'><p style='border: 1e9px solid'>x</div>"),
+          std::string("<div style='height: 1e9px; background: linear-gradient(red, blue) repeat 100px 1e5px'>"),
+          counted}) {
+        tests::script_page p(
+            "<style>* { margin: 0 }</style><iframe sandbox></iframe><p style='position: fixed; inset: 0; height: 9px; "
+            "background: #f00'>");
+        p.settle(10);
+        p.eval(("document.$('iframe').frame.loadHtml(`" + markup + "`)").c_str());
+        for (int i = 0; i < 2; ++i) {
+            p.settle(10);
+            const tests::canvas picture({300, 200});
+            p.view->render(*picture.graphics, {});
+            EXPECT_EQ(picture.at(200, 5), tests::red) << markup.substr(0, 99);
+        }
+    }
+}
+
 // When their scripts are called to paint tells nothing of the program, as where a letter was typed above them.
 TEST(Strangers, PaintWhenTheirPageHasChanged) {
     tests::script_page p(

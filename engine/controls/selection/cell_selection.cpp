@@ -45,9 +45,10 @@ tool::array<tool::handle<element>> cell_selection::list() const {
     if (!grid) return cells;
     for (const table_row& row : grid->rows) {
         for (const table_cell_ref& c : grid->cells_of(row)) {
-            if (c.first_row <= last_row && c.last_row >= first_row && c.first_column <= last_column &&
-                c.last_column >= first_column)
-                cells.push(c.cell);
+            const bool is_between = c.first_row <= last_row && c.last_row >= first_row &&
+                                    c.first_column <= last_column && c.last_column >= first_column;
+            // One that layout has made around other content lists what isn't its own.
+            if (is_between && !c.cell->is_synthetic()) cells.push(c.cell);
         }
     }
     return cells;

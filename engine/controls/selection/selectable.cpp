@@ -190,7 +190,8 @@ bool html_selection_ctl::copy(view& v) {
 bool html_selection_ctl::drag_selection(view& v) {
     const tool::handle<ctl> keep(this);
     const tool::handle<clipboard::data> data = selected_data(v);
-    const gool::rect area = get_range_box(v, caret, anchor).intersect(element_->get_border_box(v, origin::view));
+    const gool::rect area =
+        v.mouse().drags.shown_of(get_range_box(v, caret, anchor).intersect(element_->get_border_box(v, origin::view)));
     pressed_ = pressed::none;
     if (!data || area.is_empty()) return false;
     const tool::handle<gool::bitmap> picture = new gool::bitmap(area.size(), true);

@@ -60,6 +60,7 @@ void terminal_ctl::detached(view*, element&) {
 
 // Wide characters come from other fonts, and have widths of their own.
 gool::rect terminal_ctl::caret_box(view& v) const {
+    if (!has_screen()) return {};
     element* line = line_element(screen_.earlier() + screen_.cursor.row);
     if (!line || !line->has_children()) return {};
     std::u16string before;

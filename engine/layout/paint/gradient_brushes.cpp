@@ -1,6 +1,7 @@
 #include "layout/paint/gradient_brushes.h"
 
 #include "graphics/bitmap.h"
+#include "graphics/decoded_image.h"
 #include "graphics/drawing_interface.h"
 #include "platform/application.h"
 #include "style/computed_style.h"
@@ -261,6 +262,7 @@ tool::handle<gool::bitmap> gradient_image::get_bitmap(gool::graphics* g, gool::s
         if (known.picture->get_size() == size && known.shown_with == context && known.style_hash == hash)
             return known.picture;
     }
+    if (!gool::is_possible_size(size.width, size.height)) return nullptr;  // then it is painted where it shows
     tool::handle<gool::bitmap> picture = new gool::bitmap(size, true);
     tool::handle<gool::graphics> on = application::instance().create_graphics_for_image(*picture, gool::color());
     if (g) on->current_element = g->current_element;

@@ -3,6 +3,7 @@
 #include "dom/markup.h"
 #include "foundation/scope.h"
 #include "graphics/bitmap.h"
+#include "graphics/decoded_image.h"
 #include "graphics/drawing_interface.h"
 #include "graphics/images/image_readers.h"
 #include "layout/svg/svg_lengths.h"
@@ -112,6 +113,7 @@ int64_t svg_image::memory_size() const {
 }
 
 tool::handle<gool::bitmap> svg_image::render(gool::size size, const tool::handle<const style>& context) {
+    if (!gool::is_possible_size(size.width, size.height)) return nullptr;
     // The page is laid out again for each rendition: they are few, and kept.
     tool::handle<view> v = page_->view;
     v->set_root_style(context ? look_for_picture(*context) : nullptr);

@@ -49,7 +49,7 @@ gool::rect get_range_box(view& v, const bookmark& a, const bookmark& b) {
     for (bookmark at; walker.next(at);) {
         if (at.node->is_text()) {
             const bookmark to = at.node == end.node ? end : at.node->end_position();
-            if (element* block = at.node->text_block()) {
+            if (const tool::handle<element> block = at.node->text_block()) {
                 for (const gool::rect& box : get_range_boxes(v, *block, at, to))
                     all = all.unite(box.translated(text_origin(v, *block)));
             }

@@ -9,6 +9,8 @@
 #include "style/computed_style.h"
 #include "view/view.h"
 
+#include <optional>
+
 #include <unicode/uchar.h>
 
 namespace html {
@@ -226,6 +228,25 @@ private:
         return e ? *e : scope_;
     }
 
+    // Further that way, where another position is the nearest, if there is any. A box may be a million pixels high.
+    std::optional<int> end_of_answer(const bookmark& found, element& area, gool::point from, towards side) const {
+        constexpr int furthest = 1 << 30;
+        const int way = side == towards::bottom ? 1 : -1;
+        const auto is_same = [&](int distance) {
+            return find_position(view_, area, {from.x, from.y + way * distance}, side) == found;
+        };
+        int reach = 1, same = 0;
+        for (; is_same(reach); reach *= 2) {
+            if (reach == furthest) return std::nullopt;
+            same = reach;
+        }
+        while (reach - same > 1) {
+            const int middle = same + (reach - same) / 2;
+            (is_same(middle) ? same : reach) = middle;
+        }
+        return from.y + way * reach;
+    }
+
     bool step_line(bookmark& at, gool::point goal, towards side) const {
         if (!accepts(at)) return false;
         const bool down = side == towards::bottom;
@@ -243,7 +264,11 @@ private:
                     at = found;
                     return true;
                 }
-                y = down ? std::max(y + 1, line.bottom) : std::min(y - 1, line.top - 1);
+                const bool is_beside = down ? line.bottom <= y + 1 : line.top >= y;
+                const int next = down ? line.bottom : line.top - 1;
+                const std::optional<int> other = is_beside ? end_of_answer(found, *area, {x, y}, side) : next;
+                if (!other) break;
+                y = *other;
             }
             if (area == &scope_ || area->is_out_of_flow(view_) || !area->layout_parent()) return false;
             element& outer = area_around(area->layout_parent());

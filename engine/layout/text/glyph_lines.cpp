@@ -343,6 +343,14 @@ size_t glyph_lines::first_seen(size_t first, size_t end, float room) const {
     return first;
 }
 
+// The library takes what has no room off the line, from its end on, and makes the dots anew wherever the text turns.
+size_t glyph_lines::last_near(size_t first, size_t end, float room) const {
+    constexpr float margins = 1000;  // below 0, they may lead back
+    size_t last = first;
+    for (float width = 0; last < end && width <= room + margins; ++last) width += paragraph_->cluster(last).width();
+    return last;
+}
+
 // An Arabic title among English ones ends at its left.
 static bool runs_left(ParagraphImpl& p, TextLine& line) {
     return std::ranges::all_of(paragraph_access::visual_runs(line), [&](size_t i) {
@@ -353,9 +361,12 @@ static bool runs_left(ParagraphImpl& p, TextLine& line) {
 void glyph_lines::add_line(placed_line& line, const line_height& height, TextAlign align) {
     ParagraphImpl& p = *paragraph_;
     steps_ = {};
-    const size_t seen_end = cluster_at(line.end), end = cluster_at(line.end_with_break);
-    size_t first = cluster_at(line.start);
-    if (line.is_cut) first = first_seen(first, seen_end, line.room);
+    const size_t end = cluster_at(line.end_with_break);
+    size_t first = cluster_at(line.start), seen_end = cluster_at(line.end);
+    if (line.is_cut) {
+        first = first_seen(first, seen_end, line.room);
+        seen_end = last_near(first, seen_end, line.room);
+    }
     const bool ends_hard = end > first && p.cluster(end - 1).isHardBreak();
     auto width_of = [&](size_t from, size_t to) {
         // Text before a margin below 0 may reach further than what comes behind it. The library cuts it off there.

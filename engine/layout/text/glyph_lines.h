@@ -83,6 +83,7 @@ private:
     void fit_objects(const tool::array<inline_object>&);
     void fix_object_order(skia::textlayout::TextLine&);
     size_t first_seen(size_t first, size_t end, float room) const;  // of the clusters of a line that is cut
+    size_t last_near(size_t first, size_t end, float room) const;
 
     int start_, end_;
     float down_ = 0;  // since its lines were placed

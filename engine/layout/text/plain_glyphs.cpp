@@ -60,7 +60,7 @@ public:
         }
         const size_t end = byte_ + bytes_in(text);
         const TextStyle& style = paragraph_.block(paragraph_.findAllBlocks({byte_, end}).start).fStyle;
-        Run& run = add_run(end, measures.font, {width, 0}, glyph_count, style);
+        Run& run = add_run(end, words_.font(measures.font), {width, 0}, glyph_count, style);
         const SkShaper::RunHandler::Buffer out = run.newRunBuffer();
         size_t at = 0, byte = 0;
         for (const known_piece& piece : pieces_) {
@@ -78,9 +78,10 @@ public:
         }
     }
 
-    void add_object(const text_measures& around) {
+    // None of its glyphs is a font's: there may be no text yet whose words are known.
+    void add_object() {
         const Placeholder& o = paragraph_.placeholders()[next_object_];
-        Run& run = add_run(o.fRange.end, around.font, {o.fStyle.fWidth, o.fStyle.fHeight}, 1, {});
+        Run& run = add_run(o.fRange.end, SkFont(), {o.fStyle.fWidth, o.fStyle.fHeight}, 1, {});
         const SkShaper::RunHandler::Buffer out = run.newRunBuffer();
         out.positions[0] = {x_, 0};
         out.offsets[0] = {0, 0};
@@ -95,10 +96,10 @@ private:
         std::u16string_view text;
     };
 
-    Run& add_run(size_t end, int font, SkVector size, size_t glyph_count, const TextStyle& style) {
+    Run& add_run(size_t end, const SkFont& font, SkVector size, size_t glyph_count, const TextStyle& style) {
         constexpr SkFourByteTag latin = SkSetFourByteTag('l', 'a', 't', 'n');
         auto& runs = paragraph_access::runs(paragraph_);
-        const SkShaper::RunHandler::RunInfo info = {words_.font(font), 0, latin, "", size, glyph_count,
+        const SkShaper::RunHandler::RunInfo info = {font, 0, latin, "", size, glyph_count,
                                                     {0, end - byte_}};
         Run& run = runs.emplace_back(&paragraph_, info, byte_, style.getHeightOverride() ? style.getHeight() : 0,
                                      style.getHalfLeading(), style.getBaselineShift(), runs.size(), x_);
@@ -125,7 +126,7 @@ void shape_plain_text(view& v, const text_flow& flow, element& block, int start,
     paragraph_access::runs(p).reserve_exact(int(parts.size()));  // they are large
     for (const plain_part& part : parts) {
         if (part.is_object)
-            shaper.add_object(part.measures);
+            shaper.add_object();
         else
             shaper.add_text(flow.characters.view().substr(size_t(part.start), size_t(part.end - part.start)),
                             part.measures, part.start, measured);

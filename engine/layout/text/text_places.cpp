@@ -15,10 +15,10 @@ bool is_generated(const node& source) {
 }  // namespace
 
 text_places::text_places(view& v, element& block) : view_(&v) {
+    const tool::handle<element> keep(&block);  // new styles may bring other boxes
     text_flow* flow = ensure_text(v, block);
-    if (!flow || !flow->paragraph) return;
+    if (!flow || !flow->paragraph || keep->ref_count() == 1) return;
     if (flow->paragraph->lines().is_empty()) {
-        const tool::handle<element> keep(&block);
         block.ensure_geometry(v);
         // Its text lies in another block now, and nobody else may hold this one any more.
         if (keep->ref_count() == 1 || (block.tag == tag::text && block.layout().item_index < 0)) return;

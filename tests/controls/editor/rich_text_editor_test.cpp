@@ -312,12 +312,12 @@ TEST(RichTextEditor, EditsTablesWithLooseContent) {
         u"edit:insert-table-row:after",     u"edit:delete-table-columns",      u"edit:delete-table-rows",
         u"edit:merge-table-cells",          u"edit:split-table-cells",
     };
-    for (const char* table : {"<tr><b>q</b><td>z</td></tr>", "<tr><td>z</td><b>q</b>r</tr><tr><td>y</td></tr>",
-                              "<tr><td>z</td></tr><tr>q<td>y</td></tr>",
-                              "<tbody><tr><td>z</td></tr></tbody><thead><b>q</b></thead>",
-                              "<tbody><textarea></textarea><tr><td>z</td></tr><b>q</b><b>r</b></tbody>",
-                              "<tbody><tr><td>z</td></tr><br>q</tbody><tr><td>y</td></tr>",
-                              "<style>tr::before { content: 'x' }</style><tr><td>z</td><td>y</td></tr>"}) {
+    for (const char* table :
+         {"<tr><b>q</b><td>z</td></tr>", "<tr><td>z</td><b>q</b>r</tr><tr><td>y</td></tr>",
+          "<tr><td>z</td></tr><tr>q<td>y</td></tr>", "<tbody><tr><td>z</td></tr></tbody><thead><b>q</b></thead>",
+          "<tbody><textarea></textarea><tr><td>z</td></tr><b>q</b><b>r</b></tbody>",
+          "<tbody><tr><td>z</td></tr><br>q</tbody><tr><td>y</td></tr>",
+          "<style>tr::before { content: 'x' }</style><tr><td>z</td><td>y</td></tr>"}) {
         for (const char16_t* command : commands) {
             area_page page("<htmlarea></htmlarea>");
             const std::string markup = "<table>" + std::string(table);
@@ -331,6 +331,28 @@ TEST(RichTextEditor, EditsTablesWithLooseContent) {
             EXPECT_EQ(page.content(), before) << name;
         }
     }
+}
+
+// Layout makes a cell around what stands loose between rows. It isn't the text's.
+TEST(RichTextEditor, LeavesCellsThatNobodyHasWritten) {
+    area_page page("<htmlarea></htmlarea>");
+    page.area.set_value(page.view.get(), tool::value(u"<table><tr><td>a</td></tr><b>b</b><tr><th>c</th></tr></table>"));
+    page.view->update();
+    page.select(u"td", u"th");
+    page.write(u"{Backspace}");
+    EXPECT_GE(page.find(u"b")->index(), 0) << page.now();
+}
+
+TEST(RichTextEditor, LeavesTallBoxes) {
+    area_page page("<htmlarea style='height: 300px; width: 600px'></htmlarea>");
+    page.area.set_value(page.view.get(),
+                        tool::value(u"<a style='height: 1e8px; float: left'>1<summary style='font-size: 500px'>ab"
+                                    u"</summary></a><h3><output>a</output><plaintext></plaintext></h3>"));
+    page.view->update();
+    page.mouse(mouse_code::down, {30, 20}, 1);
+    page.mouse(mouse_code::up, {30, 20}, 1);
+    page.write(u"{Home}{ArrowDown}x");
+    EXPECT_NE(page.now().find("x|"), std::string::npos) << page.now();
 }
 
 // By a script, which goes on at once.

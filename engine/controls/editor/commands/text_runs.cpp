@@ -17,6 +17,8 @@ public:
 
     // The ends that lie in the block bound what is selected of it.
     void visit(element& block, bool has_start, bool has_end) {
+        // Whoever asks how something stands may give it its style, and with that a control which has its own content.
+        if ((has_start && !range_.start.is_inside(block)) || (has_end && !range_.end.is_inside(block))) return;
         int first = has_start ? child_at(block, range_.start) : 0;
         int last = has_end ? child_at(block, range_.end) - (range_.end.node == &block) : block.child_count() - 1;
         // A mere caret belongs to the line that it stands beside.
