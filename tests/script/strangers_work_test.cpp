@@ -362,8 +362,11 @@ TEST(Strangers, HaveNoMemoryForEndlessAnswers) {
                 std::string(at_once) + "}, () => fetch('" + s.address("/") +
                 "?' + kept.length).then(r => kept.push(r), () => kept.push({ok: false})))) })()`)")
                    .c_str());
-        tests::update_until(*p.view, [&] { return p.eval("theirs.eval('kept.length')") == "20"; });
-        EXPECT_EQ(p.eval("theirs.eval('kept.some(r => r.ok) && !kept.every(r => r.ok)')"), "true") << at_once;
+        // It may have ended on the way.
+        const int64_t end = tool::async::clock_ms() + 1000;
+        while (p.eval("theirs.eval('kept.length')") != "20" && tool::async::clock_ms() < end)
+            p.view->update(), p.view->dispatch().wait(10);
+        EXPECT_NE(p.eval("theirs.eval('kept.filter(r => r.ok).length')"), "20") << at_once;
     }
 }
 
