@@ -13,11 +13,11 @@
 namespace html {
 
 static constexpr int unreadable_answer = 520;
-static constinit std::atomic<size_t> on_the_way_to_strangers{0};
+static constinit std::atomic<size_t> on_the_way_to_anybody{0};
 
 request::request(tool::string url, data_type type)
     : url(std::move(url)), type(type), start_time(tool::async::clock_ms()) {}
-request::~request() { on_the_way_to_strangers -= on_the_way_; }
+request::~request() { on_the_way_to_anybody -= on_the_way_; }
 
 request::progress request::get_progress() const {
     if (state_.load(std::memory_order_acquire) != completed) return progress::pending;
@@ -74,8 +74,7 @@ bool request::decode_content() {
     tool::array<tool::byte> plain;
     const auto header = is_gzip ? tool::zlib_header::gzip : tool::zlib_header::zlib;
     // Strangers get as much as a page may be worth to anybody, and nobody knows yet whose the next page is.
-    const bool is_anybodys = is_strangers() || type == data_type::html;
-    const size_t most = is_anybodys ? size_t(128) << 20 : tool::max_expanded_size;
+    const size_t most = is_anybodys || type == data_type::html ? size_t(128) << 20 : tool::max_expanded_size;
     if (!data.is_empty() && !zlib_stream_transform(tool::zlib_mode::inflate, data, header, plain, most)) {
         if (size_t(plain.size()) > most) return data.release(), false;
         if (plain.is_empty()) return true;  // not encoded at all
@@ -106,13 +105,13 @@ void request::withhold(int code) {
 }
 
 bool request::has_room(size_t more) {
-    if (!is_strangers()) return true;
+    if (!is_anybodys) return true;
     on_the_way_ += more;
-    return (on_the_way_to_strangers += more) <= most_memory_of_strangers;
+    return (on_the_way_to_anybody += more) <= most_memory_of_strangers;
 }
 
 bool request::begin_delivery() {
-    on_the_way_to_strangers -= on_the_way_.exchange(0);
+    on_the_way_to_anybody -= on_the_way_.exchange(0);
     return !std::exchange(delivered_, true);
 }
 

@@ -53,6 +53,7 @@ public:
     bool has_consent = false;        // and this one has
     bool is_visit = false;           // people see the page that comes in place of the last one
     bool is_of_given_text = false;   // somebody's text has named the address, which may lead on
+    bool is_anybodys = false;        // a stranger's page or somebody's text wants it
     bool asks_user = true;           // whether to connect to a server that nobody vouches for
     bool is_offered = false;         // to scripts, who may answer it or lead it elsewhere, and then sent
     tool::string proxy_host;         // empty for the system's own
@@ -84,7 +85,7 @@ public:
     void answered(server_answer&&);
     void abort(int status = 0);
     void append_data(tool::bytes);
-    // Asked before so much more of its answer is kept. Strangers never have more on the way than their pages may keep.
+    // Asked before so much more of its answer is kept. All that anybody wants is never more than strangers may keep.
     bool has_room(size_t more);
     // From who asked: it has failed, and nothing has come.
     static constexpr int withheld = 603, too_long = 413;  // is its status then; servers know none above 599
@@ -127,7 +128,7 @@ private:
 
     std::atomic<int> state_{waiting};
     std::atomic<bool> wants_progress_{false}, is_progress_posted_{false};
-    std::atomic<size_t> on_the_way_{0};  // of a stranger's: bytes
+    std::atomic<size_t> on_the_way_{0};  // of what anybody wants: bytes
     bool ok_ = false, consumed_ = false, delivered_ = false;
     tool::array<std::function<bool(request&)>> callbacks_;
     tool::array<progress_callback> progress_callbacks_;

@@ -47,6 +47,8 @@ public:
     explicit counted_call(JSContext* c) {
         const context& page = context::of(c);
         is_strangers_ = !page.is_trusted();
+        // Programs hear each time that what they have called takes too much. Of its own accord, a page does so once.
+        if (is_strangers_ && !runtime::is_called_by_script()) acting_ = page.document();
         if (!is_strangers_) return;
         if (page.document() && html::is_at_its_end(*page.document())) {
             JS_Throw(c, JS_NULL);
@@ -58,6 +60,7 @@ public:
     ~counted_call() {
         if (!is_strangers_) return;
         html::strangers_work::memory();
+        if (html::document* page = acting_.get()) end_if_too_much(*page);
         html::strangers_work::pause();
     }
     counted_call(const counted_call&) = delete;
@@ -65,6 +68,7 @@ public:
 private:
     const tool::auto_state<bool (*)(int)> own_time_{tool::patience::ask_page, nullptr};
     bool is_strangers_ = false;
+    tool::weak_handle<html::document> acting_;
 };
 
 }  // namespace

@@ -193,6 +193,7 @@ void runtime::enter_scripts(dropped_nodes dropped) {
 }
 
 bool runtime::runs_scripts() { return running_scripts > 0; }
+bool runtime::is_called_by_script() { return find_caller(); }
 bool runtime::may_end_nodes() { return scripts_without_nodes == running_scripts; }
 
 runtime::program_loop::program_loop()

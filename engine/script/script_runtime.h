@@ -81,6 +81,7 @@ public:
     static void enter_scripts(dropped_nodes);
     static void leave_scripts();
     static bool runs_scripts();
+    static bool is_called_by_script();  // whoever asks, on the way to another one or not
     static bool may_end_nodes();  // all callers have said so
     // While a program waits in its loop, what closes goes as if no script ran: none of a page does.
     class program_loop {

@@ -26,7 +26,8 @@ public:
         const int64_t now = tool::async::clock_ms();
         if (now >= end_) return false;
         // The program would stand still for whatever server a mail names.
-        const bool is_by_stranger = awaited && !awaited->held_by_host && !is_trusted(awaited->page.get());
+        const bool is_theirs = awaited && (awaited->is_strangers() || !is_trusted(awaited->page.get()));
+        const bool is_by_stranger = is_theirs && !awaited->held_by_host;
         if (is_by_stranger && !stranger_) stranger_.emplace(true);
         if (is_by_stranger && now >= stranger_->deadline()) return awaited->abort(408), true;
         serve_connections(view_, int(end_ - now));
@@ -35,6 +36,11 @@ public:
         else if (now >= calls_begin_)
             calls_.serve_paused();
         return true;
+    }
+
+    // Their scripts ask for another file when one was given up, and for another one then.
+    bool is_over_for_strangers() const {
+        return stranger_ && tool::async::clock_ms() >= stranger_->deadline() + least_wait_for_strangers;
     }
 
 private:
@@ -123,7 +129,8 @@ bool await(view& v, document& page) {
         v.posted().finish_page(&page);
         if (!v.is_waiting(page)) break;
         // What mails beside a program's page still wait for isn't given up for that.
-        if (!wait.go_on(is_trusted(&page) ? nullptr : find_missing(v).get())) return false;
+        if (!wait.go_on(is_trusted(&page) ? nullptr : find_missing(v).get()) || wait.is_over_for_strangers())
+            return false;
     }
     return true;
 }
@@ -143,7 +150,7 @@ tool::string await_all(view& v, int most_ms) {
         deliver_if(v, [](const request& r) { return r.type == request::data_type::font; });  // also of others
         if (v.update() && round < most_rounds) continue;
         const tool::handle<request> missing = find_missing(v);
-        if (!missing) break;
+        if (!missing || wait.is_over_for_strangers()) break;
         if (!wait.go_on(missing.get())) return missing->url;
         round = 0;
     }

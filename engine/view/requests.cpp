@@ -102,8 +102,9 @@ bool view::issue_request(tool::handle<request> r, bool synchronous) {
     if (r->type == request::data_type::style && named_by && is_from_anybody(*named_by))
         r->import_chain.push(sheet_source::anybodys_text);
     // Somebody's text could name a hundred such servers.
-    const bool is_anybodys = r->is_strangers() || (named_by && is_quoted(*named_by));
-    r->asks_user = !is_anybodys || (r->is_visit && !is_strangers_doing());
+    r->is_anybodys = r->is_strangers() || (named_by && is_quoted(*named_by)) ||
+                     r->import_chain.contains(sheet_source::anybodys_text);
+    r->asks_user = !r->is_anybodys || (r->is_visit && !is_strangers_doing());
     if (page) page->request_issued(*r);
     if (!synchronous && is_page_in_use()) {
         parts_->updates.requests.push(std::move(r));
@@ -164,7 +165,7 @@ void view::request_completed(request& r) {
     tool::handle<element> asked_by = r.initiator.get();
     tool::handle<document> page = r.page.get();
     const work_on_page work(page.get());
-    if (r.is_strangers() && !strangers_work::keep(size_t(r.data.capacity()))) r.withhold(request::too_long);
+    if (r.is_anybodys && !strangers_work::keep(size_t(r.data.capacity()))) r.withhold(request::too_long);
     const bool is_shown = r.type == request::data_type::image || r.type == request::data_type::media;
     if (page && is_shown && !may_read(r)) keep_pixels_from(*page);
     bool ok = r.get_progress() == request::progress::succeeded;

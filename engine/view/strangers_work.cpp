@@ -136,15 +136,19 @@ work_on_page::~work_on_page() {
     theirs.look();
     theirs.least = before_->least;
     strangers_work::pause();
-    if ((!theirs.counted() && theirs.has_room()) || strangers_work::is_script_waiting()) return;
-    element_extras& page = stranger_->extras();
+    if (!strangers_work::is_script_waiting()) end_if_too_much(*stranger_);
+}
+
+void end_if_too_much(document& stranger) {
+    if (!theirs.counted() && theirs.has_room()) return;
+    element_extras& page = stranger.extras();
     page.long_work += int(theirs.ms);
     // Others may have taken most of it.
     const int64_t all = theirs.before + theirs.ms;
     const bool is_too_long = all > longest_work_of_strangers && page.long_work > longest_work_of_strangers / 5;
     if (!(is_too_long || !theirs.has_room()) || std::exchange(page.is_at_its_end, true)) return;
     debug_printf(debug_subsystem::markup, debug_severity::rejected, "%s takes too %s, and does no more\n",
-                 tool::url(stranger_->url()).to_printable(), theirs.has_room() ? "long" : "much memory");
+                 tool::url(stranger.url()).to_printable(), theirs.has_room() ? "long" : "much memory");
 }
 
 bool is_at_its_end(const document& page) {

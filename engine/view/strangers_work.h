@@ -63,6 +63,8 @@ private:
     std::optional<state> before_;
 };
 
+// After a stretch of work for the page.
+void end_if_too_much(document& stranger);
 // Such a page has had all its time, or lies in one: it shows as far as it has got, and does no more.
 bool is_at_its_end(const document&);
 

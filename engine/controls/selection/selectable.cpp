@@ -280,8 +280,7 @@ bool html_selection_ctl::handle_behavior_event(view& v, element& e, event_behavi
 }
 
 void html_selection_ctl::end_lost_selection(view& v, element& e) {
-    auto is_there = [&](const bookmark& at) { return !at.node || at.is_inside(e); };
-    if (is_there(caret) && is_there(anchor)) return;
+    if (!was_taken_out(caret, e) && !was_taken_out(anchor, e)) return;
     set_selection(v, {});
     v.refresh_element(e);
 }
@@ -391,6 +390,7 @@ bool html_selection_ctl::handle_mouse(view& v, element& e, event_mouse& m) {
     const bool is_main = m.buttons & main_button;
     const tool::handle<ctl> keep(this);
     const tool::auto_state stays(stays_, m.code_word == mouse_code::down || m.code_word == mouse_code::up);
+    end_lost_selection(v, e);  // the page's scripts have heard of it first
     switch (m.code_word) {
         case mouse_code::down:
             v.set_focus(&e, focus_cause::mouse);

@@ -127,10 +127,8 @@ void selection_model::set_selection(view& v, const bookmark& to, const bookmark&
     refresh_between(v, anchor, caret);
 }
 
-namespace {
-
 // What is generated stands in no list of children.
-bool has_left(const bookmark& end, const element& root) {
+bool was_taken_out(const bookmark& end, const element& root) {
     const node* n = end.node.get();
     for (; n && n != &root; n = n->parent()) {
         const element* e = n->as_element();
@@ -138,6 +136,8 @@ bool has_left(const bookmark& end, const element& root) {
     }
     return !n && end.node;
 }
+
+namespace {
 
 // Named by a neighbour: what comes above moves it along.
 bookmark find_place_of_removed(const element& around, int from) {
@@ -156,7 +156,7 @@ bookmark find_place_of_removed(const element& around, int from) {
 void selection_model::content_removed(element& around, int from) {
     const element* root = root_element();
     for (bookmark* end : {&anchor, &caret}) {
-        if (!root || !has_left(*end, *root)) continue;
+        if (!root || !was_taken_out(*end, *root)) continue;
         *end = find_place_of_removed(around, from);
         kind_.reset();
         has_lost_end = true;

@@ -71,6 +71,9 @@ private:
     tool::array<tool::handle<element>> selected_;
 };
 
+// Its node was taken out, though it may still know the page.
+bool was_taken_out(const bookmark& end, const element& root);
+
 // Repaints the text between two positions, as far as it can be seen.
 void refresh_between(view&, const bookmark&, const bookmark&);
 

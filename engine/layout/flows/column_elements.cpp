@@ -10,7 +10,10 @@ namespace html::layout {
 
 void each_column_element(view& v, const element& around, int count, int& at, const column_visitor& visit) {
     static const int span = attr::id_of_name("span");
-    for (element* e = around.first_element(); e && at < count; e = e->next_element()) {
+    // A table that layout has made around cells lists children of another element, which has more of them.
+    for (int i = 0; i < around.child_count() && at < count; ++i) {
+        element* const e = around.children()[size_t(i)]->as_element();
+        if (!e) continue;
         const int part = table_part_of(*e, e->used_style(v)), first = at;
         if (part != tag::col && part != tag::colgroup) continue;
         element* inner = part == tag::colgroup ? e->first_element() : nullptr;

@@ -297,14 +297,25 @@ size_t glyph_lines::cluster_at(int position) const {
 }
 
 void glyph_lines::fit_tabs(const text_words& words) {
+    Run* changed = nullptr;
+    std::vector<float> moves;  // of its glyphs, from each on
+    const auto move_glyphs = [&] {
+        float by = 0;
+        for (size_t glyph = 0; glyph < moves.size(); ++glyph) changed->addX(glyph, by += moves[glyph]);
+    };
     for (tab& t : tabs_) {
         const float width = words.tab_width_at(start_ + t.position), by = width - std::exchange(t.width, width);
         if (!by) continue;
         Cluster& cluster = paragraph_->cluster(cluster_at(start_ + t.position));
-        Run& run = cluster.run();
-        run.addSpacesAtTheEnd(by, &cluster);
-        for (size_t glyph = cluster.endPos(); glyph <= run.size(); ++glyph) run.addX(glyph, by);
+        if (changed != &cluster.run()) {
+            move_glyphs();
+            changed = &cluster.run();
+            moves.assign(changed->size() + 1, 0);
+        }
+        changed->addSpacesAtTheEnd(by, &cluster);
+        moves[cluster.endPos()] += by;
     }
+    move_glyphs();
 }
 
 void glyph_lines::fit_objects(const tool::array<inline_object>& objects) {

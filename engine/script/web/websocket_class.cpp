@@ -160,12 +160,20 @@ int64_t buffered_amount(websocket& w) { return w.line ? int64_t(w.line->waiting_
 bool send(const xcontext& c, websocket& w, JSValueConst data) {
     using frame = html::websocket_connection;
     if (w.state > open) return false;
+    const auto check_room = [&](size_t bytes) {
+        const bool is_strangers = !is_trusted(w.page());
+        if (is_strangers && !html::strangers_work::take(bytes))
+            throw om::range_error("there is no room for the message");
+    };
     if (JS_IsString(data)) {
         const tool::string text = tool::valid_utf8(to_string(c, data));  // or the server ends the connection
+        check_room(size_t(text.length()));
         return w.line->send_frame(frame::text, tool::bytes_of(text));
     }
     ScriptBytes content;
-    return script_bytes_of(data, &content) && w.line->send_frame(frame::binary, {content.data, content.length});
+    if (!script_bytes_of(data, &content)) return false;
+    check_room(content.length);
+    return w.line->send_frame(frame::binary, {content.data, content.length});
 }
 
 void close(websocket& w) {
