@@ -42,7 +42,10 @@ bookmark find_in_text(view& v, element& block, const text_places& places, gool::
         // Its lines are on the other side: so is all of this line.
         if (side != towards::any && find_position(v, *object, inside).is_valid()) {
             const float next = side == towards::bottom ? std::ceil(line->y + line->height) : std::floor(line->y) - 1;
-            return find_in_text(v, block, places, {p.x, int(next)}, side);
+            // So far down that a line takes less than such a number tells, there are none.
+            const int y = gool::whole_pixels(double(next));
+            const bool goes_on = side == towards::bottom ? y > p.y : y < p.y;
+            return goes_on ? find_in_text(v, block, places, {p.x, y}, side) : bookmark();
         }
     }
     // Beside a line whose last letters run against it, it is the line that begins or ends there.
