@@ -270,8 +270,10 @@ string url::combine(chars base, chars relative) {
 string url::path_to_file_url(wchars path) {
     string text = file_name_of_text(path);
     if (text.like("file://*")) return text;
-    text.replace_char('\\', '/');
-    bool absolute = text.to_slice().starts_with("/") || is_drive_path(text);
+    // In the whole name of a file here, it is a letter as any other: as a slash, it would lead elsewhere.
+    const bool is_from_root = text.to_slice().starts_with("/");
+    if (!is_from_root) text.replace_char('\\', '/');
+    bool absolute = is_from_root || is_drive_path(text);
     string escaped = escape_path(text);
     if (!absolute) return escaped;
     return (is_drive_path(text) ? "file:///" : "file://") + escaped;

@@ -79,10 +79,17 @@ tool::handle<document> make_document(request& r) {
 // Where people log in, other servers lead them back to the program: that is the page which the host has asked for, or
 // was led to by its server, whoever leads there.
 static void note_own_address(std::set<std::string>& own, document& page, const request& r) {
-    page_origin& origin = rights_of(page).origin;
-    if (!r.is_visit || origin.server != page.url().compose_origin()) return;
+    page_rights& rights = rights_of(page);
+    page_origin& origin = rights.origin;
+    const tool::string server = page.url().compose_origin();
     const auto name = [](const tool::string& address) { return std::string(tool::url(address).compose().view()); };
     const std::string here = name(page.url().source);
+    // Who is known there is led back at once, by the program's own link.
+    const bool is_led =
+        r.is_visit && r.redirect_count && r.asked_by && r.asked_by->is_trusted && r.asked_by->server == server;
+    if (is_led && !r.is_of_given_text && !is_disowned(r) && !is_saved_mail(r.data_bytes()) && own.contains(here))
+        origin.server = server, rights.is_in_sandbox = false;
+    if (!r.is_visit || origin.server != server) return;
     if (!r.asked_by) own.insert({name(r.url), origin.is_trusted ? here : name(r.url)});
     const bool is_posted = !(r.method == "GET") && !r.redirect_count;  // the page may hold what somebody has sent along
     origin.is_trusted |= !is_posted && own.contains(here);

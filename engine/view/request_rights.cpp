@@ -86,8 +86,8 @@ tool::string server_that_asks(const document& page) {
     return !server.is_empty() && is_in_sandbox(&page) ? tool::string(nobodys_server) : server;
 }
 
-// What the frames of a text show is no program, whatever it lies beside. Where people follow its links, they lead to the
-// program's server, and to the pages beside this one.
+// What the frames of a text show is no program, whatever it lies beside. Where people follow its links, they lead to
+// the program's server, and to the pages beside this one.
 bool is_anybodys_link(const element& e, const request& r) {
     const document* page = e.get_document();  // null for what stands nowhere
     if (!page || r.type != request::data_type::html || !r.is_of_given_text) return false;
@@ -172,9 +172,9 @@ bool has_folder_of_its_own(const document& page) {
 }  // namespace
 
 // Pages from the network see nothing of the local disk, nor of what the host brings by schemes of its own; those of a
-// program see the files that its scripts may read. Those in a sandbox show what lies beside them, also the pictures that
-// a host has elsewhere, and can't read it. Scripts could read the exports of modules, and the values of style sheets:
-// they have only those that are no program's.
+// program see the files that its scripts may read. Those in a sandbox show what lies beside them, also the pictures
+// that a host has elsewhere, and can't read it. Scripts could read the exports of modules, and the values of style
+// sheets: they have only those that are no program's.
 bool may_load(const request& r) {
     if (needs_consent(r)) return false;
     const tool::url wanted(r.get_final_url());
@@ -185,7 +185,9 @@ bool may_load(const request& r) {
     const document* asking = asker ? asker->get_document() : nullptr;  // null also for what stands nowhere
     if (!r.asked_by->server.is_empty()) {
         const bool is_own = r.asked_by->is_trusted && asking && !is_from_anybody(*asker);
-        return is_own && wanted.is_local_file() && may_use(asking, platform::engine_options::files);
+        tool::bytes item;
+        return is_own && (wanted.is_local_file() ? may_use(asking, platform::engine_options::files)
+                                                 : asking->find_in_archives(r.url, item) != nullptr);  // unpacked there
     }
     if (r.asked_by->is_trusted) return true;
     if (asking && is_edited_page(*asking)) asking = asking->parent()->get_document();

@@ -124,7 +124,7 @@ TEST(Url, FilePaths) {
 
 // By its bytes, whatever they mean.
 TEST(Url, LeadsToEveryFile) {
-    for (const char* path : {"/old/caf\xE9/a b.htm", "/\xC3\xA9\xE2\x82", "/\xF0\x9F\x98\x80\xFF", "/100%"}) {
+    for (const char* path : {"/old/caf\xE9/a b.htm", "/\xC3\xA9\xE2\x82", "/\xF0\x9F\x98\x80\xFF", "/100%", "/a\\..\\b"}) {
         const tool::ustring shown = tool::text_of_file_name(path);
         EXPECT_EQ(text(tool::file_name_of_text(shown)), path);
         EXPECT_EQ(text(tool::file_at(url::path_to_file_url(shown))), path);

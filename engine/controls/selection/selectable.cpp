@@ -154,7 +154,7 @@ void html_selection_ctl::select_all(view& v) {
 // Only elements end there, or only begin: between the last item of a list and what comes behind the list, say.
 static bool holds_nothing(const bookmark_range& range) {
     const auto is_edge = [](bookmark from, const bookmark& to, bool at_end) {
-        while (from.node != to.node && from.node->parent() &&
+        while (from.node && from.node != to.node && from.node->parent() &&
                (at_end ? from.node->is_at_end(from) : from.node->is_at_start(from)))
             from = from.node->position_in_parent(at_end);
         return from.normalized() == to.normalized();

@@ -49,7 +49,8 @@ ustring domain_name(const xcontext& c) { return may_know_user(c) ? tool::get_com
 // ---- Folders
 
 ustring in_folder(ustring folder, ustring relative) {
-    relative.replace_char(u'\\', u'/');
+    // Programs for other systems write "notes\notes.db". No name that somebody has sent leads out of the folder by that.
+    if (relative.to_slice().index_of(u"..") < 0) relative.replace_char(u'\\', u'/');
     const bool has_slash = folder.to_slice().ends_with(u"/") || relative.to_slice().starts_with(u"/");
     if (!has_slash) folder += u'/';
     return relative.is_empty() ? folder : tool::get_full_path(folder + relative);
