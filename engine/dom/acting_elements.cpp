@@ -9,6 +9,7 @@
 #include "foundation/text_convert.h"
 #include "net/request.h"
 #include "view/file_types.h"
+#include "view/request_rights.h"
 #include "view/saved_pages.h"
 
 namespace html {
@@ -68,7 +69,8 @@ bool tree_builder::include(const attribute_bag& attributes, bool is_empty) {
     }
     if (load->get_progress() != request::progress::succeeded) return is_empty;
     if (!is_empty) skip_include();
-    if (is_saved_mail(load->data_bytes()) || is_upload(*load)) return include_mail(*load), true;
+    // What another server has for the page is a text there, as a mail.
+    if (is_saved_mail(load->data_bytes()) || !has_brought_programs(*document_, *load)) return include_mail(*load), true;
     in_.push_include(url, tool::array<tool::byte>(load->data));  // it may be wanted again
     return true;
 }

@@ -26,7 +26,13 @@ tool::handle<const restyle_scope> doc_style_bag::restyles() {
     };
     add(*master_, add);
     add(*this, add);
+    for (const tool::handle<style_bag>& set : sets_of_scripts_.living()) add(*set, add);
     return restyles_;
+}
+
+void doc_style_bag::note_set(style_bag& set) {
+    sets_of_scripts_.add(set);
+    if (restyles_) restyles_->add_rules(set.rules());
 }
 
 // What has gone may stay in the scope for a while: it only makes too many elements ask again.

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "foundation/dictionary.h"
+#include "foundation/weak_list.h"
 #include "foundation/weak_handle.h"
 #include "style/computed_style.h"
 #include "style/style_rule.h"
@@ -161,6 +162,8 @@ public:
     cascade_cache& cascades() { return *cascades_; }
     void drop_unused_styles();
     tool::handle<const restyle_scope> restyles();
+    // A set that a script has written: no sheet holds it.
+    void note_set(style_bag&);
     // What sheets have brought or taken along since the last call.
     struct changes {
         rule_list rules;
@@ -180,6 +183,7 @@ private:
     tool::handle<const style_bag> master_;
     std::unique_ptr<cascade_cache> cascades_;
     tool::handle<restyle_scope> restyles_;  // made when the first change asks
+    tool::weak_list<style_bag> sets_of_scripts_;
     changes changes_;
     int forgotten_ = 0;  // rules that the scope still knows
 };

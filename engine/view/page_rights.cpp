@@ -59,7 +59,8 @@ bool may_see(const document& page, const document& other) {
     const bool is_its_own = !is_in_sandbox(&page) || is_or_holds(page, &other);
     const page_origin &own = origin_of(page), &its = origin_of(other);
     // What a stranger's page leads to on the program's server may have been sent there by anybody.
-    return is_its_own && own.server == its.server && (own.is_trusted || !its.is_trusted);
+    const bool is_same = own.server == its.server && own.server != nobodys_server;
+    return is_its_own && is_same && (own.is_trusted || !its.is_trusted);
 }
 
 bool may_direct(const document* around, const document& framed) {

@@ -80,7 +80,6 @@ bool is_led_away(const element& e, int attribute, const tool::string& address) {
 namespace {
 
 // For servers, also its own, a page in a sandbox comes from nowhere: theirs may be what somebody has sent to the user.
-constexpr const char* nobodys_server = "null";
 tool::string server_that_asks(const document& page) {
     const tool::string server = origin_of(page).server;
     return !server.is_empty() && is_in_sandbox(&page) ? tool::string(nobodys_server) : server;

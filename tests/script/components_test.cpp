@@ -548,4 +548,27 @@ TEST(ScriptComponents, ArePlacedByMarkup) {
     EXPECT_EQ(page.take_messages(), "Tom's \\ & \"\n");
 }
 
+// It says the same as the program did, and means less by it.
+TEST(ScriptComponents, TakeNoWordOfTheProgramFromARecord) {
+    script_page page("<body><input id=own><p></p>");
+    page.eval(
+        "const item = Reactor.signal(null);"
+        "const Tool = () => item.value ? <input {...item.value}/> : <input type='range' buddy='#own' value='4'/>;"
+        "document.$('p').content(<Tool/>)");
+    page.settle();
+    page.expect({{"document.$('#own').value", "4"}});
+    page.eval("document.$('#own').value = 5; item.value = JSON.parse(`{\"type\": \"range\", \"value\": \"99\", \"buddy\": \"#own\"}`)");
+    page.settle();
+    page.expect({{"document.$('#own').value + ',' + document.$('p input').value", "5,99"}});
+}
+
+TEST(ScriptComponents, TellNeighboursApartByTheirOwnRules) {
+    script_page page("<body>");
+    page.eval(
+        "const set = CSS.set`.k { width: 40px }`, row = names => document.body.append(<div styleset={set}>"
+        "{names.map(name => <p class={name}/>)}</div>); row(['k', 'z']), row(['z', 'k'])");
+    page.settle();
+    page.expect({{"document.$$('p').map(e => e.offsetWidth == 40).join()", "true,false,false,true"}});
+}
+
 }  // namespace

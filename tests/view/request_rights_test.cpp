@@ -227,11 +227,12 @@ TEST(RequestRights, ComeBackFromWhereverPeopleLogIn) {
     const auto go_to = [](const std::string& address) {
         return tests::answer("", "Location: " + address + "\r\n", "303 See Other");
     };
-    for (const std::string page : {"", "upload"}) {
+    // Whoever is known there is led back at once.
+    for (const auto& [page, is_known] : {std::pair<std::string, bool>("", false), {"upload", false}, {"", true}}) {
         std::string back;
         tests::server other([&](const std::string& r) {
             const char* form = "<form method=post></form><script>document.$('form').form.submit()</script>";
-            return r.starts_with("POST") ? go_to(back) : tests::answer(form, page_type);
+            return r.starts_with("POST") || is_known ? go_to(back) : tests::answer(form, page_type);
         });
         tests::server own([&](const std::string& r) {
             const std::string link = "<a href='" + other.address("/") + "'>x</a>";
@@ -297,6 +298,29 @@ TEST(RequestRights, AreNotLentToAttachments) {
 }
 
 // However a server says it, and whatever those who upload may choose.
+TEST(RequestRights, AreForTheProgramsOwnParts) {
+    const char* part = "<p>part</p><script>globalThis.ran = 1</script>";
+    tests::server other([&](const std::string&) { return tests::answer(part, page_type); });
+    tests::server own([&](const std::string& r) {
+        const std::string include = "<include src='" + (r.starts_with("GET /other") ? other.address() : "/part") + "'>";
+        return tests::answer(r.starts_with("GET /part") ? part : include + "</include>", page_type);
+    });
+    for (const char* page : {"/own", "/other"}) {
+        tests::script_page p("", own.address(page).c_str());
+        tests::update_until(*p.view, [&] { return p.view->root() && p.view->root()->select_first(u"p"); });
+        p.settle(20);
+        EXPECT_EQ(p.eval("String(globalThis.ran)"), std::string(page) == "/own" ? "1" : "undefined") << page;
+    }
+    // Also what it has unpacked.
+    tests::script_page p("", own.address("/own").c_str());
+    tests::update_until(*p.view, [&] { return p.view->root() && p.view->root()->select_first(u"p"); });
+    p.eval(
+        "Zip.openData(Zip.toData(i => i ? null : ['a.txt', new Uint8Array([55])])).mountTo('app://data/');"
+        "fetch('app://data/a.txt').then(r => globalThis.read = r.text())");
+    p.settle(20);
+    EXPECT_EQ(p.eval("read"), "7");
+}
+
 TEST(RequestRights, AreForPagesThatTheServerMeans) {
     const struct {
         const char* headers;

@@ -151,11 +151,21 @@ private:
             const bool is_replaced = old.id == html::attr::value && !value_.is_empty();
             if (!wanted_.has(old.id)) element_.remove_attribute(old.id, is_replaced ? nullptr : v);
         }
-        for (const html::attribute_item& fresh : wanted_.items()) {
-            if (before.has(fresh.id) && before.get(fresh.id) == fresh.value) continue;
+        // The control comes last, and then its value: the others say whom they are for.
+        const auto set = [&](const html::attribute_item& fresh) {
+            // A record may say the same as the program did, and means less by it.
+            const html::attribute_item* known = before.find(fresh.id);
+            if (known && known->value == fresh.value && known->written_by == fresh.written_by) return;
             element_.set_attribute(fresh.id, fresh.value, v, fresh.written_by);
             if (fresh.id == html::attr::value && begins_alone() && !element_.behaviors())
                 show_value(element_, fresh.value);
+        };
+        const int last[] = {html::attr::type, html::attr::value};
+        for (const html::attribute_item& fresh : wanted_.items()) {
+            if (std::ranges::find(last, fresh.id) == std::end(last)) set(fresh);
+        }
+        for (const int id : last) {
+            if (const html::attribute_item* fresh = wanted_.find(id)) set(*fresh);
         }
         const bool had_text = before.has(html::attr::value) && element_.tag == html::tag::select;
         describe_value(had_text);
@@ -185,6 +195,7 @@ private:
         if (own && own->bag == style_set_) return;
         own = new html::style_set_holder;
         own->bag = style_set_;
+        if (html::document* page = c_.document(); page && style_set_) page->styles().note_set(*style_set_);
         element_.reset_subtree_style();
     }
 
