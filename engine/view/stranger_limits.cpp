@@ -105,4 +105,13 @@ tool::handle<gool::cursor> fitting_cursor(view& v, element& under_mouse, tool::h
     return fits(size, v.dips_to_pixels(most, most)) ? wanted : gool::cursor::stock(0);
 }
 
+bool are_keys_for_others(const view& v) {
+    const document* page = v.root();
+    if (is_trusted(page)) return false;
+    const view* at = &v;
+    while (at && at->root() && (at == &v || may_see(*page, *at->root())))
+        at = at->focus_element() ? view_in(*at->focus_element()) : nullptr;
+    return at && at->root();
+}
+
 }  // namespace html

@@ -26,4 +26,7 @@ bool is_covered(view&, const popup&);
 // Large pictures don't follow the mouse out of the frame, or near its edge: there, it shows the arrow.
 tool::handle<gool::cursor> fitting_cursor(view&, element& under_mouse, tool::handle<gool::cursor>);
 
+// What people press is for a page of others that a stranger has framed: nothing of his own hears it.
+bool are_keys_for_others(const view&);
+
 }  // namespace html

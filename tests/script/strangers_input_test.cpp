@@ -145,12 +145,16 @@ TEST(Strangers, HearNoKeysOfOthersInTheirFrames) {
     tests::server bank([&](const std::string&) { return tests::answer("<input>", page_type); });
     tests::server other([&](const std::string& request) {
         if (request.starts_with("GET /template"))
-            return tests::answer("<pageframe></pageframe><script>Window.this.parent.on('~keypress', "
-                                 "e => { fetch('/heard-' + e.key) })</script>",
-                                 page_type);
-        return tests::answer("<input><iframe src='" + bank.address("/") + "'></iframe>" +
-                                 "<frame type=pager page-template=template src='data:text/html,x'></frame>",
-                             page_type);
+            return tests::answer(
+                "<pageframe></pageframe><script>Window.this.parent.on('~keypress', "
+                "e => { fetch('/heard-' + e.key) })</script>",
+                page_type);
+        return tests::answer(
+            "<input><button accesskey='!F2'></button><script>document.on('click', 'button', () => { "
+            "fetch('/pressed') })</script><iframe src='" +
+                bank.address("/") + "'></iframe>" +
+                "<frame type=pager page-template=template src='data:text/html,x'></frame>",
+            page_type);
     });
     tests::script_page p("<iframe src='" + other.address("/") + "'></iframe>");
     const auto has_heard = [&](const char* what) {
@@ -167,6 +171,14 @@ TEST(Strangers, HearNoKeysOfOthersInTheirFrames) {
     type(u"iframe input", 'y');
     tests::update_until(*p.view, [&] { return has_heard("/heard-y"); });
     EXPECT_FALSE(has_heard("/heard-x"));
+    // Nor by the keys of his buttons.
+    for (const char16_t* field : {u"iframe iframe input", u"iframe input"}) {
+        p.view->set_focus(tests::find_in_frames(*p.view->root(), field));
+        EXPECT_FALSE(has_heard("/pressed"));
+        p.view->on_key(html::event_key::down, html::key::f1 + 1, 0);
+        p.settle(50);
+    }
+    tests::update_until(*p.view, [&] { return has_heard("/pressed"); });
 }
 
 // Whoever works by a screen reader presses something there as others do by the mouse.

@@ -521,6 +521,26 @@ TEST(RequestRights, OfFramedPagesAreTheirOwn) {
     for (const char* secret : {"POST", "/lib.js"}) EXPECT_EQ(asked(stranger).find(secret), std::string::npos) << secret;
 }
 
+// Two pages of nobody aren't the same, however they became so.
+TEST(RequestRights, OfNobodysPagesEndThere) {
+    tests::server bank([&](const std::string&) { return tests::answer("<p>secret", page_type); });
+    const std::string frame = "<iframe src='" + bank.address("/") + "'></iframe><script>1</script>";
+    tests::server stranger([&](const std::string& r) {
+        return r.starts_with("GET /data")
+                   ? tests::answer("<iframe src=\"data:text/html," + frame + "\"></iframe>", page_type)
+                   : tests::answer(frame, page_type + "Content-Security-Policy: sandbox allow-scripts\r\n");
+    });
+    for (const char* way : {"/", "/data"}) {
+        tests::script_page p("<iframe src='" + stranger.address(way) + "'></iframe>");
+        tests::update_until(*p.view, [&] { return tests::find_in_frames(*p.view->root(), u"p"); });
+        p.settle(20);
+        const html::element& secret = *tests::find_in_frames(*p.view->root(), u"p");
+        const html::element* around = html::frame_of(*secret.get_document());
+        ASSERT_TRUE(around);
+        EXPECT_FALSE(html::may_see(*around->get_document(), *secret.get_document())) << way;
+    }
+}
+
 // Players follow a server wherever it leads them, and tell nobody.
 TEST(RequestRights, ShowFilmsThatNobodyReads) {
     tests::server page([](const std::string&) { return tests::answer("<video>", page_type); });

@@ -13,6 +13,7 @@
 #include "view/input/mouse.h"
 #include "view/page_rights.h"
 #include "view/scrolling/scroll_context.h"
+#include "view/stranger_limits.h"
 #include "view/view.h"
 
 #include <bit>
@@ -269,7 +270,7 @@ std::vector<int> cursor_position(const xcontext& c) {
 JSValue key_state(const xcontext& c, tool::string name) {
     const int code = html::key_code_of_name(name);
     const html::view* v = c.view();
-    const bool may_know = code && v && may_watch_people(*v);
+    const bool may_know = code && v && may_watch_people(*v) && !html::are_keys_for_others(*v);
     const std::optional<bool> is_down = may_know ? v->application().is_key_down(code) : std::nullopt;
     return is_down ? JS_MKVAL(JS_TAG_BOOL, *is_down) : JS_UNDEFINED;
 }

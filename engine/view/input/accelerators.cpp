@@ -12,6 +12,7 @@
 #include "view/popups/context_menu.h"
 #include "view/popups/popups.h"
 #include "view/scrolling/scroll_commands.h"
+#include "view/stranger_limits.h"
 #include "view/view.h"
 
 #include <optional>
@@ -52,7 +53,7 @@ constexpr int whoever_says_so = -1;
 template <class Test>
 tool::handle<element> find_to_press(view& v, bool leads_out, int named_by, Test&& test) {
     element* top = v.modal_root() ? v.modal_root() : v.root();
-    if (!top) return nullptr;
+    if (!top || are_keys_for_others(v)) return nullptr;
     const element* focus = v.focus_element();
     std::optional<const element*> place;  // found once: without a focus, that takes a walk through the page
     auto can_press = [&](element& e) {
