@@ -211,6 +211,7 @@ TEST(EditorCommands, Indent) {
         {"<ul><li>a<ul><li>b|</li></ul></li><li>c</li></ul>", out, "<ul><li>a</li><li>b|</li><li>c</li></ul>"},
         {"<ol><li>a</li><li>[b</li><li>c]</li></ol>", in, "<ol><li>a<ol><li>[b</li><li>c]</li></ol></li></ol>"},
         {"<dl><dt>a|</dt></dl>", in, "<dl><dd>a|</dd></dl>"},
+        {"<dl><dl><dt>a|</dt></dl></dl>", out, "<dl><dt>a|</dt></dl>"},
         {"<p>[a</p><p>b]</p>", in, "<blockquote><p>[a</p></blockquote><blockquote><p>b]</p></blockquote>"},
         {"<p>a|</p>", out, "<p>a|</p>"},
     });

@@ -27,7 +27,7 @@ int tag_after_lifting(const element& block, const element& holder, const element
     const bool may_change = tag::get_content_model(block.tag) == tag::content_model::inlines || is_item(block);
     if (holder.tag == tag::li) return may_change ? tag::li : block.tag;
     if (is_definition(holder)) return !may_change ? block.tag : holder.tag == tag::dd ? tag::dt : tag::dd;
-    if (block.tag == tag::li && is_list(above)) return tag::li;
+    if ((block.tag == tag::li && is_list(above)) || (is_definition(block) && above.tag == tag::dl)) return block.tag;
     return tag_outside(block);
 }
 
