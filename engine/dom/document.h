@@ -86,7 +86,7 @@ public:
     void restyle_for_sheets();  // that have come, changed or gone since the last time
     void restyle_all();
     // At once. It comes after the sheets of the page, and that of its frame before all of them.
-    bool load_style_sheet(tool::chars url, element* frame = nullptr);
+    bool load_style_sheet(tool::chars url, element* frame = nullptr, style_bag* apart = nullptr);
     // Before all others; that of a server is waited for, like those that the page names itself.
     void add_first_sheet(const tool::string& url, element& frame);
     // A script's text is asked for as soon as the script is seen, with what it imports; it runs when its turn comes.

@@ -22,16 +22,26 @@ element& named_by(element& e, const style_set_holder& holder) {
 // entered empty, so that it is asked for, and complained about, once.
 style_bag* bag_of(document& page, element& e, style_set_holder& holder) {
     if (holder.bag) return holder.bag.get();
-    if ((holder.bag = page.styles().get_style_set(holder.name, &page))) return holder.bag.get();
-    const auto arrived = [page = tool::weak_handle<document>(&page)](request& r) {
+    // The sheet that a text names is none of the page's: only the set in it counts, and only there.
+    element& by = named_by(e, holder);
+    const bool is_anybodys = !holder.url.is_empty() && is_from_anybody(by, attr::styleset);
+    if (!is_anybodys && (holder.bag = page.styles().get_style_set(holder.name, &page))) return holder.bag.get();
+    const auto arrived = [page = tool::weak_handle<document>(&page), is_anybodys](request& r) {
         const tool::handle<document> shown = page.lock();
-        const bool has_failed = r.get_progress() != request::progress::succeeded;
-        if (shown && (has_failed || shown->load_style_sheet(r.url))) shown->restyle_all();
+        const bool is_done = is_anybodys || r.get_progress() != request::progress::succeeded;
+        if (shown && (is_done || shown->load_style_sheet(r.url))) shown->restyle_all();
     };
-    if (page.early().ask(named_by(e, holder), holder.url, request::data_type::style, arrived)) return nullptr;
+    if (page.early().ask(by, holder.url, request::data_type::style, arrived)) return nullptr;
+    if (is_anybodys) {
+        const auto apart = tool::make_handle<style_bag>();
+        page.load_style_sheet(holder.url, &by, apart.get());
+        if (!(holder.bag = apart->get_style_set(holder.name, nullptr))) holder.bag = new style_bag(&page.styles());
+        page.styles().note_set(*holder.bag);
+        return holder.bag.get();
+    }
     if (holder.url.is_empty()) {
         debug_printf(debug_subsystem::css, debug_severity::rejected, "local @set %s not found\n", holder.name);
-    } else if (!page.load_style_sheet(holder.url, &named_by(e, holder))) {
+    } else if (!page.load_style_sheet(holder.url, &by)) {
         debug_printf(debug_subsystem::css, debug_severity::rejected, "failed to load set %s from %s\n", holder.name,
                      holder.url);
     } else if (!(holder.bag = page.styles().get_style_set(holder.name, &page))) {

@@ -273,9 +273,9 @@ void document::sheet_arrived(request& r) {
 
 bool document::has_unread_sheets() const { return !tables_->sheets.is_empty(); }
 
-bool document::load_style_sheet(tool::chars address, element* named_by) {
+bool document::load_style_sheet(tool::chars address, element* named_by, style_bag* apart) {
     html::view* v = view();
-    if (!v || !styles_enabled || styles().has_sheet(address)) return false;
+    if (!v || !styles_enabled || (!apart && styles().has_sheet(address))) return false;
     tool::handle<request> load = early().find(address, request::data_type::style);
     if (!load) {
         load = new request(address, request::data_type::style);
@@ -286,7 +286,7 @@ bool document::load_style_sheet(tool::chars address, element* named_by) {
     }
     load->origin_key = named_by && named_by == frame_of(*this) ? loaded_first : loaded_by_address;
     if (load->get_progress() != request::progress::succeeded) return false;
-    parse_arrived_sheet(styles(), *this, *load);
+    parse_arrived_sheet(apart ? *apart : styles(), *this, *load);
     return true;
 }
 

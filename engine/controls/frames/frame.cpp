@@ -164,6 +164,8 @@ bool frame_ctl::navigate(view& v, element& e, event_behavior& what) {
     const bool is_own = !from || from->get_document() == page.get();
     const bool is_strangers = view_in(e), opens_window = target == u"_blank" && !is_strangers;
     if (from && from->tag == tag::form) return false;  // it sends itself, unless somebody has answered
+    // Only links name a target. Else it is asked about a frame in its page, which goes there if nobody minds.
+    if (!is_own && what.data.get_item(u"target").is_undefined()) return false;
     if (address.is_empty() || address == "#" || opens_window) return false;
     const bool leads_on = target == u"_top" || (target == u"_parent" && is_own);
     if (leads_on && !is_strangers) return false;

@@ -3,6 +3,7 @@
 #include "dom/page_changes.h"
 #include "view/events/script_members.h"
 #include "view/input/key_codes.h"
+#include "view/page_rights.h"
 #include "view/view.h"
 
 namespace html::behavior {
@@ -102,7 +103,8 @@ tool::value history_ctl::go(view& v, element& e, tool::slice<tool::value> argume
     if (arguments[0].is_string()) {
         const tool::string address = arguments[0].to_string_utf8();
         auto leads_there = [&](const visit& one) {
-            return one.page.page && one.page.page->url().source.to_slice().ends_with(address);
+            const document* page = one.page.page.get();
+            return page && may_direct(e.get_document(), *page) && page->url().source.to_slice().ends_with(address);
         };
         const int at = int(std::find_if(visits_.begin(), visits_.end(), leads_there) - visits_.begin());
         if (at == visits_.size()) return false;

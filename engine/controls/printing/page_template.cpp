@@ -9,6 +9,7 @@
 #include "layout/used_sizes.h"
 #include "platform/application.h"
 #include "view/awaited_files.h"
+#include "view/page_rights.h"
 #include "view/request_rights.h"
 #include "view/strangers_work.h"
 
@@ -72,13 +73,15 @@ int page_template::cut() {
     document* page = content();
     if (!page) return pages_ = 0;
     const work_on_page work(page);
-    const element* title = page->find_by_tag(tag::title);
+    const tool::handle<element> shown_by = owner_.lock();
+    // Whoever may not know what it is and where it lies would read that in his template.
+    const bool may_know = !shown_by || may_direct(shown_by->get_document(), *page);
+    const element* title = may_know ? page->find_by_tag(tag::title) : nullptr;
     const tool::ustring name = title ? title->get_text_content() : tool::ustring();
     const tool::url& address = page->url();
-    const tool::handle<element> shown_by = owner_.lock();
     const bool is_text = shown_by && shown_by->base_url() == address.source;  // which has that of the page around it
     const bool is_made_up =
-        is_text || address.scheme == "fenlow" || address.scheme == "about" || address.scheme == "data";
+        !may_know || is_text || address.scheme == "fenlow" || address.scheme == "about" || address.scheme == "data";
     const std::pair<int, bool> known[] = {{has_title, !name.to_slice().trim().is_empty()}, {has_address, !is_made_up}};
     for (const auto& [attribute, is_there] : known)
         is_there ? paper_->root()->set_attribute(attribute, {}, paper_.get())

@@ -127,12 +127,12 @@ void selection_model::set_selection(view& v, const bookmark& to, const bookmark&
     refresh_between(v, anchor, caret);
 }
 
-// What is generated stands in no list of children.
+// What is generated stands in no list of children, and belongs to somebody there.
 bool was_taken_out(const bookmark& end, const element& root) {
     const node* n = end.node.get();
     for (; n && n != &root; n = n->parent()) {
         const element* e = n->as_element();
-        if (n->index() < 0 && !(e && e->is_synthetic())) return true;
+        if (n->index() < 0 && !(e && e->is_synthetic() && e->is_attached())) return true;
     }
     return !n && end.node;
 }
