@@ -40,7 +40,12 @@ uint32_t number_of_text(uint32_t known) {
 // Also what rules and layout have made there, and what scripts have put into it. A menu that opens above it stands
 // elsewhere.
 bool is_in_text(const element* e, int text) {
-    while (e && text_of(*e) != text) e = e->pseudo_kind() || e->is_made_for_layout() ? e->owner() : e->parent();
+    // What the program has put into it, as a field for notes, is the program's.
+    while (e && text_of(*e) != text) {
+        const bool is_made = e->pseudo_kind() || e->is_made_for_layout() || e->is_synthetic();
+        if (!is_made && !is_quoted(*e)) return false;
+        e = e->pseudo_kind() || e->is_made_for_layout() ? e->owner() : e->parent();
+    }
     return e;
 }
 

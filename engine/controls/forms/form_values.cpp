@@ -5,6 +5,7 @@
 #include "dom/edited_text.h"
 #include "dom/element_walker.h"
 #include "dom/given_values.h"
+#include "dom/writers.h"
 #include "foundation/patience.h"
 #include "foundation/typed_text.h"
 #include "view/view.h"
@@ -36,6 +37,8 @@ tool::dictionary<tool::ustring, controls> find_named(view& v, const element& roo
         const tool::ustring& own = e->get_attribute(name);
         if (e->is_document() || !own.is_empty() || is_editor(*e)) walk.skip_content();
         if (e->is_document() || own.is_empty()) continue;
+        // The form of a text has the fields of that. What the program has put among them, people fill in for the program.
+        if (is_quoted(root) && !is_in_text(e, text_of(root))) continue;
         e->used_style(v);  // brings the behaviors
         if (is_field(*e)) all[own].push(e);
     }
