@@ -54,9 +54,11 @@ public:
     bool is_visit = false;           // people see the page that comes in place of the last one
     bool is_of_given_text = false;   // somebody's text has named the address, which may lead on
     bool is_anybodys = false;        // a stranger's page or somebody's text wants it
-    bool asks_user = true;           // whether to connect to a server that nobody vouches for
-    bool is_offered = false;         // to scripts, who may answer it or lead it elsewhere, and then sent
-    tool::string proxy_host;         // empty for the system's own
+    bool is_framed_by_others =
+        false;                // the page that wants it: people see what these like, and may not know where they are
+    bool asks_user = true;    // whether to connect to a server that nobody vouches for
+    bool is_offered = false;  // to scripts, who may answer it or lead it elsewhere, and then sent
+    tool::string proxy_host;  // empty for the system's own
     int proxy_port = 0;
 
     // What came back.

@@ -258,11 +258,19 @@ void withhold_from_strangers(request& r) {
     if (!is_what_it_claims(r) || (r.type == request::data_type::data && !may_read(r))) r.withhold();
 }
 
+bool is_framed_by_others(const document& page) {
+    const document* around = page_behind(page);
+    while (around && (is_trusted(around) || origin_of(*around).server == origin_of(page).server))
+        around = page_behind(*around);
+    return around;
+}
+
 // Whoever is asked may lead on to another server, which would do in the user's name what it is told. People who follow
 // a link see where they have come: so they log in by way of other servers, and are known when these lead them back. A
 // text in an editor may be anybody's, and asks as a stranger.
 bool may_carry_cookies(const request& r, const tool::string& address, tool::chars method) {
     if (r.is_visit && method == "GET") return true;
+    if (r.is_framed_by_others) return false;
     const tool::url asked(r.url), now(address);
     const auto is_part_of = [](const tool::string& host, const tool::string& whole) {
         return host.view().ends_with("." + std::string(whole.view()));  // as "www.example.org" of "example.org"

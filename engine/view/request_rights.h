@@ -34,6 +34,7 @@ bool may_read(const request&);
 // they are some. What they may not read has no data from then on.
 void withhold_from_strangers(request&);
 // The cookies of that server, whose user they name: strangers ask in their own name, but at their own server.
+bool is_framed_by_others(const document&);  // by a stranger's page of another server
 bool may_carry_cookies(const request&, const tool::string& address, tool::chars method);
 
 // ---- The consent of other servers (foreign_servers.cpp), for whatever no link or form of a stranger's page could send

@@ -105,6 +105,8 @@ bool view::issue_request(tool::handle<request> r, bool synchronous) {
     r->is_anybodys = r->is_strangers() || (named_by && is_quoted(*named_by)) ||
                      r->import_chain.contains(sheet_source::anybodys_text);
     r->asks_user = !r->is_anybodys || (r->is_visit && !is_strangers_doing());
+    const document* wanted_by = named_by ? named_by->get_document() : page;
+    r->is_framed_by_others = wanted_by && is_framed_by_others(*wanted_by);
     if (page) page->request_issued(*r);
     if (!synchronous && is_page_in_use()) {
         parts_->updates.requests.push(std::move(r));

@@ -56,37 +56,43 @@ size_t hash(const child_identity& id, bool with_key) {
 }  // namespace
 
 child_identity child_identity::of_element(const element& e) {
-    return {kind::element, !e.get_attribute(attr::key).is_empty(), uintptr_t(e.tag), key_of(e),
-            e.get_attribute(attr::type)};
+    const bool is_of_record = is_from_anybody(e, attr::key) || is_from_anybody(e, attr::id);
+    return {kind::element, !e.get_attribute(attr::key).is_empty(),
+            is_of_record,  uintptr_t(e.tag),
+            key_of(e),     e.get_attribute(attr::type)};
 }
 
 child_identity child_identity::of(const xcontext& c, html::node& n) {
     element* e = n.as_element();
     element* const of_component = e ? e : component_placed_at(c, n);
     if (const hvalue factory = of_component ? factory_of(c, *of_component) : hvalue(); !factory.is_empty())
-        return {kind::component, false, pointer_of(factory),
+        return {kind::component, false, false, pointer_of(factory),
                 key_of(c, kept_with(c, *of_component, symbol::props).get(), has_value_as_key(of_component->tag))};
     // Its styles and listeners, and what else somebody's text has said, aren't meant for the component's own.
     if (e && is_quoted(*e)) return {};
     if (e) return of_element(*e);
     if (ends_place(c, n)) return {kind::component};  // it goes with the beginning
-    return {kind::text, false, uintptr_t(n.is_comment()), tool::ustring(n.chars())};
+    return {kind::text, false, false, uintptr_t(n.is_comment()), tool::ustring(n.chars())};
 }
 
 child_identity child_identity::of(const xcontext& c, const hvalue& item) {
     if (item.is_empty() || find_native<html::node>(native_in(item.get()))) return {};
-    if (!virtual_node::is_one(c, item.get())) return {kind::text, false, 0, to_wstring(c, item.get())};
+    if (!virtual_node::is_one(c, item.get())) return {kind::text, false, false, 0, to_wstring(c, item.get())};
     const virtual_node node(c, item.get());
     JSValueConst attributes = node.attributes.get();
-    if (node.is_component()) return {kind::component, false, pointer_of(node.tag), key_of(c, attributes, false)};
+    if (node.is_component()) return {kind::component, false, false, pointer_of(node.tag), key_of(c, attributes, false)};
     const int tag = node.tag_id(c);
-    return {kind::element, !attribute(c, attributes, name::key).is_empty(), uintptr_t(tag),
-            key_of(c, attributes, has_value_as_key(tag)), attribute(c, attributes, name::type)};
+    const bool has_name =
+        !attribute(c, attributes, name::key).is_empty() || !attribute(c, attributes, name::id).is_empty();
+    const bool is_of_record = has_name && !script_is_written(attributes);
+    return {kind::element,  !attribute(c, attributes, name::key).is_empty(), is_of_record,
+            uintptr_t(tag), key_of(c, attributes, has_value_as_key(tag)),    attribute(c, attributes, name::type)};
 }
 
 // Two keys must be equal; where one is missing, two types must be. Components and texts need the same key, or none.
 bool child_identity::matches(const child_identity& other) const {
-    if (what != other.what || name != other.name || what == kind::nothing) return false;
+    if (what != other.what || name != other.name || what == kind::nothing || is_of_record != other.is_of_record)
+        return false;
     if (what != kind::element || (!key.is_empty() && !other.key.is_empty())) return key == other.key;
     if (has_own_key || other.has_own_key) return false;
     return type.is_empty() || other.type.is_empty() || type == other.type ||
