@@ -209,6 +209,7 @@ private:
             block.ensure_layout(view_);
             block.set_height(view_, block.set_width(view_, layout::get_max_content_width(view_, block)));
         }
+        if (!block.layout().text) return;  // a sheet has a look of its own for all that layout makes
         text_line_box own;
         find_text_line(view_, block, true, own);
         const int width = block.layout().width;

@@ -46,6 +46,8 @@ bool close(const xcontext& c, xview* v, JSValueConst value) {
     xwing::window_host* host = v ? xwing::window_host::of(*v) : nullptr;
     if (!host) return false;
     v->close_result = hvalue::hold(is_missing(value) || !is_meant(c, *v) ? JS_UNDEFINED : value);
+    // A page of another server ends a window that the program has opened for it, and not the program.
+    if (!c.page().is_trusted() && !v->parent_view()) return false;
     host->request_close(true);
     return true;
 }
