@@ -88,7 +88,12 @@ view& open_view_in(element& frame) {
     view& around = *frame.view();
     const tool::handle<view> v = make_view_for(&around.application(), frame);
     v->set_debug(around.is_debug());
-    for (const auto& [name, value] : around.media_vars()) v->set_media_var(name, value);
+    for (const auto& [name, value] : tool::dictionary(v->media_vars())) {
+        if (!is_said_to_all(name)) v->set_media_var(name, {});
+    }
+    for (const auto& [name, value] : around.media_vars()) {
+        if (is_said_to_all(name)) v->set_media_var(name, value);
+    }
     v->mouse().drags.run_in_window = [inner = v.get()](drag_request& r) {
         view* outer = inner->view_around();
         if (!outer || !outer->mouse().drags.run_in_window) return false;

@@ -78,8 +78,35 @@ void view::init_media_vars() {
 
 const tool::dictionary<tool::ustring, tool::value>& view::media_vars() const { return parts_->media_vars; }
 
+// What the system says, and not what a program tells its own sheets.
+bool is_said_to_all(const tool::ustring& name) {
+    constexpr std::u16string_view all[] = {u"screen",
+                                           u"print",
+                                           u"width",
+                                           u"height",
+                                           u"ui-ambience",
+                                           u"high-contrast",
+                                           u"menu-animation-supported",
+                                           u"desktop",
+                                           u"Linux",
+                                           u"os",
+                                           u"platform",
+                                           u"device",
+                                           u"skia",
+                                           u"engine",
+                                           u"fenlow",
+                                           u"engine-version-major",
+                                           u"engine-version-minor",
+                                           u"uses-platform-themes",
+                                           u"supports-transparent-window",
+                                           u"fenlow-window-decorations"};
+    return std::ranges::find(all, name.view()) != std::end(all);
+}
+
 void view::set_media_var(const tool::ustring& name, tool::value v) {
-    for (const tool::handle<view>& inner : framed_views()) inner->set_media_var(name, v);
+    for (const tool::handle<view>& inner : framed_views()) {
+        if (is_said_to_all(name)) inner->set_media_var(name, v);
+    }
     parts_->media_vars.set(name, std::move(v));
     reevaluate_media();
 }

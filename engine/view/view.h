@@ -352,6 +352,9 @@ private:
     std::unique_ptr<parts> parts_;
 };
 
+// Whether strangers' sheets may ask for the media variable, too.
+bool is_said_to_all(const tool::ustring& name);
+
 // The view of its own that the page in a frame has; null for none. dom/page_changes.h has `page_in`.
 view* view_in(const element& frame);
 

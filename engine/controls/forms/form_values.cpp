@@ -35,6 +35,11 @@ tool::dictionary<tool::ustring, controls> find_named(view& v, const element& roo
     element_walker walk(root);
     while (element* e = tool::patience::is_over() ? nullptr : walk.next()) {
         const tool::ustring& own = e->get_attribute(name);
+        // That of a text has its own fields: these get nothing that the program fills in, and kept for itself.
+        if (e->tag == tag::form && is_quoted(*e) && !is_quoted(root)) {
+            walk.skip_content();
+            continue;
+        }
         if (e->is_document() || !own.is_empty() || is_editor(*e)) walk.skip_content();
         if (e->is_document() || own.is_empty()) continue;
         // The form of a text has the fields of that. What the program has put among them, people fill in for the program.

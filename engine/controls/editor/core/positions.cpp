@@ -12,7 +12,7 @@ namespace html::behavior {
 int split_up_to(view& v, range_action& entry, const bookmark& at, element& top, kept_half kept) {
     tool::handle<node> n = at.node;
     int place = at.normalized().linear();
-    while (n != &top) {
+    while (n && n != &top) {
         const element* e = n->as_element();
         const int length = e ? e->child_count() : int(n->chars().length());
         const bool is_inside = place > 0 && place < length && !n->is_comment();
