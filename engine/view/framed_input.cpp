@@ -11,6 +11,7 @@
 #include "view/input/gestures.h"
 #include "view/input/keyboard.h"
 #include "view/input/mouse.h"
+#include "view/page_rights.h"
 #include "view/popups/popups.h"
 
 namespace html {
@@ -138,6 +139,8 @@ bool framed_input::handle_exchange(view&, element& frame, event& e) {
 bool framed_input::handle_command(view&, element& frame, event_command& c) {
     const tool::handle<view> inner = view_for(c, frame);
     const std::u16string_view name = c.command.view();
+    // Nor does a stranger write in the pages of others that he frames.
+    if (inner && inner->root() && !may_direct(frame.get_document(), *inner->root())) return false;
     if (!inner || !inner->root() || !(name.starts_with(u"edit:") || name.starts_with(u"format:"))) return false;
     element* at = inner->focus_element() ? inner->focus_element() : inner->focus().last();
     event_command there(at && at->is_connected() ? at : inner->root(), c.from, c.code());

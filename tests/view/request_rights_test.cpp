@@ -521,6 +521,24 @@ TEST(RequestRights, OfFramedPagesAreTheirOwn) {
     for (const char* secret : {"POST", "/lib.js"}) EXPECT_EQ(asked(stranger).find(secret), std::string::npos) << secret;
 }
 
+// Where the window shows a stranger's page, the host still gets its own from where it lies.
+TEST(RequestRights, OfTheHostsPageArentTakenByAnArchive) {
+    tests::server own([&](const std::string&) { return tests::answer("<p>own", page_type); });
+    tests::server stranger(
+        [&](const std::string&) { return tests::answer("<b>login</b><script>1</script>", page_type); });
+    tests::script_page p("", own.address("/page.html").c_str());
+    tests::update_until(*p.view, [&] { return p.view->root() && p.view->root()->select_first(u"p"); });
+    p.view->load_url(stranger.address("/").c_str(), p.view->root());
+    tests::update_until(*p.view, [&] { return p.view->root()->select_first(u"b"); });
+    p.eval(("Zip.openData(Zip.toData(i => i ? null : ['page.html', new Uint8Array([60, 105, 62])])).mountTo('" +
+            own.address("/") + "')")
+               .c_str());
+    p.view->load_url(own.address("/page.html").c_str());
+    tests::update_until(*p.view, [&] { return !p.view->root()->select_first(u"b"); });
+    p.settle(20);
+    EXPECT_TRUE(p.view->root()->select_first(u"p"));
+}
+
 // Two pages of nobody aren't the same, however they became so.
 TEST(RequestRights, OfNobodysPagesEndThere) {
     tests::server bank([&](const std::string&) { return tests::answer("<p>secret", page_type); });
