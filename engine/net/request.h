@@ -49,16 +49,15 @@ public:
     bool is_markup_given = false;            // by who wants to show it: the address is only a name
     bool quiet = false;                      // no message when it fails
     bool bypass_caches = false;
-    bool is_for_one_server = false;  // no other has agreed to get such a request: a redirect doesn't lead there
-    bool has_consent = false;        // and this one has
-    bool is_visit = false;           // people see the page that comes in place of the last one
-    bool is_of_given_text = false;   // somebody's text has named the address, which may lead on
-    bool is_anybodys = false;        // a stranger's page or somebody's text wants it
-    bool is_framed_by_others =
-        false;                // the page that wants it: people see what these like, and may not know where they are
-    bool asks_user = true;    // whether to connect to a server that nobody vouches for
-    bool is_offered = false;  // to scripts, who may answer it or lead it elsewhere, and then sent
-    tool::string proxy_host;  // empty for the system's own
+    bool is_for_one_server = false;    // no other has agreed to get such a request: a redirect doesn't lead there
+    bool has_consent = false;          // and this one has
+    bool is_visit = false;             // people see the page that comes in place of the last one
+    bool is_of_given_text = false;     // somebody's text has named the address, which may lead on
+    bool is_anybodys = false;          // a stranger's page or somebody's text wants it
+    bool is_framed_by_others = false;  // the page that wants it: people may not know where they are
+    bool asks_user = true;             // whether to connect to a server that nobody vouches for
+    bool is_offered = false;           // to scripts, who may answer it or lead it elsewhere, and then sent
+    tool::string proxy_host;           // empty for the system's own
     int proxy_port = 0;
 
     // What came back.

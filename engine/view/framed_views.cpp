@@ -88,6 +88,7 @@ view& open_view_in(element& frame) {
     view& around = *frame.view();
     const tool::handle<view> v = make_view_for(&around.application(), frame);
     v->set_debug(around.is_debug());
+    // It begins with what the host has told the sheets of all windows.
     for (const auto& [name, value] : tool::dictionary(v->media_vars())) {
         if (!is_said_to_all(name)) v->set_media_var(name, {});
     }

@@ -33,8 +33,9 @@ bool may_read(const request&);
 // Scripts and sheets are read by running and applying them: strangers get those of others only where these say that
 // they are some. What they may not read has no data from then on.
 void withhold_from_strangers(request&);
+// By a stranger's page of another server.
+bool is_framed_by_others(const document&);
 // The cookies of that server, whose user they name: strangers ask in their own name, but at their own server.
-bool is_framed_by_others(const document&);  // by a stranger's page of another server
 bool may_carry_cookies(const request&, const tool::string& address, tool::chars method);
 
 // ---- The consent of other servers (foreign_servers.cpp), for whatever no link or form of a stranger's page could send

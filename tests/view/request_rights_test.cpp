@@ -222,6 +222,14 @@ TEST(RequestRights, AreNotLentToUploadsInOtherWindows) {
     window->close();
 }
 
+// By the link of the page, until the program's server has been asked for the third time.
+static void log_in_elsewhere(tests::script_page& p, tests::server& own) {
+    tests::update_until(*p.view, [&] { return p.view->root(); });
+    p.eval("document.$('a').click()");
+    tests::update_until(*p.view, [&] { return own.requests().size() == 3; });
+    p.settle(50);
+}
+
 // People log in at another server, which leads them back: to the program, or to what somebody has sent to its server.
 TEST(RequestRights, ComeBackFromWhereverPeopleLogIn) {
     const auto go_to = [](const std::string& address) {
@@ -241,10 +249,7 @@ TEST(RequestRights, ComeBackFromWhereverPeopleLogIn) {
         });
         back = own.address("/back");
         tests::script_page p("", own.address("/").c_str());
-        tests::update_until(*p.view, [&] { return p.view->root(); });
-        p.eval("document.$('a').click()");
-        tests::update_until(*p.view, [&] { return own.requests().size() == 3; });
-        p.settle(50);
+        log_in_elsewhere(p, own);
         EXPECT_TRUE(asked(own).ends_with("GET /back with cookie\nGET /" + page + " with cookie\n")) << asked(own);
         EXPECT_EQ(p.view->root()->url().source, own.address("/" + page).c_str());
         EXPECT_EQ(html::is_trusted(p.view->root()), page.empty());
@@ -265,10 +270,7 @@ TEST(RequestRights, KnowWhoComesBackByAForm) {
     });
     back = own.address("/back");
     tests::script_page p("", own.address("/").c_str());
-    tests::update_until(*p.view, [&] { return p.view->root(); });
-    p.eval("document.$('a').click()");
-    tests::update_until(*p.view, [&] { return own.requests().size() == 3; });
-    p.settle(50);
+    log_in_elsewhere(p, own);
     EXPECT_TRUE(asked(own).ends_with("POST /back\nGET / with cookie\n")) << asked(own);
     EXPECT_NE(own.requests()[2].find("user=ann"), std::string::npos);
 }

@@ -1,10 +1,10 @@
 #!/usr/bin/env python3
-"""Somebody reads letters hastily, and they change meanwhile (letter.html, reader.c): says which of them end the program, or hold
+"""Somebody reads mails hastily, and they change meanwhile (mail.html, reader.c): says which of them end the program, or hold
 it up for half a minute.
 
     ninja -C build/dev fenlow && benchmarks/fuzz/hasty_reader/read.py FIRST LAST [STEPS] [BUILD]
 
-FIRST and LAST are seeds. What one of them did: gdb --args build/hasty_reader/reader letter.html SEED STEPS
+FIRST and LAST are seeds. What one of them did: gdb --args build/hasty_reader/reader mail.html SEED STEPS
 """
 import concurrent.futures, pathlib, subprocess, sys
 
@@ -20,7 +20,7 @@ subprocess.run(["cc", here / "reader.c", "-I", project / "engine/api", "-L", lib
 
 def read(seed):
     try:
-        done = subprocess.run([reader, here / "letter.html", str(seed), steps], capture_output=True, timeout=30)
+        done = subprocess.run([reader, here / "mail.html", str(seed), steps], capture_output=True, timeout=30)
         return done.returncode and f"ends with {done.returncode}: {done.stderr.decode(errors='replace')[-300:].strip()}"
     except subprocess.TimeoutExpired:
         return "takes too long"
@@ -31,5 +31,5 @@ with concurrent.futures.ThreadPoolExecutor(4) as readers:
         if problem:
             found += 1
             print(f"seed {seed} {problem}", flush=True)
-print(f"{found} of {last - first + 1} letters ended badly")
+print(f"{found} of {last - first + 1} mails ended badly")
 sys.exit(found > 0)

@@ -1,5 +1,5 @@
-// Somebody reads a letter hastily: presses keys, drags the mouse and writes, before anything is painted, while a script
-// changes the letter. read.py builds and runs it.
+// Somebody reads a mail hastily: presses keys, drags the mouse and writes, before anything is painted, while a script
+// changes the mail. read.py builds and runs it.
 #include <stdio.h>
 #include <stdlib.h>
 #include <string.h>
