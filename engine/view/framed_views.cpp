@@ -208,8 +208,14 @@ bool around_frame::tell(view& inner, event_behavior& e) {
     const bool may_know = may_direct(frame->get_document(), *e.target->get_document());
     told.skips_scripts |= !may_know && about != subject::page;
     told.data = may_know || about != subject::page ? tool::plain_copy(e.data) : tool::value();
-    // Nobody hears of a link that a script follows, or of a field that it fills, or when it only says so.
-    told.skips_scripts |= is_strangers_doing() && (about == subject::people || (about == subject::page && e.is_made));
+    // Nobody hears of a field that a script fills, or when it only says so. Where it leads on, the reason tells of it.
+    constexpr int by_script = 2;
+    if (is_strangers_doing()) {
+        if (e.code() == behavior_code::navigate)
+            told.cause = by_script;
+        else
+            told.skips_scripts |= about == subject::people || (about == subject::page && e.is_made);
+    }
     const tool::value given = told.data;
     event_way alone(*around, frame.get(), true, frame.get());
     alone.sink(told);

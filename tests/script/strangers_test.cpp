@@ -219,6 +219,33 @@ TEST(Strangers, FollowNoLinksByScripts) {
     }
 }
 
+// A page of a server does. Whoever listens says where to, and knows that nobody has clicked.
+TEST(Strangers, LeadOnByScriptsWhereTheProgramLetsThem) {
+    tests::server other([](const std::string&) { return tests::answer("x", "Content-Type: text/html\r\n"); });
+    for (const char* way : {"$('a').click()", "$('form').form.submit()", "$('button').click()"}) {
+        tests::server page([&](const std::string&) {
+            const std::string to = "='" + other.address("/x") + "'>";
+            return tests::answer("<a href" + to + "x</a><form action" + to +
+                                     "<button type=submit>x</button></form><script>setTimeout(() => document." + way +
+                                     ")</script>",
+                                 "Content-Type: text/html\r\n");
+        });
+        for (const char* keeps : {"true", "false"}) {
+            const size_t before = other.requests().size();
+            tests::script_page p("<iframe></iframe>");
+            p.settle(10);
+            p.eval((std::string("const told = [], frame = document.$('iframe'); frame.on('navigate', e => "
+                                "(told.push(e.data.url, e.reason), ") +
+                    keeps + ")); frame.src = '" + page.address("/") + "'")
+                       .c_str());
+            tests::update_until(*p.view, [&] { return p.eval("told.length") != "0"; });
+            p.settle(100);
+            EXPECT_EQ(p.eval("told.join()"), other.address("/x") + ",2") << way;
+            EXPECT_EQ(other.requests().size() - before, *keeps == 't' ? 0u : 1u) << way;
+        }
+    }
+}
+
 // A pager in a mail shows another page on sheets that are a page themselves: neither has more rights than the mail.
 TEST(Strangers, HaveNoMoreRightsOnPaper) {
     tests::server own([&](const std::string&) {
