@@ -31,6 +31,7 @@ bool is_needed_to_show(const request& r) {
 }  // namespace
 
 bool view::load_url(tool::chars url, document* on_behalf_of) {
+    if (parts_->is_page_leaving) return false;
     tool::handle<request> r = new request(url, request::data_type::html);
     r->cause = on_behalf_of;
     if (!issue_request(r)) return true;  // from the network: the document comes with an update
@@ -41,6 +42,7 @@ bool view::load_url(tool::chars url, document* on_behalf_of) {
 }
 
 bool view::load_markup(tool::bytes markup, tool::chars base_url) {
+    if (parts_->is_page_leaving) return false;
     tool::handle<request> r = new request(base_url, request::data_type::html);
     r->data = tool::array<tool::byte>(markup);
     r->is_markup_given = true;
@@ -303,6 +305,7 @@ bool view::unload_document(bool force) {
     if (root() != page.get()) return true;
     if (!force && !may_close(*page)) return false;
     if (root() != page.get()) return true;
+    const tool::auto_state leaving(parts_->is_page_leaving, true);
     end_frames(*this, *page);
     send_document_event(*page, behavior_code::document_before_unload);
     finish_all_animations();  // their ends are told while there is somebody to hear it

@@ -216,6 +216,7 @@ bool may_load(const request& r) {
 
 // A frame gets what a link or a form in its page asks for.
 bool may_hear_of(const document& page, const request& r) {
+    if (r.is_visit && !is_trusted(&page)) return false;  // it would speak for the page that comes next
     const bool is_answered = r.get_progress() != request::progress::pending;
     if (is_answered && !is_trusted(&page) && !may_read(r)) return false;
     const tool::weak_handle<element>& asker = r.cause.is_assigned() ? r.cause : r.initiator;

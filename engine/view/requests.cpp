@@ -149,8 +149,9 @@ void view::load_resource(request& r) {
     tool::bytes item;
     const bool is_windows = find_in_archives(r.url, item);
     const document* owner = page && !is_windows ? page->find_in_archives(r.url, item) : nullptr;
-    // What a stranger has put at an address is for his pages. The host means what lies there, whatever shows.
-    if (owner && !is_trusted(owner) && !r.is_strangers()) owner = nullptr;
+    // What a stranger has put at an address is for his page. The next one comes from where it lies, whoever leads
+    // there.
+    if (owner && !is_trusted(owner) && (r.is_visit || !r.is_strangers())) owner = nullptr;
     if (is_windows || owner) {
         // A stranger chooses the address of its archive: no server has said what lies there.
         r.is_markup_given |= owner && !is_trusted(owner);

@@ -60,6 +60,7 @@ struct view::parts {
     tool::array<tool::weak_handle<view>> framed;  // for pages of others in its frames; these hold them
     bool settles_framed = false;                  // now
     const document* being_finished = nullptr;
+    bool is_page_leaving = false;  // now, and leads nowhere any more: it would have to go again
     gool::size client_size, pixels_per_inch;
 
     pending_updates updates;

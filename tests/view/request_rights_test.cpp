@@ -541,6 +541,34 @@ TEST(RequestRights, OfTheHostsPageArentTakenByAnArchive) {
     EXPECT_TRUE(p.view->root()->select_first(u"p"));
 }
 
+// Nor does a page that shows there answer for the next one, or take its place again while it goes itself.
+TEST(RequestRights, OfTheNextPageAreThoseOfItsServer) {
+    for (const char* way :
+         {"Zip.openData(Zip.toData(i => i ? null : ['page.html', 'false'])).mountTo(own)",
+          "globalThis.onrequest = r => r.fulfill('false', 'text/html')",
+          "globalThis.onrequest = r => r.redirect(again)", "document.on('unload', () => { Window.this.load(again) })",
+          "document.on('beforeunload', () => { Window.this.load(again) })",
+          "document.on('unload', () => { Window.this.load('data:text/html,false') })",
+          "document.on('beforeunload', () => { Window.this.load('data:text/html,false') })"}) {
+        tests::server own([&](const std::string&) { return tests::answer("<p>own", page_type); });
+        tests::server stranger([&](const std::string& r) {
+            const std::string script = "<b>login</b><script>const own = '" + own.address("/") +
+                                       "', again = location.href + 'again'; " + way + "</script>";
+            return tests::answer(r.starts_with("GET /again") ? "false" : script, page_type);
+        });
+        tests::script_page p("", own.address("/page.html").c_str());
+        tests::update_until(*p.view, [&] { return p.view->root() && p.view->root()->select_first(u"p"); });
+        p.view->load_url(stranger.address("/").c_str(), p.view->root());
+        tests::update_until(*p.view, [&] { return p.view->root()->select_first(u"b"); });
+        p.settle(20);
+        p.eval("Window.this.load(own + 'page.html')");
+        tests::update_until(*p.view, [&] { return !p.view->root()->select_first(u"b"); });
+        for (int i = 0; i < 5; ++i) p.settle(20);
+        EXPECT_TRUE(p.view->root()->select_first(u"p")) << way;
+        EXPECT_TRUE(html::is_trusted(p.view->root())) << way;
+    }
+}
+
 // Two pages of nobody aren't the same, however they became so.
 TEST(RequestRights, OfNobodysPagesEndThere) {
     tests::server bank([&](const std::string&) { return tests::answer("<p>secret", page_type); });
