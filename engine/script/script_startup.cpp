@@ -114,7 +114,7 @@ void run_page_scripts(html::view& v, html::document& page) {
     if (!html::runs_scripts(page)) {
         if (!scripts.empty())
             html::debug_printf(html::debug_subsystem::script, html::debug_severity::ignored,
-                               "the scripts of %s don't run: its frame has sandbox, and not \"allow-scripts\"\n",
+                               "the scripts of %s don't run: it is in a sandbox without \"allow-scripts\"\n",
                                page.url().to_printable());
         return;
     }

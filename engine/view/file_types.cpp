@@ -77,9 +77,19 @@ bool is_called_otherwise(const request& r) {
     return type != "text/plain" && !may_hold_pages;
 }
 
-bool is_disowned(const request& r) {
-    return says(r, "Content-Security-Policy", [](tool::chars rule) {
-        return tool::chars(rule.view().substr(0, rule.view().find_first_of(" \t\f"))).equals_ignore_case("sandbox");
+static bool is_sandbox(tool::chars rule) {
+    return tool::chars(rule.view().substr(0, rule.view().find_first_of(" \t\f"))).equals_ignore_case("sandbox");
+}
+
+bool is_disowned(const request& r) { return says(r, "Content-Security-Policy", is_sandbox); }
+
+bool allows_scripts(const request& r) {
+    return !says(r, "Content-Security-Policy", [](tool::chars rule) {
+        tool::tokens<char> words(rule, " \t\f");
+        for (tool::chars word; words.next(word);) {
+            if (word.equals_ignore_case("allow-scripts")) return false;
+        }
+        return is_sandbox(rule);
     });
 }
 

@@ -12,6 +12,7 @@ bool is_called_otherwise(const request&);
 
 // The server says that somebody has sent it there, and that it is none of its own pages.
 bool is_disowned(const request&);
+bool allows_scripts(const request&);  // of such a page
 // It may well be somebody's: it is no program then, and brings none.
 bool is_upload(const request&);
 

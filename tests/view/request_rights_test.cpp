@@ -299,6 +299,29 @@ TEST(RequestRights, AreNotLentToAttachments) {
     EXPECT_TRUE(html::is_in_sandbox(upload()->get_document()));
 }
 
+// As a frame does by its attribute.
+TEST(RequestRights, RunScriptsOfUploadsWhereTheServerSaysSo) {
+    const std::pair<const char*, bool> rows[] = {{"sandbox", false},
+                                                 {"default-src *; Sandbox allow-forms", false},
+                                                 {"sandbox allow-forms Allow-Scripts", true},
+                                                 {"sandbox allow-scripts, sandbox", false}};
+    for (const auto& [policy, runs] : rows) {
+        tests::server own([&](const std::string& r) {
+            if (r.starts_with("GET / ")) return tests::answer("<iframe src=upload></iframe>", page_type);
+            return tests::answer("<p>x</p><script>document.$('p').id = 'ran'</script>",
+                                 page_type + "Content-Security-Policy: " + policy + "\r\n");
+        });
+        for (const char* at : {"/", "/upload"}) {
+            tests::script_page p("", own.address(at).c_str());
+            const auto shown = [&] { return p.view->root() ? tests::find_in_frames(*p.view->root(), u"p") : nullptr; };
+            tests::update_until(*p.view, shown);
+            p.settle(20);
+            EXPECT_EQ(shown()->get_attribute(html::attr::id) == u"ran", runs) << policy << at;
+            EXPECT_EQ(p.take_messages().find("don't run") == std::string::npos, runs) << policy << at;
+        }
+    }
+}
+
 // However a server says it, and whatever those who upload may choose.
 TEST(RequestRights, AreForTheProgramsOwnParts) {
     const char* part = "<p>part</p><script>globalThis.ran = 1</script>";

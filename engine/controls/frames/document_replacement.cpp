@@ -83,7 +83,7 @@ tool::handle<document> make_page_for(element& frame, request& r, const page_sett
     if (!is_program) page->extras().resources.push(framed_by_strangers);
     page_rights& rights = rights_of(*page);
     rights.is_in_sandbox |= is_sandboxed || is_in_sandbox(&around);
-    rights.runs_scripts = may_run;
+    rights.runs_scripts &= may_run;
     if (is_program && !now.is_on && is_quoted(frame) && !rights.is_trusted())
         debug_printf(debug_subsystem::markup, debug_severity::info,
                      "%s has no rights of the program: its frame came in a text, as by \"innerHTML\"\n",
