@@ -16,6 +16,7 @@
 #include "style/effects/gradient_image.h"
 #include "style/style_bag.h"
 #include "view/page_rights.h"
+#include "view/request_rights.h"
 #include "view/view.h"
 
 namespace html {
@@ -330,8 +331,10 @@ const document* document::find_in_archives(tool::chars url, tool::bytes& data) c
     const element* frame = frame_of(*this);
     const document* around = frame ? frame->get_document() : nullptr;
     // A stranger's archives are none for the pages of others that it frames. What a program keeps at the address of a
-    // server isn't published there: mails ask the server itself.
-    const bool is_open = around && may_see(*around, *this) && !(is_in_sandbox(this) && tool::url(url).is_remote());
+    // server isn't published there: only pages of that address find it, and all others ask the server itself.
+    if (!around || !may_see(*around, *this)) return nullptr;
+    const tool::url wanted(url);
+    const bool is_open = is_trusted(this) || !wanted.is_remote() || wanted.compose_origin() == origin_name(*this);
     return is_open ? around->find_in_archives(url, data) : nullptr;
 }
 

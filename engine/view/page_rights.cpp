@@ -49,11 +49,9 @@ bool may_use(const document* page, unsigned features) {
 
 bool may_write_files(const element& e) { return may_use(e.get_document(), platform::engine_options::files); }
 
-bool may_see_all(const document& page) { return !page.is_remote() && !is_in_sandbox(&page); }
-
 bool may_see(const document& page, const document& other) {
-    if (may_see_all(page)) return true;
-    if (is_trusted(&other) && !is_trusted(&page)) return false;  // the program has put its own frame there
+    if (is_trusted(&page)) return true;
+    if (is_trusted(&other)) return false;  // the program has put its own frame there
     const bool is_its_text = other.document_request && other.document_request->is_markup_given;
     if (is_its_text && page_around(other) == &page) return true;
     const bool is_its_own = !is_in_sandbox(&page) || is_or_holds(page, &other);
@@ -63,9 +61,7 @@ bool may_see(const document& page, const document& other) {
     return is_its_own && is_same && (own.is_trusted || !its.is_trusted);
 }
 
-bool may_direct(const document* around, const document& framed) {
-    return around && (is_trusted(around) || may_see(*around, framed));
-}
+bool may_direct(const document* around, const document& framed) { return around && may_see(*around, framed); }
 
 const document* page_behind(const document& page) {
     const view* above = page.view() ? page.view()->parent_view() : nullptr;

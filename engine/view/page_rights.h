@@ -42,9 +42,8 @@ bool may_write_files(const element&);  // for the functions of controls
 
 // Also what lies in the frames of its frames.
 bool is_or_holds(const document& page, const document* other);
-// Pages of this machine see all others, unless they are in a sandbox, and then see what they frame of their own. Those
-// of a server see its pages, and the mails that they put into frames.
-bool may_see_all(const document&);
+// The program's pages see all others. Strangers see the texts that they put into frames, and the pages of their server,
+// but in a sandbox only what they frame of their own.
 bool may_see(const document& page, const document& other);
 // What a page says of its frame counts for what that shows, as a sheet for it or where its addresses lead, and it hears
 // where people go there. Strangers say and hear nothing of the pages of others.

@@ -133,6 +133,29 @@ TEST(PageRights, BringFontsForTheirPagesAlone) {
     p.expect({{"width(document) == before", "true"}});
 }
 
+// A program has an archive at the address of a server, and shows a book in there beside an advertisement.
+TEST(PageRights, FindArchivesAtTheirOwnAddress) {
+    const std::string type = "Content-Type: text/html\r\n";
+    tests::server books([&](const std::string&) { return tests::answer("globalThis.from = 'server'"); });
+    const std::string page = "<script src='" + books.address("/x.js") + "'></script>";
+    tests::server other([&](const std::string&) { return tests::answer(page, type); });
+    tests::server own([&](const std::string&) { return tests::answer("<p><script>1</script>", type); });
+    for (const std::string& address : {std::string("page.html"), own.address("/")}) {
+        tests::script_page p(address == "page.html" ? "<p>" : "", address.c_str());
+        tests::update_until(*p.view, [&] { return p.view->root() && p.view->root()->select_first(u"p"); });
+        p.settle(10);
+        p.eval(("const files = [['page.html', `" + std::string(page).insert(page.find("/script>"), "\\") +
+                "`], ['x.js', `globalThis.from = 'archive'`]];"
+                "Zip.openData(Zip.toData(i => files[i])).mountTo('" +
+                books.address("/") + "'); document.$('p').append(<iframe src='" + books.address("/page.html") +
+                "'/>, <iframe src='" + other.address("/") + "'/>)")
+                   .c_str());
+        const char* got = "document.$$('iframe').map(f => String(f.frame.document?.globalThis?.from)).join()";
+        tests::update_until(*p.view, [&] { return p.eval(got).find("undefined") == std::string::npos; });
+        EXPECT_EQ(p.eval(got), "archive,server") << address;
+    }
+}
+
 // Whoever puts an archive at the address of a server doesn't speak for that.
 TEST(PageRights, ArentThoseOfAnAddressThatAnArchiveHas) {
     tests::server other([&](const std::string&) { return tests::answer("wages"); });
@@ -175,6 +198,30 @@ TEST(PageRights, ArentThoseOfTheServerThatTheProgramComesFrom) {
         EXPECT_EQ(r.find("user=ann") != r.npos, r.starts_with("GET /letter")) << r;
 }
 
+// As one on disk does. They don't see it.
+TEST(PageRights, LetAProgramFromItsServerCallOthers) {
+    const std::string type = "Content-Type: text/html\r\n";
+    tests::server other([&](const std::string&) {
+        return tests::answer(
+            "<b>x</b><script>globalThis.total = n => 2 * n; globalThis.look = () => "
+            "[document.parentElement, Window.this?.document].join()</script>",
+            type);
+    });
+    tests::server own([&](const std::string&) {
+        return tests::answer("<iframe src='" + other.address("/") + "'></iframe><script>1</script>", type);
+    });
+    tests::script_page p("", own.address("/").c_str());
+    const auto is_there = [&] {
+        return p.view->root() &&
+               p.eval("String(document.$('iframe')?.frame.document?.globalThis?.look)") != "undefined";
+    };
+    tests::update_until(*p.view, is_there);
+    p.eval("var its = document.$('iframe').frame.document");
+    p.expect({{"its.globalThis.total(5)", "10"},
+              {"its.$('b').textContent = 'y'; its.$('b').outerHTML", "<b>y</b>"},
+              {"its.globalThis.look()", ","}});
+}
+
 // Texts and pictures may have come from anybody, and so may addresses that another server leads to.
 TEST(PageRights, ArentThoseOfWhatLiesAtTheProgramsServer) {
     std::string own_address;
@@ -205,9 +252,9 @@ TEST(PageRights, ArentThoseOfWhatLiesAtTheProgramsServer) {
         }
         return all + p.eval("document.$$('iframe').map(f => !!f.frame.document?.globalThis?.ran).join()");
     };
-    tests::update_until(
-        *p.view, [&] { return tells() == "trusted trusted strange strange strange true,false,false,false,false"; });
-    EXPECT_EQ(tells(), "trusted trusted strange strange strange true,false,false,false,false");
+    tests::update_until(*p.view,
+                        [&] { return tells() == "trusted trusted strange strange strange true,false,true,true,true"; });
+    EXPECT_EQ(tells(), "trusted trusted strange strange strange true,false,true,true,true");
 
     // Nor do frames of strangers lend it any.
     p.eval(("document.$('iframe').src = '" + other.address("/page") + "'").c_str());
