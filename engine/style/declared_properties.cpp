@@ -187,7 +187,8 @@ bool style_prop_map::set_variable(int name, value v, tool::wchars text, bool imp
     const tool::ustring written = tool::wformat("--%s", attr::name_of_id(name));
     texts_.remove_if([&](const written_value& w) {
         const tool::wchars all = w.text;
-        return w.property < 0 && all.starts_with(written) && all.skip(written.length()).trim().starts_with(tool::wchars(u":"));
+        return w.property < 0 && all.starts_with(written) &&
+               all.skip(written.length()).trim().starts_with(tool::wchars(u":"));
     });
     if (!is_removed)
         texts_.push({-1, false, tool::wformat("%S: %S%s", written, text.trim(), important ? " !important" : "")});
@@ -201,15 +202,19 @@ tool::ustring style_prop_map::text_of(const declaration& d, bool important) cons
     return written >= 0 ? texts_[written].text : d.value.to_css_string();
 }
 
-// At the end of a text, a comment, string or bracket may have been left open. It would take in what follows, and let out what
-// stands in the strings there.
-static tool::ustring closed(const tool::ustring& declaration) {
-    if (declaration.view().find_first_of(u"([{/\\\"'") == std::u16string_view::npos) return declaration;
+// At the end of a text, a comment, string or bracket may have been left open. It would take in what follows, and let
+// out what stands in the strings there. Nor is a name written whose letters would be read as other declarations.
+static tool::ustring closed(const tool::ustring& declaration, int property) {
+    const std::u16string_view all = declaration.view();
+    const bool is_plain = all.find_first_of(u"([{/\\\"';}@") == all.npos && all.find(u':') == all.rfind(u':');
+    if (is_plain) return declaration;
     for (const char16_t* end : {u"", u")", u"))", u"]", u"}", u"\"", u"'", u"*/", u"\n"}) {
-        bool is_next_heard = false;
-        for_each_declaration(declaration + end + u"; --next: 1",
-                             [&](int, bool, tool::wchars text) { is_next_heard = text == tool::wchars(u"--next: 1"); });
-        if (is_next_heard) return declaration + end;
+        int heard = 0;
+        bool is_alone = false;
+        for_each_declaration(declaration + end + u"; --next: 1", [&](int one, bool, tool::wchars text) {
+            is_alone = ++heard == 1 ? one == property : is_alone && heard == 2 && text == tool::wchars(u"--next: 1");
+        });
+        if (is_alone && heard == 2) return declaration + end;
     }
     return {};
 }
@@ -217,15 +222,16 @@ static tool::ustring closed(const tool::ustring& declaration) {
 tool::ustring style_prop_map::to_css_text() const {
     if (!whole_text_.is_empty()) return whole_text_;
     tool::ustring text;
-    const auto add = [&](const tool::ustring& declaration, const char16_t* end) {
-        if (const tool::ustring whole = closed(declaration); !whole.is_empty()) text += whole + end;
+    const auto add = [&](int property, const tool::ustring& declaration, const char16_t* end) {
+        if (const tool::ustring whole = closed(declaration, property); !whole.is_empty()) text += whole + end;
     };
     for (const declaration& d : declarations)
-        add(tool::wformat("%s: %S", css_property::name_of_id(d.property), text_of(d)), u"; ");
+        add(d.property, tool::wformat("%s: %S", css_property::name_of_id(d.property), text_of(d)), u"; ");
     for (const declaration& d : important_declarations)
-        add(tool::wformat("%s: %S", css_property::name_of_id(d.property), text_of(d, true)), u" !important; ");
+        add(d.property, tool::wformat("%s: %S", css_property::name_of_id(d.property), text_of(d, true)),
+            u" !important; ");
     for (const written_value& other : texts_) {
-        if (other.property < 0) add(other.text, u"; ");
+        if (other.property < 0) add(-1, other.text, u"; ");
     }
     return text;
 }

@@ -103,9 +103,14 @@ TEST_F(Properties, AreSavedAsTheyWereWritten) {
 
 // Else they would run once the markup is saved, and shown as a page.
 TEST_F(Properties, OfForeignProgramsArentSaved) {
-    e->set_attribute(attr::style, u"color: red; prototype: X url(x.js); width: calc(1px + 1%)");
-    e->adopt_style_attribute();
-    EXPECT_EQ(e->runtime_style()->to_css_text(), u"color: red; width: calc(1px + 1%); ");
+    for (const auto& [text, saved] :
+         {std::pair(u"color: red; prototype: X url(x.js); width: calc(1px + 1%)",
+                    u"color: red; width: calc(1px + 1%); "),
+          {u"color: red; prototype: X; \\3b prototype: X url(x.js); prototype\\3a X: 1", u"color: red; "}}) {
+        e->set_attribute(attr::style, text);
+        e->adopt_style_attribute();
+        EXPECT_EQ(e->runtime_style()->to_css_text(), saved);
+    }
 }
 
 TEST_F(Properties, StartAnewWithInitial) {

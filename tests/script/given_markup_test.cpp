@@ -233,6 +233,20 @@ TEST(GivenMarkup, NamesNoSheetsByRecords) {
     }
 }
 
+// A record may have a name twice, once in capitals.
+TEST(GivenMarkup, HoldsNothingAgainstWhatStandsBehindARecord) {
+    tests::script_page p(
+        "<script>const r = JSON.parse('{\"href\": \"1\", \"HREF\": \"2\", \"Hidden\": \"\", \"STYLE\": \"color: "
+        "red\"}')"
+        "</script>");
+    p.expect({
+        {"document.body.append(<a {...r} href='own' hidden={false} style='width: 1px'/>), document.$('a').outerHTML",
+         "<a href=\"own\" style=\"width: 1px\"></a>"},
+        {"document.$('a').replaceWith(<a {...r} HREF='own' hidden={null}/>), document.$('a').outerHTML",
+         "<a href=\"own\" style=\"color: red\"></a>"},
+    });
+}
+
 // Where a page places a component, braces in its own markup hold scripts. What scripts fill in is anybody's text.
 TEST(GivenMarkup, FillsComponentsWithTexts) {
     constexpr const char* cards =

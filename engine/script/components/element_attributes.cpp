@@ -46,10 +46,10 @@ public:
         if (has_any)
             for_each_property(c_, node_.attributes.get(), [&](JSAtom name, const hvalue& value) {
                 const tool::ustring text = to_wstring(c_, hvalue(JS_AtomToString(c_, name)).get());
-                if (JS_IsFunction(c_, value.get()))
-                    functions_.emplace_back(text, value);
-                else
-                    take(text, value.get());
+                if (JS_IsFunction(c_, value.get())) return void(functions_.emplace_back(text, value));
+                // A record may have the name in capitals, which the program has written behind it.
+                if (is_of_record) wanted_.remove(html::attr::id_of_name(text));
+                take(is_of_record ? text.to_lower() : text, value.get());
             });
         // Some give a value, which may replace what stands there.
         for (const auto& [name, function] : functions_) use_function(name, function);
