@@ -100,7 +100,14 @@ void write_content(ostream& out, const element& e) {
         if (tool::patience::is_over()) break;
         // A text area ends with a line of its own.
         if (e.tag == tag::textarea && !first && e.behaviors() && child->chars() == tool::wchars(u"\n")) continue;
-        child->emit_markup(out);
+        // Readers take a text area's content for text, whatever it holds until it shows that.
+        if (has_references(e.tag) && child->as_element()) {
+            tool::array<char16_t> text;
+            child->collect_text(text, e.view(), true);
+            out.write_escaped(text.to_slice());
+        } else {
+            child->emit_markup(out);
+        }
         first = false;
     }
     out.is_edited_text = was_edited_text;

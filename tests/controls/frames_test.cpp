@@ -312,6 +312,14 @@ TEST(Frames, HearWhatPeopleChange) {
     p.expect({{"heard.startsWith('iframe')", "true"}});
 }
 
+// Their content makes room for the page, and the SVG shows its part once more.
+TEST(Frames, EndWithWhatTheyReplace) {
+    tests::script_page p(
+        "<iframe sandbox srcdoc='<svg><rect id=g><iframe srcdoc=in>x</iframe></rect><use href=#g /></svg>'>");
+    p.settle(50);
+    p.expect({{"document.$('iframe').frame.document.$$('use').length", "1"}});
+}
+
 TEST(Frames, AnswerToAccessKeys) {
     frame_page p(
         "<input id=field><iframe srcdoc='<button accesskey=X>x</button><button "

@@ -111,6 +111,13 @@ TEST(Markup, WritesSheetsThatStaySheets) {
     EXPECT_EQ(written(*sheet), "<style><![CDATA[</style><script>]]></style>");
 }
 
+TEST(Markup, WritesTextAreasThatStayText) {
+    const tool::handle<element> area = new element(tag::textarea), quote = new element(tag::plaintext);
+    area->append_child(quote);
+    quote->append_child(new text(u"</textarea><script>"));
+    EXPECT_EQ(written(*area), "<textarea>&lt;/textarea&gt;&lt;script&gt;</textarea>");
+}
+
 TEST(Markup, LeavesOutAttributesThatWouldReadAsMore) {
     const tool::handle<element> holder = new element(tag::div);
     for (const char* name : {"<b>", "a b", "a=b", "a/", "@click", "a\"b", "(a", "a.b", "@a.b", "|a", "sty\xC2\x86le"})

@@ -148,6 +148,12 @@ bool read_page(view& v, element& frame, const tool::handle<document>& page, requ
     return v.read_document(*page, r, is_next, selection);
 }
 
+// What the frame shows instead of a page goes. Answers false when somebody has taken the frame away, before or by that.
+bool make_room(view& v, element& frame) {
+    if (frame.view() == &v) frame.clear(&v);
+    return frame.view() == &v;
+}
+
 // It sees nothing of the page around the frame.
 void show_apart(element& frame, const tool::handle<document>& page, request& r) {
     static const int selectable = attr::id_of_name("selectable");
@@ -174,9 +180,8 @@ void show_page(view& v, element& frame, request& r, const page_settings& setting
         take_out(v, frame, *before);
     else
         unload_page(v, frame);
-    if (frame.view() != &v) return;  // somebody has taken it away
+    if (!make_room(v, frame)) return;
     const tool::handle<document> fresh = make_page_for(frame, r, settings);
-    frame.clear(&v);  // what it shows instead of a page
     if (!may_see(*fresh, *frame.get_document())) return show_apart(frame, fresh, r);
     if (!read_page(v, frame, fresh, r, bool(before)) || !had_focus) return;
     if (const tool::handle<document> page = page_of(frame)) v.set_focus(page.get());
@@ -184,9 +189,8 @@ void show_page(view& v, element& frame, request& r, const page_settings& setting
 
 bool read_page(view& v, element& frame, request& r, const page_settings& settings, bool is_next,
                marked_selection* selection) {
-    if (frame.view() != &v) return false;
+    if (!make_room(v, frame)) return false;
     const tool::handle<document> page = make_page_for(frame, r, settings);
-    frame.clear(&v);
     return read_page(v, frame, page, r, is_next, selection);
 }
 
