@@ -562,6 +562,37 @@ TEST(ScriptComponents, TakeNoWordOfTheProgramFromARecord) {
     page.expect({{"document.$('#own').value + ',' + document.$('p input').value", "5,99"}});
 }
 
+// It may be anybody's, and would read there what people have typed for the program.
+TEST(ScriptComponents, GiveNoFieldOfTheProgramToARecord) {
+    for (const char* called : {"key", "id", "name"}) {
+        for (const char* tag : {"input", "Field"}) {
+            script_page page("<body><p></p><script>const Field = all => <input class='field' {...all}/></script>");
+            page.eval(
+                (std::string("const item = Reactor.signal(null), record = more => { item.value = JSON.parse(`{\"") +
+                 called +
+                 "\": \"pin\"${more}}`) }, values = () => document.$$('input').map(e => e.value).join();"
+                 "const All = () => [item.value ? <" +
+                 tag + " {...item.value}/> : [], <" + tag + " " + called +
+                 "='pin'/>]; document.$('p').content(<All/>); document.$('input').value = '4711'")
+                    .c_str());
+            page.settle();
+            page.eval("record('')");
+            page.settle();
+            EXPECT_EQ(page.eval("values()"), ",4711") << called << " of " << tag;
+            page.eval("document.$('input').value = 'mine'; record(`, \"title\": \"x\"`)");
+            page.settle();
+            EXPECT_EQ(page.eval("values()"), "mine,4711") << called << " of " << tag;
+        }
+    }
+    script_page page;
+    page.eval(
+        "const item = Reactor.signal(null), All = () => [item.value ? <input {...item.value}/> : <input/>];"
+        "document.body.content(<All/>); document.$('input').value = '4711'; item.value = JSON.parse(`{\"NAME\": "
+        "\"x\"}`)");
+    page.settle();
+    page.expect({{"document.$('input').name + document.$('input').value", "x"}});
+}
+
 TEST(ScriptComponents, TellNeighboursApartByTheirOwnRules) {
     script_page page("<body>");
     page.eval(

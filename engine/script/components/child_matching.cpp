@@ -3,7 +3,9 @@
 #include "dom/writers.h"
 #include "script/components/component_places.h"
 #include "script/dom/kept_values.h"
+#include "script/dom/new_nodes.h"
 #include "script/dom/wrapper_cache.h"
+#include "script/object_properties.h"
 #include "script/script_runtime.h"
 
 namespace qjs {
@@ -17,22 +19,40 @@ uintptr_t pointer_of(const hvalue& object) { return reinterpret_cast<uintptr_t>(
 
 bool has_value_as_key(int tag) { return tag == html::tag::button || tag == html::tag::option; }
 
+// An element has what a record says by names in small letters.
+hvalue as_element_has(const xcontext& c, const hvalue& attributes) {
+    if (!JS_IsObject(attributes.get()) || script_is_written(attributes.get())) return attributes;
+    hvalue all(JS_NewObject(c));
+    for_each_property(c, attributes.get(), [&](JSAtom name, const hvalue& value) {
+        const tool::ustring text = to_wstring(c, hvalue(JS_AtomToString(c, name)).get());
+        const hatom small(c, JS_ValueToAtom(c, hvalue(make_string(c, text.to_lower())).get()));
+        JS_DefinePropertyValue(c, all.get(), small, hvalue(value).release(), JS_PROP_C_W_E);
+    });
+    return all;
+}
+
 tool::ustring attribute(const xcontext& c, JSValueConst attributes, name key) {
     const hvalue value = JS_IsObject(attributes) ? c.get(attributes, key) : hvalue();
     return value.is_defined() && !JS_IsNull(value.get()) ? to_wstring(c, value.get()) : tool::ustring();
 }
 
 // A node may say `key`, which its element has as an attribute, too.
-tool::ustring key_of(const xcontext& c, JSValueConst attributes, bool by_value) {
+child_key key_of(const xcontext& c, JSValueConst attributes, bool by_value) {
+    if (!JS_IsObject(attributes)) return {};
     for (const name key : {name::key, name::id, by_value ? name::value : name::name, name::name}) {
-        if (tool::ustring text = attribute(c, attributes, key); !text.is_empty()) return text;
+        const hvalue value = c.get(attributes, key);
+        if (!value.is_defined() || JS_IsNull(value.get())) continue;
+        if (tool::ustring text = to_wstring(c, value.get()); !text.is_empty()) {
+            const html::writer who = writer_of_attribute(script_is_written(attributes), attr::key, value.get());
+            return {std::move(text), who == html::writer::anybody};
+        }
     }
     return {};
 }
-tool::ustring key_of(const element& e) {
+child_key key_of(const element& e) {
     for (const int key : {int(attr::key), int(attr::id), has_value_as_key(e.tag) ? int(attr::value) : int(attr::name),
                           int(attr::name)}) {
-        if (!e.get_attribute(key).is_empty()) return e.get_attribute(key);
+        if (!e.get_attribute(key).is_empty()) return {e.get_attribute(key), is_from_anybody(e, key)};
     }
     return {};
 }
@@ -46,54 +66,51 @@ bool holds_text(const tool::ustring& type) {
 }
 
 // Of a text, the key is only the text.
-bool has_key(const child_identity& id) { return id.what != child_identity::kind::text && !id.key.is_empty(); }
+bool has_key(const child_identity& id) { return id.what != child_identity::kind::text && !id.key.text.is_empty(); }
 
 size_t hash(const child_identity& id, bool with_key) {
     const size_t name = std::hash<uintptr_t>()(id.name * 4 + unsigned(id.what));
-    return with_key ? name * 31 + std::hash<std::u16string_view>()(id.key.view()) : name;
+    return with_key ? name * 31 + std::hash<std::u16string_view>()(id.key.text.view()) : name;
 }
 
 }  // namespace
 
 child_identity child_identity::of_element(const element& e) {
-    const bool is_of_record = is_from_anybody(e, attr::key) || is_from_anybody(e, attr::id);
-    return {kind::element, !e.get_attribute(attr::key).is_empty(),
-            is_of_record,  uintptr_t(e.tag),
-            key_of(e),     e.get_attribute(attr::type)};
+    const bool has_own_key = !e.get_attribute(attr::key).is_empty();
+    return {kind::element, has_own_key, uintptr_t(e.tag), key_of(e), e.get_attribute(attr::type)};
 }
 
 child_identity child_identity::of(const xcontext& c, html::node& n) {
     element* e = n.as_element();
     element* const of_component = e ? e : component_placed_at(c, n);
     if (const hvalue factory = of_component ? factory_of(c, *of_component) : hvalue(); !factory.is_empty())
-        return {kind::component, false, false, pointer_of(factory),
-                key_of(c, kept_with(c, *of_component, symbol::props).get(), has_value_as_key(of_component->tag))};
+        return {kind::component, false, pointer_of(factory),
+                key_of(c, as_element_has(c, kept_with(c, *of_component, symbol::props)).get(), false)};
     // Its styles and listeners, and what else somebody's text has said, aren't meant for the component's own.
     if (e && is_quoted(*e)) return {};
     if (e) return of_element(*e);
     if (ends_place(c, n)) return {kind::component};  // it goes with the beginning
-    return {kind::text, false, false, uintptr_t(n.is_comment()), tool::ustring(n.chars())};
+    return {kind::text, false, uintptr_t(n.is_comment()), {tool::ustring(n.chars())}};
 }
 
 child_identity child_identity::of(const xcontext& c, const hvalue& item) {
     if (item.is_empty() || find_native<html::node>(native_in(item.get()))) return {};
-    if (!virtual_node::is_one(c, item.get())) return {kind::text, false, false, 0, to_wstring(c, item.get())};
+    if (!virtual_node::is_one(c, item.get())) return {kind::text, false, 0, {to_wstring(c, item.get())}};
     const virtual_node node(c, item.get());
-    JSValueConst attributes = node.attributes.get();
-    if (node.is_component()) return {kind::component, false, false, pointer_of(node.tag), key_of(c, attributes, false)};
+    const hvalue all = as_element_has(c, node.attributes);
+    if (node.is_component()) return {kind::component, false, pointer_of(node.tag), key_of(c, all.get(), false)};
     const int tag = node.tag_id(c);
-    const bool has_name =
-        !attribute(c, attributes, name::key).is_empty() || !attribute(c, attributes, name::id).is_empty();
-    const bool is_of_record = has_name && !script_is_written(attributes);
-    return {kind::element,  !attribute(c, attributes, name::key).is_empty(), is_of_record,
-            uintptr_t(tag), key_of(c, attributes, has_value_as_key(tag)),    attribute(c, attributes, name::type)};
+    const bool has_own_key = !attribute(c, all.get(), name::key).is_empty();
+    return {kind::element, has_own_key, uintptr_t(tag), key_of(c, all.get(), has_value_as_key(tag)),
+            attribute(c, all.get(), name::type)};
 }
 
 // Two keys must be equal; where one is missing, two types must be. Components and texts need the same key, or none.
 bool child_identity::matches(const child_identity& other) const {
-    if (what != other.what || name != other.name || what == kind::nothing || is_of_record != other.is_of_record)
+    if (what != other.what || name != other.name || what == kind::nothing || key.is_of_record != other.key.is_of_record)
         return false;
-    if (what != kind::element || (!key.is_empty() && !other.key.is_empty())) return key == other.key;
+    if (what != kind::element || (!key.text.is_empty() && !other.key.text.is_empty()))
+        return key.text == other.key.text;
     if (has_own_key || other.has_own_key) return false;
     return type.is_empty() || other.type.is_empty() || type == other.type ||
            (holds_text(type) && holds_text(other.type));
@@ -132,7 +149,7 @@ std::vector<int> child_matching::match(const std::vector<placed_child>& items) {
 
 int child_matching::find_by_key(const placed_child& item) {
     if (!has_key(item.identity)) return -1;
-    if (next_ < all_.size() && is_left(int(next_)) && all_[next_].identity.key == item.identity.key &&
+    if (next_ < all_.size() && is_left(int(next_)) && all_[next_].identity.key.text == item.identity.key.text &&
         all_[next_].identity.matches(item.identity))
         return int(next_);
     if (by_key_.empty()) {

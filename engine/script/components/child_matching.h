@@ -8,6 +8,11 @@
 
 namespace qjs {
 
+struct child_key {
+    tool::ustring text;         // the key of a text is the text
+    bool is_of_record = false;  // which may be anybody's, and gets nothing that the program's own child has
+};
+
 // What a child or an item is known by.
 struct child_identity {
     // What anybody but a component has made: by its own attributes.
@@ -17,10 +22,10 @@ struct child_identity {
 
     // A text never goes on as an element, nor one of markup as one of a component.
     enum class kind : uint8_t { nothing, text, element, component } what = kind::nothing;
-    bool has_own_key = false;   // by the name of "key"; an id or a name is one, too
-    bool is_of_record = false;  // which may be anybody's, and gets nothing that the program's own one has
-    uintptr_t name = 0;         // the tag, or the component itself
-    tool::ustring key, type;    // the key of a text is the text
+    bool has_own_key = false;  // by the name of "key"; an id or a name is one, too
+    uintptr_t name = 0;        // the tag, or the component itself
+    child_key key;
+    tool::ustring type;
 
     bool matches(const child_identity&) const;
 };
