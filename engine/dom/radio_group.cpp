@@ -28,7 +28,8 @@ element* radio_group::find(const std::function<bool(element&)>& is_wanted) const
     while (element* e = walk.next()) {
         const bool is_alike = name.is_empty() ? e->tag == tag_ : e->get_attribute(attr::name) == name;
         if (is_alike && is_radio_button(*e) && is_wanted(*e)) return e;
-        if (is_editor(*e)) walk.skip_content();  // buttons in an edited text are among themselves
+        // Buttons in an edited text are among themselves, and so are those in a form.
+        if (is_editor(*e) || e->tag == tag::form) walk.skip_content();
     }
     return nullptr;
 }

@@ -112,14 +112,16 @@ TEST(RadioButtons, AreCheckedOneAtATime) {
     control_page page(
         "<form><input type=radio name=a checked value=x><input type=radio name=b checked><input type=radio name=a id=i>"
         "</form><form><input type=radio name=a checked></form>"
-        "<p><input type=radio checked><input type=radio id=j></p>");
+        "<p><input type=radio checked><input type=radio id=j></p><input type=radio name=a id=k>");
     page.click(u"#i");
     EXPECT_EQ(page.notices_heard(), "press0 click0 change0 change0") << "the last one is that of the form";
     page.click(u"#i");
     EXPECT_EQ(page.notices_heard(), "press0 click0") << "it stays checked";
-    EXPECT_EQ(page.states(u"input"), "011110");
+    EXPECT_EQ(page.states(u"input"), "0111100");
     page.find(u"#j")->set_state(page.view.get(), element_state::checked);
-    EXPECT_EQ(page.states(u"input"), "011101");
+    EXPECT_EQ(page.states(u"input"), "0111010");
+    page.click(u"#k");
+    EXPECT_EQ(page.states(u"input"), "0111011") << "forms have their own groups";
 }
 
 TEST(RadioButtons, AreAllValidOnceOneIsChosen) {
