@@ -92,15 +92,21 @@ TEST(GivenMarkup, SendsNoFormOfTheProgramByKeys) {
         p.settle(20);
         EXPECT_EQ(p.eval("sent.join(';')"), "one") << text;
     }
-    // A button that the program has put there sends it, though a record describes that.
+    // A button that the program has put there sends it, though a record describes that. What that says isn't meant.
     tests::script_page p("<form><input id=a><input></form>");
     p.eval(
-        "document.$('form').append(<button {...JSON.parse('{\"type\": \"submit\"}')}>x</button>); let sent = 0;"
-        "document.on('submit', () => { ++sent; return true }); document.$('#a').focus()");
-    p.settle(20);
-    p.view->on_key(html::event_key::down, html::key_code_of_name("Enter"), 0);
-    p.settle(20);
-    EXPECT_EQ(p.eval("sent"), "1");
+        "document.$('form').append(<button {...JSON.parse('{\"type\": \"submit\", \"name\": \"all\"}')}>x</button>);"
+        "const sent = []; document.on('submit', e => { sent.push(Object.keys(e.data ?? {}).join()); return true });"
+        "document.$('#a').focus()");
+    const auto press_enter = [&] {
+        p.settle(20);
+        p.view->on_key(html::event_key::down, html::key_code_of_name("Enter"), 0);
+        p.settle(20);
+    };
+    press_enter();
+    p.eval("document.$('form').append(<button name='one'>x</button>)");
+    press_enter();
+    EXPECT_EQ(p.eval("sent.join(';')"), ";one");
 }
 
 // When the window opens, the next key is for a control of the program, where it has one.

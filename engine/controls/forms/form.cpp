@@ -137,19 +137,22 @@ bool form_ctl::handle_key(view& v, element& form, event_key& k) {
         return e.get_attribute(attr::role) == role && !e.is_disabled() && reaches(e, attr::role, k.target.get());
     });
     if (!button && (cancels || k.target->tag != tag::input)) return false;
-    if (!button)
-        button = find_control(form, [&](const element& e) {
-            const int says_so = e.tag == tag::button ? attr::command : attr::type;  // buttons do so by themselves
-            return submits(e) && reaches(e, says_so, k.target.get());
-        });
+    const auto sends = [&](const element& e) {
+        const int says_so = e.tag == tag::button ? attr::command : attr::type;  // buttons do so by themselves
+        return submits(e) && reaches(e, says_so, k.target.get());
+    };
+    const auto is_of_record = [](const element& e) { return !is_quoted(e) && is_written_by_others(e); };
+    if (!button) button = find_control(form, [&](const element& e) { return sends(e) && !is_of_record(e); });
     if (cancels && v.popups().close_above(button.get())) return true;
     v.focus().finish_typing();
     if (button) {
         method_call click;
         return !button->is_disabled() && button->call_behavior_method(v, click);
     }
-    if (find_control(form, [&](element& e) { return e.tag == tag::input && &e != k.target && e.is_focusable(v); }))
-        return false;
+    // What a record says of a button may be that it deletes something: the form is sent without it.
+    const auto is_other_field = [&](element& e) { return e.tag == tag::input && &e != k.target && e.is_focusable(v); };
+    const element* const described = find_control(form, sends);
+    if (described ? described->is_disabled() : bool(find_control(form, is_other_field))) return false;
     ask_to_submit(v, form, form);
     return true;
 }
