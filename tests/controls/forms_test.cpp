@@ -120,10 +120,12 @@ class submissions final : public ctl {
 public:
     tool::string name() const override { return "submissions"; }
     bool handle_behavior_event(view&, element&, event_behavior& e) override {
-        count += e.code() == behavior_code::submit && !e.is_sinking();
-        return false;
+        const bool is_one = e.code() == behavior_code::submit && !e.is_sinking();
+        count += is_one;
+        return is_one && keeps;
     }
     int count = 0;
+    bool keeps = false;
 };
 
 // As hosts may send them.
@@ -272,6 +274,22 @@ TEST(Forms, SendAPairForEachValue) {
     p.click(u"button[name=b]");
     update_until(*p.view, [&] { return p.find(u"p"); });
     EXPECT_TRUE(s.requests().at(0).starts_with("GET /in?c=1&c=2&e=2024-07-05&b=true ")) << s.requests().at(0);
+}
+
+TEST(Forms, AreSentUnlessThePageAroundThemMinds) {
+    server s([](const std::string&) { return answer("<p>Thanks"); });
+    form_page p(("<main><form action='" + s.address("/in") + "'><button type=submit>Send").c_str());
+    const tool::handle<submissions> around = new submissions;
+    p.find(u"main")->attach_behavior(*p.view, around);
+    around->keeps = true;
+    p.click(u"button");
+    p.view->update();
+    EXPECT_EQ(around->count, 1);
+    around->keeps = false;
+    p.click(u"button");
+    update_until(*p.view, [&] { return p.find(u"p"); });
+    EXPECT_EQ(around->count, 2);
+    EXPECT_EQ(s.requests().size(), 1u);
 }
 
 }  // namespace

@@ -6,6 +6,7 @@
 #include "dom/edited_text.h"
 #include "dom/element_walker.h"
 #include "dom/writers.h"
+#include "foundation/scope.h"
 #include "view/events/script_members.h"
 #include "view/focus/focus.h"
 #include "view/input/key_codes.h"
@@ -34,10 +35,15 @@ void ask_to_reset(view& v, element& form, element& source, const tool::value& in
 
 }  // namespace
 
+// All around the form hear of that before it is sent, and may keep it.
 void form_ctl::ask_to_submit(view& v, element& form, element& submitter) {
+    const tool::handle<form_ctl> keep(this);
+    const tool::handle<view> shown_in = form.view();  // the view may be that of the page around its frame
     event_behavior question(&submitter, &form, behavior_code::submit);
     question.data = collect_submitted_values(v, form, shown_, submitter);
-    v.send_event(question);
+    const tool::auto_state asking(asked_, &question);
+    const bool is_settled = v.send_event(question) || question.is_default_prevented();
+    if (!is_settled && shown_in && form.view() == shown_in) send_form(*shown_in, form, &submitter, question.data);
 }
 
 // ---- Values
@@ -107,7 +113,8 @@ bool form_ctl::handle_behavior_event(view& v, element& form, event_behavior& wha
         case behavior_code::change:
             if (what.target != &form) tell_change(v, form);
             return false;
-        case behavior_code::submit: return send_form(v, form, what.source(), what.data);  // or it is up to the program
+        // Others, as hosts, may tell it so. Without a server, it is up to the program.
+        case behavior_code::submit: return &what != asked_ && send_form(v, form, what.source(), what.data);
         case behavior_code::reset:
             forget_half_typed(v, form);
             shown_ = assign_values(v, form, what.data.is_defined() ? what.data : initial_values(v, form));

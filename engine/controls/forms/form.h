@@ -34,6 +34,7 @@ private:
     std::optional<tool::value> initial_;
     shown_record shown_;
     bool has_warned_ = false;
+    const event* asked_ = nullptr;  // its own question whether to send it, until all have heard that
 };
 
 }  // namespace html::behavior
