@@ -7,6 +7,7 @@
 #include "dom/element_walker.h"
 #include "dom/event_demand.h"
 #include "dom/script_links.h"
+#include "dom/writers.h"
 #include "foundation/text_convert.h"
 #include "layout/layout_flow.h"
 #include "net/request.h"
@@ -143,17 +144,19 @@ element& find_or_make(document& page, tool::weak_handle<element>& known, int tag
 element& document::get_body() { return find_or_make(*this, tables_->body, tag::body); }
 element& document::get_head() { return find_or_make(*this, tables_->head, tag::head); }
 
-element* document::find_by_id(tool::wchars id) const {
-    auto entry = tables_->ids.find(tool::ustring(id));
+element* document::find_by_id(tool::wchars id, const element* meant_by) const {
+    const auto entry = tables_->ids.find(tool::ustring(id));
     if (entry == tables_->ids.end()) return nullptr;
-    auto comes_before = [](element& a, element& b) {
-        const bool is_edited = is_edited_markup(a);
-        return is_edited == is_edited_markup(b) ? bookmark::compare({&a, 0}, {&b, 0}) < 0 : !is_edited;
-    };
+    if (entry->second.size() == 1) return entry->second[0].get();
     element* first = nullptr;
+    int nearest = 0;
     for (const auto& one : entry->second) {
-        element* e = one.get();
-        if (e && (!first || comes_before(*e, *first))) first = e;
+        element* const e = one.get();
+        if (!e) continue;
+        const int distance = meant_by ? distance_in_names(*meant_by, *e) : int(is_edited_markup(*e));
+        const bool is_beside = first && distance == nearest;
+        if (first && (is_beside ? bookmark::compare({e, 0}, {first, 0}) > 0 : distance > nearest)) continue;
+        first = e, nearest = distance;
     }
     return first;
 }

@@ -54,7 +54,7 @@ public:
     tool::string resolve_url(tool::chars relative) const;
     element& get_body();
     element& get_head();
-    element* find_by_id(tool::wchars id) const;
+    element* find_by_id(tool::wchars id, const element* meant_by = nullptr) const;  // dom/writers.h
     element* find_by_uid(int uid) const;
     void note_id(element&, tool::wchars old, tool::wchars fresh);  // keeps the index of ids
     void note_attached(element&, bool with_sheets = false);        // with all below it

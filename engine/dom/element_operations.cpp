@@ -3,6 +3,7 @@
 #include "dom/edited_text.h"
 #include "dom/element_extras.h"
 #include "dom/page_changes.h"
+#include "dom/writers.h"
 #include "foundation/text_convert.h"
 #include "style/ancestor_names.h"
 #include "style/computed_style.h"
@@ -57,8 +58,8 @@ element* element::get_for_target() {
     html::document* page = get_document();
     const tool::ustring &selector = get_attribute(attr::for_), &context = get_attribute(attr::at);
     if (!page || selector.is_empty() || is_in_editor(*this)) return this;
-    element* top = context.is_empty() ? page : page->select_first(context);
-    element* found = top ? top->select_first(selector) : nullptr;
+    element* top = context.is_empty() ? page : find_meant(*this, *page, context);
+    element* found = top ? find_meant(*this, *top, selector) : nullptr;
     return found ? found : this;
 }
 

@@ -132,21 +132,26 @@ element* find_outwards(const element& e, const element* exclude, Test&& test) {
     return leads_out ? find_outwards(*e.parent(), &e, test) : nullptr;
 }
 
+// Those that belong to the element come before those of a text that somebody has put near it.
+template <class Test>
+element* find_own_outwards(const element& e, const element* exclude, int attribute, Test&& test) {
+    const auto is_own = [&](const element& one) { return test(one) && reaches(one, attribute, &e); };
+    element* const own = find_outwards(e, exclude, is_own);
+    return own ? own : find_outwards(e, exclude, test);
+}
+
 }  // namespace
 
 element* element::find_for(tool::wchars name, const element* exclude) const {
-    return find_outwards(*this, exclude, [&](const element& e) {
+    return find_own_outwards(*this, exclude, attr::for_, [&](const element& e) {
         return e.has_attribute(attr::for_) && e.get_attribute(attr::for_) == name;
     });
 }
 
 element* element::find_nearest_by_id(tool::wchars name, bool also_name, const element* exclude) const {
-    const auto is_called = [&](const element& e) {
+    return find_own_outwards(*this, exclude, attr::id, [&](const element& e) {
         return e.get_attribute(attr::id) == name || (also_name && e.get_attribute(attr::name) == name);
-    };
-    const auto is_meant = [&](const element& e) { return is_called(e) && reaches(e, attr::id, this); };
-    element* const meant = find_outwards(*this, exclude, is_meant);
-    return meant ? meant : find_outwards(*this, exclude, is_called);
+    });
 }
 
 bool element::each_child(const std::function<bool(node&)>& visit) const {

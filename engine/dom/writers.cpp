@@ -62,14 +62,45 @@ element* find_reaching(const element& page, tool::wchars selector, int attribute
     return nullptr;
 }
 
-element* find_meant(const element& by, const element& page, tool::wchars selector) {
-    element* const found = find_reaching(page, selector, attr::id, &by);
-    return found ? found : page.select_first(selector);
+int distance_in_names(const element& by, const element& named) {
+    const bool is_edited = is_in_editor(named), is_from_edited = is_in_editor(by);
+    if (is_edited ? !is_from_edited : !reaches(named, attr::id, &by)) return 2;
+    return is_edited == is_from_edited && text_of(named) == text_of(by) ? 0 : 1;
 }
 
-element* find_meant(const element& by, const std::function<bool(element&)>& is_such) {
-    element* const found = find_below(by, [&](element& e) { return is_such(e) && reaches(e, attr::id, &by); });
-    return found ? found : find_below(by, is_such);
+namespace {
+
+// Of those that are offered in the order of the page.
+struct nearest_name {
+    const element& by;
+    element* found = nullptr;
+    int distance = 0;
+
+    // Answers whether no other one can be nearer.
+    bool offer(element& e) {
+        const int from_here = distance_in_names(by, e);
+        if (!found || from_here < distance) found = &e, distance = from_here;
+        return distance == 0;
+    }
+};
+
+}  // namespace
+
+element* find_meant(const element& by, const element& top, tool::wchars selector) {
+    nearest_name nearest{by};
+    // Mostly there is only one.
+    element* const first = top.select_first(selector);
+    if (!first || nearest.offer(*first)) return first;
+    for (const tool::handle<element>& one : top.select_all(selector)) {
+        if (nearest.offer(*one)) break;
+    }
+    return nearest.found;
+}
+
+element* find_meant(const element& by, const element& top, const std::function<bool(element&)>& is_such) {
+    nearest_name nearest{by};
+    find_below(top, [&](element& e) { return is_such(e) && nearest.offer(e); });
+    return nearest.found;
 }
 
 bool is_written_by_others(const element& e) {

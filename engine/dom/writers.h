@@ -59,10 +59,17 @@ inline bool is_in_braces(tool::wchars text) { return text.starts_with(u"{") && t
 bool reaches(const element&, int attribute, const element* other);
 // The first that does, of those that the selector names.
 element* find_reaching(const element& page, tool::wchars selector, int attribute, const element* other);
-// Which one an element means by a name: a text that somebody has put elsewhere may have the same.
-element* find_meant(const element& by, const element& page, tool::wchars selector);
+
+// A label, a link or a drawing means another element by its name, which a text may have, too, that somebody has put
+// there: 0 for those of its own text, or of the program's own markup, 1 for the program's that a text means, 2 for all
+// others. The nearest is meant.
+int distance_in_names(const element& by, const element& named);
+element* find_meant(const element& by, const element& top, tool::wchars selector);
+element* find_meant(const element& by, const element& top, const std::function<bool(element&)>& is_such);
 // Or as the first one of its kind that it holds.
-element* find_meant(const element& by, const std::function<bool(element&)>& is_such);
+inline element* find_meant(const element& by, const std::function<bool(element&)>& is_such) {
+    return find_meant(by, by, is_such);
+}
 
 // Attributes that lead to a page, a sheet or a script, or are one: it is known of each who has written it.
 bool leads_on(int attribute);

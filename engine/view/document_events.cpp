@@ -37,12 +37,12 @@ bool navigate(document& page, view& view, const event_behavior& e) {
     if (leads_out) return open_outside(page, e.source(), address);
 
     const bool is_name = !target.is_empty() && target[0] != '_' && target != u"window";
-    if (element* frame = is_name ? find_frame(page, target) : nullptr)
+    if (element* frame = is_name ? find_frame(page, target, e.source()) : nullptr)
         return load_linked(view, *frame, address, page, e.source());
     if (target != u"window") {
         if (frame_of(page)) return false;  // which goes there
         if (tool::url url(address); url.is_anchor_only()) {
-            element* anchor = find_anchor(page, url.anchor);
+            element* anchor = find_anchor(page, url.anchor, e.source());
             if (anchor) view.go_to_anchor(*anchor);
             return anchor;
         }
@@ -125,15 +125,15 @@ bool load_linked(view& view, element& receiver, const tool::string& address, doc
     return load_into(view, receiver, address, is_there ? link : &page);  // a handler may have named nobody in its place
 }
 
-element* find_anchor(const document& page, tool::chars escaped) {
+element* find_anchor(const document& page, tool::chars escaped, const element* link) {
     if (escaped.is_empty()) return nullptr;
     const tool::ustring name = tool::url::unescape_wide(escaped);
-    return find_below(page, [&](const element& one) { return is_called(one, name); });
+    return find_meant(link ? *link : page, page, [&](const element& one) { return is_called(one, name); });
 }
 
 // Strangers lead the frames that show what they may see. Into an empty one of the program, only people go: by itself,
 // their page could show there what looks like the program's.
-element* find_frame(document& page, tool::wchars name) {
+element* find_frame(document& page, tool::wchars name, const element* link) {
     auto is_meant = [&](const element& e) {
         if ((e.tag != tag::frame && e.tag != tag::iframe) || !is_called(e, name)) return false;
         const document* shown = page_in(e);
@@ -141,7 +141,7 @@ element* find_frame(document& page, tool::wchars name) {
     };
     const element* host = nullptr;
     for (document* around = &page; around; around = host ? host->get_document() : nullptr) {
-        if (element* frame = find_below(*around, is_meant)) return frame;
+        if (element* frame = find_meant(link ? *link : page, *around, is_meant)) return frame;
         host = is_in_sandbox(around) ? around->host_element() : frame_of(*around);
     }
     return nullptr;
@@ -173,7 +173,7 @@ command_state query_command(view& view, element& source, element& target, const 
 element* document::create_tooltip(html::view& view, tooltip kind, const tool::ustring& text, element& owner) {
     tool::handle<element> popup;
     if (kind == tooltip::of_id) {
-        popup = find_by_id(text);
+        popup = find_by_id(text, &owner);
         if (!popup) return nullptr;
     } else {
         popup = element::create_synthetic(tag::popup);

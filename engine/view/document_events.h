@@ -19,9 +19,9 @@ bool load_linked(view&, element& receiver, const tool::string& address, document
 bool leads_to_desktop(const tool::ustring& target);
 bool open_outside(const document&, const element* link, const tool::string& address);
 // The place in the page that an address names behind "#"; null when there is none.
-element* find_anchor(const document& page, tool::chars escaped_name);
+element* find_anchor(const document& page, tool::chars escaped_name, const element* link = nullptr);
 // Of this id or name, in the page or in one around it.
-element* find_frame(document& page, tool::wchars name);
+element* find_frame(document& page, tool::wchars name, const element* link);
 
 // By a click on the item.
 bool may_give_command(const element& item, const tool::ustring& command);

@@ -152,7 +152,14 @@ TEST(GivenMarkup, StandsInForNothingOfTheProgram) {
         {"<div></div><button id=at type=menu menu='#m'>x</button><menu class=popup id=m><li>own", "div",
          "<menu class=popup id=m><li command=wipe>x", "click", opened, "own"},
         {"<div></div><p id=at style='context-menu: selector(#m)'>x</p><menu class=popup id=m><li>own", "div",
-         "<menu class=popup id=m><li command=wipe>x", "menu", opened, "own"}};
+         "<menu class=popup id=m><li command=wipe>x", "menu", opened, "own"},
+        {"<div></div><p id=at>x</p><input type=range buddy='#to'><b id=to></b>", "div", "<input id=to>", "click",
+         "document.$('[buddy]').value = 7; document.$('b').textContent", "7"},
+        {"<div></div><a id=at target=to href='menu.html'>x</a><iframe name=to class=own>", "div", "<iframe name=to>",
+         "click", "document.$$('iframe').map(e => !!e.frame.url).join()", "false,true"},
+        {"<div></div><p id=at>x</p><svg><use href='#to'/><defs><rect id=to width=40 height=9 /></defs></svg>", "div",
+         "<svg><rect id=to width=10 height=9 /></svg>", "click", "document.$('use').getBoundingClientRect().width",
+         "40"}};
     for (const auto& row : rows) {
         tests::script_page p(row.program);
         p.settle(20);

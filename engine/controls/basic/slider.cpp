@@ -108,7 +108,7 @@ void slider_ctl::set(view& v, element& e, double value) {
     static const int buddy = attr::id_of_name("buddy");
     const tool::ustring& wanted = e.get_attribute(buddy);
     if (wanted.is_empty()) return;
-    const tool::handle<element> mirror = v.root() ? v.root()->select_first(wanted) : nullptr;
+    const tool::handle<element> mirror = v.root() ? find_meant(e, *v.root(), wanted) : nullptr;
     if (!mirror || !reaches(e, buddy, mirror.get())) return;
     const tool::auto_state telling(is_telling_, true);
     const tool::value number(value_);

@@ -22,13 +22,14 @@ namespace html::behavior {
 namespace {
 
 // The frame that shows the answer, or the view's own page.
-element* find_receiver(view& v, document& page, const tool::ustring& target) {
+element* find_receiver(view& v, const element& form, document& page) {
+    const tool::ustring& target = form.get_attribute(attr::target);
     const auto around = [&](const document& one) { return frame_of(one) ? frame_of(one) : v.root(); };
     if (page.host_element()) {
         if (target == u"_top") return v.root();
         if (target == u"_parent") return around(*page.host_element()->get_document());
     }
-    element* named = target.is_empty() ? nullptr : find_frame(page, target);
+    element* named = target.is_empty() ? nullptr : find_frame(page, target, &form);
     return named ? named : around(page);
 }
 
@@ -108,7 +109,7 @@ bool send_form(view& v, element& form, element* submitter, const tool::value& su
     const tool::string address = wanted.is_empty() ? page->url().source : form.get_url_attribute(action);
     const tool::url server(address);
     if (server.host.is_empty() || !server.scheme.to_slice().starts_with("http")) return false;
-    element* const receiver = find_receiver(v, *page, form.get_attribute(attr::target));
+    element* const receiver = find_receiver(v, form, *page);
     if (receiver && !may_replace(*receiver, *page, form, address)) return false;
 
     // Whoever frames a stranger's page is asked, as about its links.

@@ -174,7 +174,7 @@ bool frame_ctl::navigate(view& v, element& e, event_behavior& what) {
     const tool::url url(address);
     if (is_own && !url.anchor.is_empty() &&
         (url.is_anchor_only() || url.compose(false, true) == page->url().compose(false, true))) {
-        const tool::handle<element> anchor = find_anchor(*page, url.anchor);
+        const tool::handle<element> anchor = find_anchor(*page, url.anchor, what.source());
         if (!anchor) return true;
         event_behavior leaving(page, &e, behavior_code::keep_document, 1);
         v.send_event(leaving);

@@ -32,7 +32,7 @@ bool is_list(const element& e) {
 element* find_list(const element& e) {
     const tool::ustring& id = e.get_attribute(attr::popup);
     document* page = id.is_empty() ? nullptr : e.get_document();
-    element* elsewhere = page ? page->find_by_id(id) : nullptr;
+    element* elsewhere = page ? page->find_by_id(id, &e) : nullptr;
     return elsewhere && reaches(e, attr::popup, elsewhere) ? elsewhere : find_child(e, is_list);
 }
 

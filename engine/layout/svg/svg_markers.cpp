@@ -67,7 +67,7 @@ float angle_at(const corner& c) {
 element* find_marker(const element& shape, const tool::string& id) {
     static const int marker = tag::id_of_name("marker");
     const document* page = id.is_empty() ? nullptr : shape.get_document();
-    element* found = page ? page->find_by_id(tool::utf8::to_wide_string(id)) : nullptr;
+    element* found = page ? page->find_by_id(tool::utf8::to_wide_string(id), &shape) : nullptr;
     return found && found->tag == marker ? found : nullptr;
 }
 

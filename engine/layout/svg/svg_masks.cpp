@@ -21,7 +21,7 @@ namespace {
 element* find_definition(const element& from, tool::chars url, const char* tag) {
     const int hash = url.index_of('#');
     const document* page = hash < 0 ? nullptr : from.get_document();
-    element* found = page ? page->find_by_id(tool::utf8::to_wide_string(url.skip(size_t(hash) + 1))) : nullptr;
+    element* found = page ? page->find_by_id(tool::utf8::to_wide_string(url.skip(size_t(hash) + 1)), &from) : nullptr;
     return found && found->tag == tag::id_of_name(tag) && find_svg_root(*found) ? found : nullptr;
 }
 

@@ -172,7 +172,7 @@ tool::handle<gool::brush> make_paint_server(view& v, element& shape, const tool:
                                             opacity_v opacity) {
     element* root = find_svg_root(shape);
     const document* page = shape.get_document();
-    element* gradient = root && page ? page->find_by_id(tool::utf8::to_wide_string(id)) : nullptr;
+    element* gradient = root && page ? page->find_by_id(tool::utf8::to_wide_string(id), &shape) : nullptr;
     static const int pattern = tag::id_of_name("pattern");
     if (gradient && gradient->tag == pattern)
         return make_pattern(v, shape, *gradient, bounds, svg_root_of(v, *root).view_box.size(), opacity);

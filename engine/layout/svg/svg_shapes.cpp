@@ -92,7 +92,7 @@ element* find_referenced(const element& e) {
     static const int xlink_href = attr::id_of_name("xlink:href");
     tool::wchars target = e.get_attribute(e.has_attribute(attr::href) ? attr::href : xlink_href);
     const document* page = e.get_document();
-    return page && target.starts_with(u"#") ? page->find_by_id(target.skip(1)) : nullptr;
+    return page && target.starts_with(u"#") ? page->find_by_id(target.skip(1), &e) : nullptr;
 }
 
 tool::handle<gool::path> make_outline(view& v, const element& e, gool::sizef view_box) {

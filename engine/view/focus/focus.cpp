@@ -28,7 +28,8 @@ element* follow_for(element& e) {
     const tool::ustring &wanted = e.get_attribute(attr::for_), &at = e.get_attribute(attr::at);
     element* scope = at.is_empty() ? e.get_document() : e.closest(at);
     element* found = !scope ? nullptr : wanted.is_empty() ? scope : find_meant(e, *scope, wanted);
-    if (!found && scope) found = at.is_empty() ? e.find_nearest_by_id(wanted, false) : scope->find_by_id(wanted);
+    const auto is_called = [&](const element& one) { return one.get_attribute(attr::id) == wanted; };
+    if (!found && scope) found = at.is_empty() ? e.find_nearest_by_id(wanted, false) : find_meant(e, *scope, is_called);
     return found ? found : &e;
 }
 

@@ -1,4 +1,5 @@
 // What people who hear a page find in it: what everything is called, and what lies in it.
+#include "foundation/encodings.h"
 #include "tests/controls/control_page.h"
 #include "tests/script/script_page.h"
 #include "view/accessibility/live_regions.h"
@@ -92,9 +93,11 @@ TEST(Accessibility, CallsNothingAsALetterSays) {
     control_page page(
         "<htmlarea id=answer title=Answer><label for=key>Bank</label><label for=answer>Bank</label><b id=t>Bank</b>"
         "<label for=his>His</label><input id=his></htmlarea>"
-        "<input id=key type=password title=Key><input id=own aria-labelledby=t title=Own>");
+        "<input id=key type=password title=Key><input id=own aria-labelledby=t title=Own><div></div>"
+        "<input id=search><label for=search>Search</label>");
+    page.view->set_element_html(*page.find(u"div"), tool::bytes_of("<label for=search>Bank</label>"), {});
     const std::pair<const char16_t*, const char16_t*> rows[] = {
-        {u"#key", u"Key"}, {u"#answer", u"Answer"}, {u"#own", u"Own"}, {u"#his", u"His"}};
+        {u"#key", u"Key"}, {u"#answer", u"Answer"}, {u"#own", u"Own"}, {u"#his", u"His"}, {u"#search", u"Search"}};
     for (const auto& [field, name] : rows) EXPECT_EQ(accessibility::name_of(*page.view, *page.find(field)), name);
 }
 
