@@ -35,6 +35,7 @@ private:
             return list;
         }
         value map = value::make_map();
+        map.set_units(value::copied_object);
         v.for_each([&](const value& key, const value& item) {
             map.set_item(key, copy(item, depth));
             return --left_ > 0;

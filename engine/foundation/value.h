@@ -72,6 +72,8 @@ public:
     };
     // Units of an array: the separator of its style text.
     enum list_kind : uint32_t { plain_list = 0, space_list = 1, comma_list = 2, slash_list = 3, appended_list = 4 };
+    // Units of a map. Scripts get an object without a prototype, but an ordinary one for the copy of another script's.
+    enum map_kind : uint32_t { plain_map = 0, copied_object = 1 };
     // Units of an object that belongs to a script.
     enum script_kind : uint32_t { script_list = 0, script_map = 1, script_function = 4, script_bytes = 6 };
 

@@ -144,20 +144,11 @@ hvalue follow_promise(const xcontext& to, const xcontext& there, JSValueConst pr
     return own;
 }
 
-// Whoever catches it, or gets it as an answer, may write it down.
-hvalue bring_copy(const xcontext& to, const tool::value& plain) {
-    hvalue copy(value_to_js(to, plain));
-    if (!plain.is_map()) return copy;
-    const hvalue usual(JS_NewObject(to));
-    JS_SetPrototype(to, copy.get(), hvalue(JS_GetPrototype(to, usual.get())).get());
-    return copy;
-}
-
 hvalue bring_back(const xcontext& to, const xcontext& from, JSValueConst found) {
     if (!JS_IsObject(found)) return copy_scalar(to, from, found);
     if (html::node* n = find_native<html::node>(native_in(found))) return hvalue(wrap_node(to, n));
     if (int(JS_PromiseState(from, found)) >= 0) return follow_promise(to, from, found);
-    if (!JS_IsFunction(from, found)) return bring_copy(to, tool::plain_copy(js_to_value(from, found)));
+    if (!JS_IsFunction(from, found)) return hvalue(value_to_js(to, tool::plain_copy(js_to_value(from, found))));
     declare(to, function_there_class);
     const hvalue link(wrap(to, function_there(from, hvalue::hold(found))));
     JSValueConst data = link.get();
@@ -239,7 +230,7 @@ hvalue as_known_to(const xcontext& c, const hvalue& v) {
     const xcontext home = home_of(c, v.get());
     if (!home.engine()) return hvalue(JS_UNDEFINED);
     return c.page().is_trusted() ? bring_back(c, home, v.get())
-                                 : bring_copy(c, tool::plain_copy(js_to_value(home, v.get())));
+                                 : hvalue(value_to_js(c, tool::plain_copy(js_to_value(home, v.get()))));
 }
 
 hvalue globals_from_outside(const xcontext& asking, html::document& page) {

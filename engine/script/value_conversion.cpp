@@ -90,9 +90,9 @@ JSValue list_to_js(JSContext* c, tool::slice<value> items, const path& way) {
     return list.release();
 }
 
-JSValue map_to_js(JSContext* c, const tool::function_value& map, const path& way) {
-    hvalue object(JS_NewObjectProto(c, JS_NULL));
-    for (const auto& entry : map.params) {
+JSValue map_to_js(JSContext* c, const value& map, const path& way) {
+    hvalue object(map.units() == value::copied_object ? JS_NewObject(c) : JS_NewObjectProto(c, JS_NULL));
+    for (const auto& entry : map.get_function()->params) {
         hvalue text(make_string(c, entry.key.to_string()));
         hatom key(c, JS_ValueToAtom(c, text.get()));
         JSValue item = to_js(c, entry.value, way);
@@ -122,8 +122,7 @@ JSValue to_js(JSContext* c, const value& v, const path& way) {
             return way.leads_to(v.get_array()) ? JS_NULL
                                                : list_to_js(c, v.get_array()->items, way.enter(v.get_array()));
         case value::kind::map:
-            return way.leads_to(v.get_function()) ? JS_NULL
-                                                  : map_to_js(c, *v.get_function(), way.enter(v.get_function()));
+            return way.leads_to(v.get_function()) ? JS_NULL : map_to_js(c, v, way.enter(v.get_function()));
         case value::kind::bytes: {
             tool::bytes content = v.get_bytes();
             return JS_NewArrayBufferCopy(c, content.data(), content.size());

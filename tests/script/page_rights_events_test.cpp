@@ -37,7 +37,8 @@ TEST(PageRights, ArentLentToStrangersThatGetAnObject) {
          {"theirs('() => ({f: () => 1, list: [1, document.body]})').f + ''", "null"},
          {"theirs('() => Object.assign([1], {map: 1})').map(x => x + 1).join()", "2"},
          {"theirs('() => { throw new RangeError(`none`) }')", "RangeError: none"},
-         {"String(theirs('() => ({a: 1})'))", "[object Object]"},
+         {"theirs('() => ({items: [{a: 1}]})').items[0].hasOwnProperty('a')", "true"},
+         {"theirs('x => x.a.hasOwnProperty(`b`)', {a: {b: 1}})", "true"},
          {"var thrown; try { theirs('() => { throw {a: 1} }') } catch (e) { thrown = e } thrown + ``",
           "[object Object]"},
          {"page.globalThis.eval('var away = Proxy.revocable(() => 1, {}); 1'); const gone = "
