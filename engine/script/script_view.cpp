@@ -23,6 +23,7 @@
 #include "view/page_rights.h"
 #include "view/posted_work.h"
 #include "view/print_view.h"
+#include "view/request_rights.h"
 
 #include <algorithm>
 
@@ -49,7 +50,7 @@ void xview::finalize() {
 
 bool xview::was_opened_for(const html::document* page) const {
     const html::request* load = page ? page->document_request.get() : nullptr;
-    return load && load->url == address_opened;
+    return load && load->url == address_opened && html::is_answered_as_asked(*load);
 }
 
 // Markup for the whole page is patched into it, any other element becomes its content.

@@ -137,6 +137,8 @@ bool is_of_program_around(const request& r, const tool::url& server) {
 
 }  // namespace
 
+bool is_answered_as_asked(const request& r) { return is_same_server(tool::url(r.url), tool::url(r.get_final_url())); }
+
 // What a stranger's page makes itself is its own, whatever address it names. A server that hosts and pages trust
 // doesn't lend that to others.
 page_origin origin_of_page(const request& r) {
@@ -151,7 +153,7 @@ page_origin origin_of_page(const request& r) {
     if (!address.is_remote() || is_made_by_stranger) return r.asked_by.value_or(page_origin());
     const tool::string server = address.compose_origin();
     const bool is_own = r.asked_by && r.asked_by->is_trusted && r.asked_by->server == server;
-    const bool is_asked = is_same_server(tool::url(r.url), address);
+    const bool is_asked = is_answered_as_asked(r);
     // Another server has led there, or its own to what somebody's text couldn't have named. Strangers lead to no page
     // of the program's server: it may be theirs, and would be taken for the program's.
     const bool is_led_on = !is_asked || (r.is_of_given_text && r.redirect_count);

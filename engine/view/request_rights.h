@@ -20,6 +20,8 @@ std::optional<page_origin> find_asker(const request&);
 void note_asker(request&);
 // Of the page that it brings.
 page_origin origin_of_page(const request&);
+// By the server that was asked, which may have led to another of its addresses, and not to another server.
+bool is_answered_as_asked(const request&);
 // Whether this machine gives the request what it asks for.
 bool may_load(const request&);
 // Whether the scripts of that page hear of it, who may answer it or lead it elsewhere; and of its answer.

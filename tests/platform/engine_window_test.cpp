@@ -281,14 +281,19 @@ TEST_F(EngineWindow, TakesNoKeysFromOtherProgramsByItsFocus) {
 }
 
 TEST_F(EngineWindow, KeepsTheParametersOfItsPageFromServers) {
-    tests::server other([](const std::string&) {
+    const auto lead_to = [](const std::string& place) {
+        return tests::answer("", "Location: " + place + "\r\n", "302 Found");
+    };
+    tests::server other([&](const std::string& r) {
+        if (r.starts_with("GET /led ")) return lead_to("/");
         return tests::answer(
             "<b></b><script>Window.this.dispatchEvent(new Event('saved'));"
-            "document.$('b').textContent = String(Window.this.parameters)</script>",
+            "document.$('b').textContent = JSON.stringify(Window.this.parameters)</script>",
             "Content-Type: text/html\r\n");
     });
+    tests::server partner([&](const std::string&) { return lead_to(other.address("/")); });
     const tool::handle<page_view> own = open(
-        "<script>const opened = new Window({html: '<p>', parameters: {n: 1}}), heard = [];"
+        "<script>let opened = new Window({html: '<p>', parameters: {n: 1}}); const heard = [];"
         "opened.on('saved', () => { heard.push(1) })</script>");
     auto answers = [&](const std::string& question, const std::string& wanted) {
         return run_until([&] {
@@ -301,6 +306,10 @@ TEST_F(EngineWindow, KeepsTheParametersOfItsPageFromServers) {
     EXPECT_TRUE(answers("opened.load('" + other.address("/") + "'), '1'", "1"));
     EXPECT_TRUE(answers("opened.document.$('b')?.textContent", "null"));
     EXPECT_TRUE(answers("String(heard.length)", "0")) << "nor does the program take it for its own page";
+    for (const auto& [address, known] : {std::pair(other.address("/led"), "{\"n\":1}"), {partner.address(), "null"}}) {
+        EXPECT_TRUE(answers("opened = new Window({url: '" + address + "', parameters: {n: 1}}), '1'", "1"));
+        EXPECT_TRUE(answers("opened.document?.$('b')?.textContent", known)) << address;
+    }
     own->host().close(true);
 }
 
