@@ -196,7 +196,7 @@ curl_transfer::outcome curl_transfer::finish(CURLcode result) {
         curl().curl_easy_getinfo(easy_, CURLINFO_CONTENT_LENGTH_DOWNLOAD_T, &expected);
         answer_.status = int(status);
         answer_.expected_length = expected;
-        if (question_.follow(answer_)) return outcome::goes_on;
+        if (question_.follow(*request_, answer_)) return outcome::goes_on;
         question_.sign(answer_);
         request_->answered(std::move(answer_));
         return outcome::done;

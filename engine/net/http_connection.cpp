@@ -150,7 +150,7 @@ void http_connection::finish(bool is_reusable) {
     else
         close();
     if (r->get_progress() != request::progress::pending) return;
-    if (q.follow(answer)) return ask(std::move(r), std::move(q));
+    if (q.follow(*r, answer)) return ask(std::move(r), std::move(q));
     q.sign(answer);
     r->answered(std::move(answer));
 }

@@ -6,6 +6,7 @@
 #include "net/network_client.h"
 #include "net/request.h"
 #include "net/user_agent.h"
+#include "view/request_rights.h"
 
 namespace html {
 
@@ -79,7 +80,7 @@ tool::string http_question::escape(tool::chars path) {
 tool::string http_question::path() const { return escape(target.path_and_query()); }
 tool::string http_question::address() const { return target.compose_origin() + path(); }
 
-bool http_question::follow(const server_answer& answer) {
+bool http_question::follow(const request& r, const server_answer& answer) {
     const int status = answer.status;
     if (status != 301 && status != 302 && status != 303 && status != 307 && status != 308) return false;
     const tool::string* location = answer.headers.find("Location");
@@ -103,6 +104,7 @@ bool http_question::follow(const server_answer& answer) {
             if (is_for_everybody(header)) headers.set(header.name, header.value);
         }
     }
+    has_come_openly_ = has_come_openly_ && may_read(r, target, answer.headers);
     target = std::move(next);
     has_moved_ = true;
     ++redirect_count_;
@@ -112,6 +114,7 @@ bool http_question::follow(const server_answer& answer) {
 void http_question::sign(server_answer& answer) const {
     if (has_moved_) answer.url = target.compose();
     answer.redirect_count = redirect_count_;
+    answer.has_come_openly = has_come_openly_;
 }
 
 tool::string host_header(const tool::url& u) {

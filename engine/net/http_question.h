@@ -24,7 +24,7 @@ public:
     static tool::string escape(tool::chars path);  // spaces, and letters beyond ASCII
 
     // Whether the answer sends us elsewhere; then this is the question for there.
-    bool follow(const server_answer&);
+    bool follow(const request&, const server_answer&);
 
     // Tells the answer where it came from, if that isn't what the request has asked for.
     void sign(server_answer&) const;
@@ -35,7 +35,7 @@ public:
     tool::array<tool::byte> body;
 
 private:
-    bool has_moved_ = false, is_for_one_server_;
+    bool has_moved_ = false, has_come_openly_ = true, is_for_one_server_;
     int redirect_count_ = 0;
 };
 

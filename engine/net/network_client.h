@@ -14,6 +14,7 @@ struct server_answer {
     tool::array<tool::byte> data;
     tool::string url;  // that gave it, after redirects
     int redirect_count = 0;
+    bool has_come_openly = true;  // who asks may read what has led there, too
     int64_t expected_length = -1;
 };
 

@@ -42,6 +42,7 @@ tool::handle<network_client> request::complete(int code, bool ok, server_answer*
         response_headers = std::move(answer->headers);
         expected_length = answer->expected_length;
         redirect_count += answer->redirect_count;
+        has_come_openly = answer->has_come_openly;
         if (answer->redirect_count) content_url = std::move(answer->url);
         mime_type = encoding = {};
         if (const tool::string* told = response_headers.find("Content-Type")) {

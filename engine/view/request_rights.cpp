@@ -236,9 +236,14 @@ bool may_read(const request& r) {
     const tool::url from(r.get_final_url());
     const bool is_for_showing = r.type != request::data_type::data;  // else nothing of this machine would have come
     if (!from.is_remote()) return !is_for_showing || from.scheme == "data" || from.scheme == "fenlow";
-    const tool::string* readers = r.response_headers.find("Access-Control-Allow-Origin");
-    const tool::string& server = r.asked_by->server;
-    return from.compose_origin() == server || (readers && (*readers == "*" || *readers == server));
+    return r.has_come_openly && may_read(r, from, r.response_headers);
+}
+
+bool may_read(const request& r, const tool::url& server, const header_list& answer) {
+    if (!r.is_strangers()) return true;
+    const tool::string* readers = answer.find("Access-Control-Allow-Origin");
+    const tool::string& own = r.asked_by->server;
+    return server.compose_origin() == own || (readers && (*readers == "*" || *readers == own));
 }
 
 namespace {

@@ -6,10 +6,15 @@
 
 #include <optional>
 
+namespace tool {
+class url;
+}
+
 namespace html {
 
 class document;
 class element;
+class header_list;
 class request;
 class view;
 
@@ -32,6 +37,8 @@ tool::string origin_name(const document&);
 // Whether that page's scripts may also read what has come. Strangers show the pictures of everybody, and read what
 // their own server has, and what others say is for them.
 bool may_read(const request&);
+// What that server has answered, perhaps only to lead on.
+bool may_read(const request&, const tool::url& server, const header_list& answer);
 // Scripts and sheets are read by running and applying them: strangers get those of others only where these say that
 // they are some. What they may not read has no data from then on.
 void withhold_from_strangers(request&);

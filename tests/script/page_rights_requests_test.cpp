@@ -309,6 +309,28 @@ TEST(PageRights, ReadWhatServersHaveForThem) {
             << r;
 }
 
+// Each server on the way says so, or its answers could be read by the addresses that it leads to.
+TEST(PageRights, ReadNothingBehindServersThatSayNothing) {
+    const std::string open = "Access-Control-Allow-Origin: *\r\n";
+    tests::server last([&](const std::string&) { return tests::answer("text", open); });
+    tests::server other([&](const std::string& r) {
+        const std::string place = "Location: " + last.address("/?ticket") + "\r\n";
+        return tests::answer("", r.starts_with("GET /open") ? open + place : place, "302 Found");
+    });
+    tests::server page([&](const std::string& r) {
+        if (r.starts_with("GET /led"))
+            return tests::answer("", "Location: " + other.address("/open") + "\r\n", "302 Found");
+        return tests::answer("<script>const at = '" + other.address("/") + R"(';
+            Promise.all([at + "own", at + "open", "/led"].map(a => fetch(a).then(r => r.text(), () => "-")))
+                .then(all => { globalThis.done = all.join() })</script>)",
+                             "Content-Type: text/html\r\n");
+    });
+    tests::script_page p("<iframe src='" + page.address("/") + "'></iframe>");
+    const char* done = "String(document.$('iframe').frame.document?.globalThis?.done)";
+    tests::update_until(*p.view, [&] { return p.eval(done) != "undefined"; });
+    EXPECT_EQ(p.eval(done), "-,text,text");
+}
+
 // What comes is theirs or not before the page hears of it: the first sheet has it look for the others.
 TEST(PageRights, CountBeforeAnythingIsTold) {
     tests::server other([](const std::string&) {
