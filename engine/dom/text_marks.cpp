@@ -13,12 +13,10 @@ namespace {
 
 // The parts of text nodes between two positions.
 void each_text(const bookmark& a, const bookmark& b, const std::function<void(node&, int from, int to)>& visit) {
-    const bookmark& end = bookmark::compare(a, b) > 0 ? a : b;
     range_walker walker(a, b);
     for (bookmark at; walker.next(at);) {
         if (!at.node->is_text()) continue;
-        const int length = int(at.node->chars().length());
-        visit(*at.node, at.linear(), at.node == end.node ? std::min(end.linear(), length) : length);
+        visit(*at.node, at.linear(), std::min(walker.end_in(*at.node).linear(), int(at.node->chars().length())));
         walker.current = at.node->end_position();
     }
 }

@@ -151,6 +151,16 @@ TEST(Caret, EnclosesText) {
     EXPECT_EQ(all.bottom, get_caret_rect(*p.view, end).bottom);
 }
 
+// It has two characters. Whoever drags a text that ends there has both of them.
+TEST(Caret, PassesALetterAsAWhole) {
+    page p("<p>x\xF0\x9F\x98\x80yz");
+    const node* text = p.view->root()->select_first(u"p")->children()[0].get();
+    const bookmark start(text, 0), end(text, 1, true);
+    EXPECT_EQ(get_range_box(*p.view, start, end).right, get_range_box(*p.view, start, bookmark(text, 3)).right);
+    const tool::string mark = "a";
+    EXPECT_EQ(add_marks(*p.view, start, end, {&mark, 1}), 3);
+}
+
 // Whoever copies a form takes along what they see of it.
 TEST(Caret, CopiesNoPasswords) {
     page p("<table><td>Ann <input type=PASSWORD value=secret><b style='display: none'>secret</b></table>");

@@ -42,13 +42,11 @@ gool::rect get_caret_rect(view& v, const bookmark& at) {
 }
 
 gool::rect get_range_box(view& v, const bookmark& a, const bookmark& b) {
-    const bool in_order = bookmark::compare(a, b) <= 0;
-    const bookmark& end = in_order ? b : a;
     range_walker walker(a, b);
     gool::rect all;
     for (bookmark at; walker.next(at);) {
         if (at.node->is_text()) {
-            const bookmark to = at.node == end.node ? end : at.node->end_position();
+            const bookmark to = walker.end_in(*at.node);
             if (const tool::handle<element> block = at.node->text_block()) {
                 for (const gool::rect& box : get_range_boxes(v, *block, at, to))
                     all = all.unite(box.translated(text_origin(v, *block)));
