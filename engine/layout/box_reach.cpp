@@ -1,6 +1,7 @@
 #include "layout/box_reach.h"
 
 #include "layout/floats.h"
+#include "layout/flows/column_sheets.h"
 #include "layout/item_stretches.h"
 #include "layout/out_of_flow_list.h"
 #include "layout/paint/box_shape.h"
@@ -37,13 +38,22 @@ void add_in_flow(view& v, element& box, gool::rect& all) {
     add(v, box, {box.layout().x, box.layout().y}, all);
 }
 
+// A sheet is shown cut into columns, side by side.
+void add_item(view& v, element& container, element& item, gool::rect& all) {
+    if (!is_column_sheet(item)) return add_in_flow(v, item, all);
+    gool::rect sheet;
+    add_in_flow(v, item, sheet);
+    const gool::point scrolled = container.layout().content_offset;
+    all = all.unite(place_in_columns(container, item, sheet.translated(gool::point() - scrolled)).translated(scrolled));
+}
+
 gool::rect get_reach_of_items(view& v, element& container) {
     layout_record& l = container.layout();
     const auto measure = [&](int from, int to) {
         gool::rect all;
         for (int i = from; i < std::min(to, l.items.size()); ++i) {
             const tool::handle<element> item = l.items[i];
-            if (!item->float_side(v)) add_in_flow(v, *item, all);
+            if (!item->float_side(v)) add_item(v, container, *item, all);
         }
         return all;
     };

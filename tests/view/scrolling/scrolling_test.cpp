@@ -102,6 +102,10 @@ TEST(Scrolling, ReachesWhatHangsOutOfItsContent) {
         {"<div style='position:absolute;top:-500px;width:10px;height:10px'></div>", "200"},
         {"<div style='position:fixed;top:500px;width:10px;height:10px'></div>", "200"},
         {"<div style='position:relative;top:290px;width:10px;height:10px'></div>", "300"},
+        // A text in columns is as high as these.
+        {"<div style='columns:2'><div style='height:150px'></div><div style='height:150px'></div>"
+         "<div style='height:0'><div style='height:9px'></div></div></div>",
+         "200"},
     };
     for (const auto& row : rows) {
         scrolled_page page("", row.content);
