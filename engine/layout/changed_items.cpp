@@ -65,6 +65,11 @@ void drop_box_of(element& container, node& child) {
     if (table_grid* grid = tool::as<table_grid>(waiting->state.get())) grid->rows[size_t(at)] = {};
 }
 
+const tool::array<tool::handle<element>>& lasting_items(const element& container) {
+    const changed_items* waiting = changed_items::of(container);
+    return waiting ? waiting->items : (container.has_layout() ? container.layout() : *layout_record::none()).items;
+}
+
 void drop_boxes_around(view& v, element& e) {
     if (element* columns = find_columns_above(e)) columns->drop_layout(&v);
     // What an inline element holds is a part of its container's text, and some show nothing but what they hold.

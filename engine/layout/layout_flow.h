@@ -126,6 +126,8 @@ void note_restacking(element&);
 void request_new_boxes(view&, element&, int from);
 // Afterwards, for a child that has gone: its box goes with it.
 void drop_box_of(element& container, node& child);
+// What it is laid out with, also while that waits for new boxes; null where some have gone.
+const tool::array<tool::handle<element>>& lasting_items(const element& container);
 
 }  // namespace layout
 }  // namespace html

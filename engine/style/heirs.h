@@ -3,7 +3,7 @@
 #pragma once
 
 #include "dom/element_extras.h"
-#include "layout/layout_record.h"
+#include "layout/layout_flow.h"
 
 namespace html {
 
@@ -25,10 +25,9 @@ void each_heir(element& e, Visit&& visit) {
         if (below && below->parent() == &e) visit(*below);  // the blocks of layout list the children of another one
     }
     each_generated(e, visit);
-    // Once it is to be laid out anew, these are as good as gone.
-    for (int i = 0; e.has_layout() && i < e.layout().items.size(); ++i) {
-        const tool::handle<element> item = e.layout().items[i];
-        if (!item->parent() && !item->pseudo_kind()) visit(*item);
+    for (int i = 0; i < layout::lasting_items(e).size(); ++i) {
+        const tool::handle<element> item = layout::lasting_items(e)[i];
+        if (item && !item->parent() && !item->pseudo_kind()) visit(*item);
     }
 }
 

@@ -181,6 +181,15 @@ TEST(LayoutChanges, KeepWhatIsGeneratedInItsOrder) {
     EXPECT_EQ(page.view->root()->element_at_point(*page.view, {10, 10}), page.find(u"p"));
 }
 
+TEST(LayoutChanges, ReachTextBesideNewBoxes) {
+    const std::string text = "<div>two</div>three<div>four</div><p>five</p>";
+    laid_out_page page("<section>" + text), fresh("<section style='font-size:30px'>" + text + "<p></p>");
+    html::element& section = *page.find(u"section");
+    section.insert_child(section.child_count(), new html::element(html::tag::p), page.view.get());
+    section.set_attribute(html::attr::style, u"font-size:30px", page.view.get());
+    EXPECT_EQ(page.boxes(u"*", true), fresh.boxes(u"*", true));
+}
+
 TEST(LayoutChanges, ReachTheTextAroundInlineElements) {
     laid_out_page page("<p>one <span><b>two</b></span>"),
         fresh("<p>one <span><b><i style='display:block'>new</i>two</b></span>");
