@@ -200,6 +200,16 @@ TEST(LayoutChanges, ReachTheTextAroundInlineElements) {
     EXPECT_EQ(page.boxes(u"*", true), fresh.boxes(u"*", true));
 }
 
+TEST(LayoutChanges, ReachTheTextAroundFormerBoxes) {
+    const std::string rules = "<style>div { display: inline } div b, .t { display: block } .t b { display: inline }</style>";
+    laid_out_page page(rules + "<div><b>one</b><button></button></div>"),
+        fresh(rules + "<div class=t><b style='margin-left:20px'>one</b><button></button></div>");
+    page.find(u"div")->set_attribute(html::attr::class_, u"t", page.view.get());
+    page.boxes(u"*");
+    page.find(u"b")->set_attribute(html::attr::style, u"margin-left:20px", page.view.get());
+    EXPECT_EQ(page.boxes(u"*", true), fresh.boxes(u"*", true));
+}
+
 TEST(LayoutChanges, ReachRowsThatHaveLeftTheirTable) {
     laid_out_page page("<table style='position:absolute'><tr style='position:fixed'><td><p>a</p><tr><td>b</table>"),
         fresh("<table style='position:absolute'><tr style='position:fixed'><td><p>longer</p><tr><td>wider</table>");

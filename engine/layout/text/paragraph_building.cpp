@@ -118,6 +118,8 @@ private:
             reopen_directions();
             flow_.clears_floats |= s.clear.or_default() != 0;
         } else if (e.is_inline(view_) && !e.float_side(view_)) {
+            // As a box, it may have stood in the text of another block.
+            if (e.parent() == &around && e.layout_parent() != &around) e.set_owner(nullptr);
             if (e.has_box()) {  // it was one of its own before
                 e.drop_layout(&view_);
                 e.ensure_layout(view_);
