@@ -264,6 +264,9 @@ static int place_text(view& v, element& block, text_flow& flow) {
         const int left = o.is_cut_off ? block.layout().border_box().width() : int(std::lround(o.placed.left()));
         const float top = o.placed.top() + (o.around ? layout::get_relative_shift(v, block, *o.around) : 0);
         o.box->set_layout_position(left + outside.left, int(std::lround(top)) + outside.top);
+        // The lines are no wider than their block, whatever stands in them.
+        const gool::rect box = o.box->layout().border_box();
+        block.layout().holds_hanging |= !o.is_cut_off && (box.left < 0 || box.right > block.layout().width);
         // Its container paints it.
         if (o.box->is_positioned(v)) o.box->positioned_container(v);
     }

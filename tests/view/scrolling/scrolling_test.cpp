@@ -126,6 +126,8 @@ TEST(Scrolling, ReachesWhatHangsOutOfItsContent) {
         EXPECT_EQ(size(), "200") << row.content;
         EXPECT_EQ(page.at(), 0) << row.content;
     }
+    scrolled_page in_text("", "<p style='width:50px'>a <img style='width:900px;height:9px'></p>");
+    EXPECT_EQ(get_scroll_info(*in_text.view, *in_text.find(u"#box")).content.right, 900);
 }
 
 TEST(Scrolling, HasTheSamePaceOnEveryScreen) {
