@@ -13,7 +13,7 @@ public:
     // False when there is nothing more. A further call starts again.
     bool next(bookmark& out);
     char16_t passed() const { return passed_; }  // by the last step; 0 when that was no character
-    // Where the range leaves that text. A letter may have two characters: it has both, whichever names its end.
+    // Where the range leaves that text: behind both characters of a letter that has two, whichever was named.
     bookmark end_in(const node& text) const { return &text == end_.node ? end_ : text.end_position(); }
 
     // The position returned last. Who sets it makes the walk go on from there.

@@ -69,7 +69,7 @@ public:
     tool::array<tool::byte> take_data();
     tool::string content_url;  // after a redirect
     int redirect_count = 0;
-    bool has_come_openly = true;  // who asks may read what has led there, too
+    bool has_come_openly = true;       // who asks may read what has led there, too
     tool::string mime_type, encoding;  // before it is sent, the type is that of what it sends
     header_list response_headers;
     int status = 0;  // from the network; also an error's code

@@ -151,7 +151,7 @@ TEST(Caret, EnclosesText) {
     EXPECT_EQ(all.bottom, get_caret_rect(*p.view, end).bottom);
 }
 
-// It has two characters. Whoever drags a text that ends there has both of them.
+// An emoji has two characters. Whoever drags a text that ends behind it has both of them.
 TEST(Caret, PassesALetterAsAWhole) {
     page p("<p>x\xF0\x9F\x98\x80yz");
     const node* text = p.view->root()->select_first(u"p")->children()[0].get();

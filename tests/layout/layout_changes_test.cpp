@@ -201,7 +201,8 @@ TEST(LayoutChanges, ReachTheTextAroundInlineElements) {
 }
 
 TEST(LayoutChanges, ReachTheTextAroundFormerBoxes) {
-    const std::string rules = "<style>div { display: inline } div b, .t { display: block } .t b { display: inline }</style>";
+    const std::string rules =
+        "<style>div { display: inline } div b, .t { display: block } .t b { display: inline }</style>";
     laid_out_page page(rules + "<div><b>one</b><button></button></div>"),
         fresh(rules + "<div class=t><b style='margin-left:20px'>one</b><button></button></div>");
     page.find(u"div")->set_attribute(html::attr::class_, u"t", page.view.get());
