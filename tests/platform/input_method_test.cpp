@@ -38,26 +38,41 @@ private:
     std::string& log_;
 };
 
+// A window where people write with it.
+struct composing_window {
+    composing_window() {
+        log->answer = [](wing::window_event& e) {
+            if (e.kind == wing::event_kind::text_input) e.text_input.caret = {20, 0, 21, 10};
+            return true;
+        };
+        method.set_composer(std::unique_ptr<x11::composer>(composer));
+        method.follow_focus(window.get());
+        log->take();
+    }
+    void press() { method.offer(*window, {.scan_code = g, .down = true}); }
+    void compose(const tool::ustring& text) {
+        press();
+        method.show(text, 1);
+        composer->pending.back()(true);
+    }
+
+    tool::handle<tests::event_log> log = new tests::event_log;
+    tool::handle<wing::window> window = wing::open_window({.position = gool::point{100, 0}, .size = {100, 100}}, *log);
+    keyboard keys{*connection::current()};
+    input_method method{keys};
+    std::string composer_log;
+    fake_composer* const composer = new fake_composer(composer_log);
+    const int g = keys.scan_code('G');
+};
+
 TEST(InputMethod, ComposesHangul) {
     wing::terminate();
     tests::x11_desktop desktop(false);
-    tool::handle<tests::event_log> log = new tests::event_log;
-    tool::handle<wing::window> window = wing::open_window({.position = gool::point{100, 0}, .size = {100, 100}}, *log);
-    log->answer = [](wing::window_event& e) {
-        if (e.kind == wing::event_kind::text_input) e.text_input.caret = {20, 0, 21, 10};
-        return true;
-    };
-    keyboard keys(*connection::current());
-    input_method method(keys);
-    std::string composer_log;
-    auto* composer = new fake_composer(composer_log);
-    method.set_composer(std::unique_ptr<x11::composer>(composer));
-    method.follow_focus(window.get());
-    log->take();
+    composing_window w;
+    auto& [log, window, keys, method, composer_log, composer, g] = w;
 
     // g, k, s, r: the fourth key ends the first syllable. The composer shows the next one before it hands that over.
-    const int g = keys.scan_code('G');
-    for (int i = 0; i < 2; ++i) method.offer(*window, {.scan_code = g, .down = true});
+    for (int i = 0; i < 2; ++i) w.press();
     method.show(u"하", 1);
     composer->pending[0](true);
     method.show(u"ㄱ", 9);
@@ -69,14 +84,14 @@ TEST(InputMethod, ComposesHangul) {
     EXPECT_NE(composer_log.find("at 120"), composer_log.npos);
 
     // The first key waits for the answer, and the second for the first.
-    for (int i = 0; i < 2; ++i) method.offer(*window, {.scan_code = g, .down = true});
+    for (int i = 0; i < 2; ++i) w.press();
     composer->pending[3](false);
     EXPECT_EQ(log->take(), "");
     composer->pending[2](true);
     EXPECT_EQ(log->take(), "key 71 press 0x0\ncharacter g\n");
 
     // The mouse is pressed, and nobody has answered. Whatever the composer still says of it is late.
-    method.offer(*window, {.scan_code = g, .down = true});
+    w.press();
     method.catch_up();
     EXPECT_EQ(log->take(), "composition ends \"ㄱ\" -1\nkey 71 repeat 0x0\ncharacter g\n");
     method.commit(u"ㄱ");
@@ -90,8 +105,7 @@ TEST(InputMethod, ComposesHangul) {
 
     const gool::rect next_field{10, 10, 11, 20};
     for (const gool::rect* caret : {&next_field, static_cast<const gool::rect*>(nullptr)}) {
-        method.show(u"ㄱ", 1);
-        method.flush();
+        w.compose(u"ㄱ");
         log->take();
         method.set_caret(*window, caret);
         EXPECT_EQ(log->take(), "composition ends \"ㄱ\" -1\n");
@@ -104,8 +118,7 @@ TEST(InputMethod, ComposesHangul) {
     method.set_caret(*window, &next_field);
     for (const auto& [focused, expected] :
          {std::pair{XID(PointerRoot), "composition ends \"\" -1\n"}, {none, "composition ends \"ㄱ\" -1\n"}}) {
-        method.show(u"ㄱ", 1);
-        method.flush();
+        w.compose(u"ㄱ");
         log->take();
         XSetInputFocus(desktop.user(), focused, RevertToParent, 0);
         XSync(desktop.user(), false);
@@ -113,6 +126,40 @@ TEST(InputMethod, ComposesHangul) {
         method.flush();
         EXPECT_EQ(log->take(), expected);
     }
+}
+
+// The next field may be a stranger's.
+TEST(InputMethod, KeepsWhatComesLateFromTheNextField) {
+    wing::terminate();
+    tests::x11_desktop desktop(false);
+    composing_window w;
+    const gool::rect next_field{10, 10, 11, 20};
+    const auto say_all = [&] {
+        w.method.commit(u"비밀");
+        w.method.show(u"비밀", 1);
+        w.method.forward({.scan_code = w.g, .down = true});
+        w.method.flush();
+        return w.log->take();
+    };
+    for (const char16_t* shown : {u"비밀", u""}) {
+        w.compose(shown);
+        w.method.catch_up();
+        w.method.set_caret(*w.window, &next_field);
+        w.composer->has_forgotten();
+        w.log->take();
+        EXPECT_EQ(say_all(), "");
+    }
+    // By a key, and nothing has been shown yet.
+    w.compose(u"");
+    w.method.set_caret(*w.window, &next_field);
+    EXPECT_EQ(say_all(), "");
+
+    // Who writes quickly has hit the next keys before the page leads there.
+    w.press();
+    w.method.set_caret(*w.window, &next_field);
+    w.method.show(u"ㄱ", 1);
+    w.composer->pending.back()(true);
+    EXPECT_EQ(w.log->take(), "composition starts \"\" -1\ncomposition changes \"ㄱ\" 1\n");
 }
 
 // Without a composer. An accent that the next letter doesn't take is written before it.

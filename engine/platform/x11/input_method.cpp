@@ -36,6 +36,7 @@ void input_method::deliver_answered() {
     while (!waiting_.empty() && waiting_.front().answered && !wing::is_closing_due()) {
         const waiting_key k = waiting_.front();
         waiting_.pop_front();
+        if (k.stroke.down) last_asked_ = tool::async::clock_ms(), has_moved_ = false;
         flush();
         tool::handle<wing::window> w = k.window.lock();
         if (!w) w = wing::library_state::instance().focused.lock();  // it has closed meanwhile
@@ -68,21 +69,34 @@ void input_method::catch_up() {
 
 // ---- Text
 
+// What the composer says without a new key is about the last one, or about the word that it was to forget. Where people
+// have gone on since, it's for nobody: the next field may be a stranger's. Who writes without keys, as by voice, takes
+// longer.
+bool input_method::is_late() const {
+    constexpr int most_ms = 1000;
+    const auto is_press = [](const waiting_key& k) { return k.stroke.down; };
+    return resets_ || !wants_text_ ||
+           (has_moved_ && !is_composing_ && std::ranges::none_of(waiting_, is_press) &&
+            tool::async::clock_ms() - last_asked_ < most_ms);
+}
+
 void input_method::commit(const tool::ustring& text) {
-    if (resets_) return;
+    if (is_late()) return;
     result_ += text;
     has_result_ = true;
 }
 
 void input_method::show(const tool::ustring& text, int cursor, wing::text_part converted) {
-    if (resets_ || (text.is_empty() && shown_.is_empty())) return;
+    if (is_late() || (text.is_empty() && shown_.is_empty())) return;
     given_up_ = std::exchange(shown_, text);
     cursor_ = cursor >= 0 && cursor <= text.length() ? cursor : -1;
     converted_ = converted;
     has_change_ = true;
 }
 
-void input_method::forward(const key_stroke& k) { forwarded_.push_back(k); }
+void input_method::forward(const key_stroke& k) {
+    if (!k.down || !is_late()) forwarded_.push_back(k);
+}
 
 void input_method::flush() {
     if (has_result_ || has_change_) tell();
@@ -124,6 +138,7 @@ void input_method::send(wing::composition_step step, const tool::ustring& text, 
 // What is being composed becomes text. Whoever hears of it may lead people on: what they type next belongs there.
 void input_method::complete() {
     if (is_composing_ && (has_result_ || has_change_)) tell();
+    has_moved_ = true;
     if (!std::exchange(is_composing_, false)) return;
     const tool::ustring word = std::exchange(shown_, {});
     forget_word();
@@ -134,6 +149,8 @@ void input_method::complete() {
 void input_method::forget_word() {
     if (!has_composer()) return;
     ++resets_;
+    last_asked_ = tool::async::clock_ms();
+    has_moved_ = true;
     composer_->reset([this] { --resets_; });
 }
 

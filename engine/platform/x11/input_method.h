@@ -62,6 +62,7 @@ private:
 
     void answered(int id, bool taken);
     void deliver_answered();
+    bool is_late() const;
     void tell();
     void send(wing::composition_step, const tool::ustring&, int cursor);
     void complete();
@@ -79,7 +80,9 @@ private:
     bool has_result_ = false, has_change_ = false, is_composing_ = false;
     int cursor_ = -1;
     wing::text_part converted_;
-    int resets_ = 0;  // until the last one is done, what the composer says is about a word that has ended
+    int resets_ = 0;          // until the last one is done, what the composer says is about a word that has ended
+    int64_t last_asked_ = 0;  // when it had a key, or was to forget its word
+    bool has_moved_ = false;  // people have, since then
     std::vector<key_stroke> forwarded_;
 };
 
