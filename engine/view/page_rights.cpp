@@ -139,6 +139,14 @@ void keep_pixels_from(document& page) {
     for (document* one = &page; one; one = page_around(*one)) rights_of(*one).may_read_pixels = false;
 }
 
-bool may_read_pixels(const document& page) { return is_trusted(&page) || rights_of(page).may_read_pixels; }
+// Where one page sees the other, either can hand on the pictures of both.
+bool may_read_pixels(const document& page) {
+    if (is_trusted(&page)) return true;
+    for (const document* one = &page; one && !is_trusted(one); one = page_around(*one)) {
+        const bool shares = one == &page || may_see(page, *one) || may_see(*one, page);
+        if (shares && !rights_of(*one).may_read_pixels) return false;
+    }
+    return true;
+}
 
 }  // namespace html

@@ -643,22 +643,27 @@ TEST(RequestRights, LetOnlyProgramsNameEverythingThatPlayersKnow) {
     }
 }
 
-// Nor does the page around the one that shows the picture, by way of its frame.
+// Nor does another page of the server around it, or in a frame beside it: they get hold of each other's elements.
 TEST(RequestRights, ShowPicturesThatNobodyReads) {
     const std::string picture = "<svg width=7 height=7></svg>", picture_type = "Content-Type: image/svg+xml\r\n";
     for (const bool is_open : {false, true}) {
         tests::server other(
             [&](const std::string&) { return tests::answer(picture, picture_type + (is_open ? open_to_all : "")); });
         tests::server page([&](const std::string& r) {
-            const std::string image = "<img src='" + other.address("/picture") + "'>";
-            return tests::answer(r.starts_with("GET /inner") ? image : "<iframe src=inner></iframe>", page_type);
+            if (r.starts_with("GET /inner"))
+                return tests::answer("<img src='" + other.address("/picture") + "'>", page_type);
+            const bool is_beside = r.starts_with("GET /beside");
+            return tests::answer(is_beside ? "<b>" : "<iframe src=inner></iframe><iframe src=beside></iframe>",
+                                 page_type);
         });
         tests::script_page p("<iframe src='" + page.address("/") + "'></iframe>");
         const auto shown = [&] { return tests::find_in_frames(*p.view->root(), u"iframe img"); };
-        tests::update_until(*p.view, [&] { return shown() && shown()->has_box() && shown()->layout().width == 7; });
+        const auto beside = [&] { return tests::find_in_frames(*p.view->root(), u"iframe b"); };
+        tests::update_until(*p.view,
+                            [&] { return shown() && shown()->has_box() && shown()->layout().width == 7 && beside(); });
         const html::document& inner = *shown()->get_document();
-        EXPECT_EQ(html::may_read_pixels(inner), is_open);
-        EXPECT_EQ(html::may_read_pixels(*html::frame_of(inner)->get_document()), is_open);
+        for (const html::element* e : {shown(), html::frame_of(inner), beside()})
+            EXPECT_EQ(html::may_read_pixels(*e->get_document()), is_open);
     }
 }
 
