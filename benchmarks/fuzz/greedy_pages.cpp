@@ -34,6 +34,7 @@ const struct {
      ""},
     {"many elements", "show('<b>x</b>'.repeat(1500000))", ""},
     {"many paragraphs", "show('<p>x'.repeat(1500000))", ""},
+    {"many sheets", "show('<style>b { color: red }</style>'.repeat(100000))", ""},
     {"many line breaks", "show('<pre>' + '\\n'.repeat(1e7))", ""},
     {"many words", "show('a b '.repeat(5e6))", ""},
     {"many spanned rows", "show('<table>' + '<tr><td rowspan=3>x<td>y'.repeat(60000))", ""},

@@ -61,7 +61,7 @@ bool tree_builder::include(const attribute_bag& attributes, bool is_empty) {
                      tool::url(url).to_printable());
         return is_empty;
     }
-    tool::handle<request> load = document_->early().find(url, request::data_type::data);
+    tool::handle<request> load = document_->early().find(*document_, url, request::data_type::data);
     if (!load) {
         load = new request(url, request::data_type::data);
         load->initiator = document_;

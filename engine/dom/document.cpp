@@ -206,10 +206,16 @@ element* document::find_by_uid(int uid) const {
     return found;
 }
 
-void document::note_attached(element& top, bool with_sheets) {
-    if (top.is_document()) return;  // a frame has got another page
+// A frame that has got another page doesn't change its own.
+static void for_elements_in(tool::slice<tool::handle<node>> nodes, const auto& function) {
+    for (const tool::handle<node>& one : nodes) {
+        if (element* top = one->as_element(); top && !top->is_document()) for_subtree(*top, function);
+    }
+}
+
+void document::note_attached(tool::slice<tool::handle<node>> nodes, bool with_sheets) {
     tool::array<tool::handle<element>> sheets;
-    for_subtree(top, [&](element& e) {
+    for_elements_in(nodes, [&](element& e) {
         if (written_by.made_in == authorship::page::apart) e.written_by.made_in = authorship::page::apart;
         if (e.has_attribute(attr::id)) note_id(e, {}, e.get_attribute(attr::id));
         if (tables_->uids_known) tables_->uids[e.uid()] = &e;
@@ -218,17 +224,19 @@ void document::note_attached(element& top, bool with_sheets) {
             e.tag == tag::style || e.tag == tag::link || (e.extras_if_any() && e.extras_if_any()->is_sheet);
         if (with_sheets && is_sheet) sheets.push(&e);
     });
-    for (const tool::handle<element>& e : sheets) style_element_changed(*e);
+    if (!sheets.is_empty()) style_elements_changed(sheets);
 }
 
-void document::note_detached(element& top) {
-    if (load_state == progress::unloaded || top.is_document()) return;  // all of them leave, or none
-    for_subtree(top, [this](element& e) {
+void document::note_detached(tool::slice<tool::handle<node>> nodes) {
+    if (load_state == progress::unloaded) return;  // all of them leave
+    tool::array<tool::handle<element>> sheets;
+    for_elements_in(nodes, [&](element& e) {
         if (e.has_attribute(attr::id)) note_id(e, e.get_attribute(attr::id), {});
         if (tables_->uids_known) tables_->uids.erase(e.uid());
         tell_scripts_of_page(e);
-        if (e.extras_if_any() && !e.extras_if_any()->sheet_key.is_empty()) forget_sheet(e);
+        if (e.extras_if_any() && !e.extras_if_any()->sheet_key.is_empty()) sheets.push(&e);
     });
+    forget_sheets(sheets);
     restyle_for_sheets();
 }
 

@@ -57,8 +57,8 @@ public:
     element* find_by_id(tool::wchars id, const element* meant_by = nullptr) const;  // dom/writers.h
     element* find_by_uid(int uid) const;
     void note_id(element&, tool::wchars old, tool::wchars fresh);  // keeps the index of ids
-    void note_attached(element&, bool with_sheets = false);        // with all below it
-    void note_detached(element&);
+    void note_attached(tool::slice<tool::handle<node>>, bool with_sheets = false);  // with all below them
+    void note_detached(tool::slice<tool::handle<node>>);
     bool resolve_entity(tool::chars name, tool::ustring& out) const;
     void define_entity(const tool::string& name, tool::ustring value);  // the first definition wins
     bool get_media_variable(const tool::ustring& name, tool::value& out) const;
@@ -78,8 +78,9 @@ public:
     style_bag* find_style_set(const tool::string& name) const;
     // The text in which a sheet counts, by the key of its place; 0 for all of the page.
     int text_of_sheet(tool::chars key) const;
-    // A STYLE or LINK has come, changed or gone, and the page looks accordingly.
+    // A STYLE or LINK has come, changed or gone, or many at once, and the page looks accordingly.
     void style_element_changed(element&);
+    void style_elements_changed(tool::slice<tool::handle<element>>);
     void forget_style_element(element&);  // whose sheet goes, while it may stay
     bool read_ready_sheets();             // in their order; whether there were any
     bool has_unread_sheets() const;
@@ -139,8 +140,10 @@ public:
 
 private:
     struct tables;  // dom/document_tables.h
+    const element* bringer_of_sheet(tool::chars key) const;  // the STYLE or LINK, if any
+    bool has_sheet(tool::chars address, const element* named_by) const;
     void request_sheet(element&);
-    bool forget_sheet(element&);
+    bool forget_sheets(tool::slice<tool::handle<element>> from);
     tool::string place_sheet(element&);
     void sheet_arrived(request&);
     void image_arrived(html::view&, request&);

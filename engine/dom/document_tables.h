@@ -51,6 +51,7 @@ struct document::tables final : tool::async::timer_cb {
     tool::array<sheet> sheets;                               // not read yet, in the order of the page
     tool::array<tool::weak_handle<element>> sheet_elements;  // whose sheets count, in the same order
     tool::array<tool::weak_handle<element>> doubled_sheets;  // of elements whose address another one has brought
+    int loaded_sheets = 0;                                   // by address
     tool::array<tool::weak_handle<request>> outstanding;     // what "load" waits for
     std::unique_ptr<html::early_files> early;                // once somebody has asked
 };

@@ -51,9 +51,7 @@ bool early_files::ask(element& named_by, const tool::string& address, request::d
         if (is_there && arrived) arrived(r);
         return is_there;
     };
-    const auto known =
-        std::ranges::find_if(files_, [&](const auto& r) { return r->url == address && r->type == type; });
-    if (known != files_.end()) {
+    if (const tool::handle<request>* known = find_any(named_by, address, type)) {
         if (is_done(**known)) return false;
         (*known)->add_callback([tell](request& r) { return tell(r), false; });
         return true;
@@ -70,7 +68,7 @@ bool early_files::ask(element& named_by, const tool::string& address, request::d
         for (const auto& told : std::exchange(keep->early().told_, {})) told();
         return true;
     });
-    files_.push_back(load);
+    files_.push_back({load, asker_of(named_by)});
     if (!issue_request(*v, load)) return true;
     request_completed(*v, *load);  // the host has it at hand, too
     return false;
@@ -128,19 +126,28 @@ void early_files::ask_for_included(tool::bytes markup, const markup_source& sour
 }
 
 bool early_files::is_waiting() const {
-    return std::ranges::any_of(files_, [](const auto& r) { return !is_done(*r); });
+    return std::ranges::any_of(files_, [](const file& one) { return !is_done(*one.load); });
 }
 
 void early_files::when_all_are_there(std::function<void()> tell) { told_.push_back(std::move(tell)); }
 
 void early_files::abort() {
-    for (const tool::handle<request>& r : std::vector(files_)) r->abort(408);
+    for (const file& one : std::vector(files_)) one.load->abort(408);
 }
 
-tool::handle<request> early_files::find(const tool::string& address, request::data_type type) const {
-    const auto known = std::ranges::find_if(
-        files_, [&](const auto& r) { return r->url == address && r->type == type && is_done(*r); });
-    return known == files_.end() ? nullptr : *known;
+const tool::handle<request>* early_files::find_any(const element& named_by, const tool::string& address,
+                                                   request::data_type type) const {
+    const asker whom = asker_of(named_by);
+    const auto known = std::ranges::find_if(files_, [&](const file& one) {
+        return one.load->url == address && one.load->type == type && one.whom == whom;
+    });
+    return known == files_.end() ? nullptr : &known->load;
+}
+
+tool::handle<request> early_files::find(const element& named_by, const tool::string& address,
+                                        request::data_type type) const {
+    const tool::handle<request>* const known = find_any(named_by, address, type);
+    return known && is_done(**known) ? *known : nullptr;
 }
 
 }  // namespace html

@@ -12,6 +12,7 @@
 
 namespace html {
 
+enum class asker;
 struct markup_source;
 
 // Whether a file lies on this machine, and can be read at once. All else takes its time: servers bring it, or the host by
@@ -38,16 +39,22 @@ public:
     void when_all_are_there(std::function<void()>);
     void abort();
 
-    // What has come, or couldn't be had; null for all else. What was asked for to be shown isn't there to be read.
-    tool::handle<request> find(const tool::string& address, request::data_type) const;
+    // What has come for whoever names it, or couldn't be had; null for all else. What was asked for to be shown isn't
+    // there to be read.
+    tool::handle<request> find(const element& named_by, const tool::string& address, request::data_type) const;
 
 private:
     // A module of this machine may import others from servers.
     void look_into(const tool::string& address);
+    const tool::handle<request>* find_any(const element& named_by, const tool::string&, request::data_type) const;
 
     document& page_;
     std::set<std::string> looked_into_;
-    std::vector<tool::handle<request>> files_;
+    struct file {
+        tool::handle<request> load;
+        asker whom;
+    };
+    std::vector<file> files_;
     std::vector<std::function<void()>> told_;
 };
 

@@ -130,11 +130,7 @@ void element::place_children(int position, tool::slice<tool::handle<node>> nodes
     numbered_ = std::min(numbered_, position);
     child_list_.insert(position, nodes);
     written_by.has_text_of_page = false;
-    html::document* page = any_element ? get_document() : nullptr;
-    if (!page) return;
-    for (const tool::handle<node>& child : nodes) {
-        if (element* e = child->as_element()) page->note_attached(*e, v);
-    }
+    if (html::document* page = any_element ? get_document() : nullptr) page->note_attached(nodes, v);
 }
 
 void element::append_child(tool::handle<node> child, html::view* v) {
@@ -170,7 +166,7 @@ void element::put_child(int position, tool::handle<node> child, html::view* v) {
         if (!e) return;
         set_flag(restyle_below, true);
         ancestor_names::forget();
-        if (html::document* page = get_document()) page->note_attached(*e, false);
+        if (html::document* page = get_document()) page->note_attached({&child, 1});
         return;
     }
 
@@ -226,7 +222,8 @@ void element::take_child(node& child) {
     if (at < 0 || child.parent() != this) return;
     if (element* e = child.as_element()) {
         ancestor_names::forget();
-        if (html::document* page = get_document()) page->note_detached(*e);
+        const tool::handle<node> leaving(e);
+        if (html::document* page = get_document()) page->note_detached({&leaving, 1});
     }
     child.index_ = -1;
     numbered_ = std::min(numbered_, at);
@@ -242,10 +239,8 @@ void element::remove_children(int from, int to, html::view* v) {
     numbered_ = std::min(numbered_, from);
     ancestor_names::forget();
     html::document* page = get_document();
-    for (const tool::handle<node>& child : removed) {
-        child->index_ = -1;
-        if (element* e = child->as_element(); e && page) page->note_detached(*e);
-    }
+    for (const tool::handle<node>& child : removed) child->index_ = -1;
+    if (page) page->note_detached(removed);
     // Who is told may put a child somewhere else. What somebody holds, keeps its state; with a view, the others are
     // unbound from it as they end.
     for (const tool::handle<node>& child : removed) {
@@ -273,7 +268,8 @@ bool element::remove(bool forget_document, html::view* v) {
     if (v && is_attached()) {
         if (forget_document) {
             // By its number, too, which it loses now.
-            if (html::document* page = get_document()) page->note_detached(*this);
+            const tool::handle<node> leaving(this);
+            if (html::document* page = get_document()) page->note_detached({&leaving, 1});
             unbind(v);
         } else {
             element_leaving(*v, *this);

@@ -149,6 +149,7 @@ void tree_builder::read(int index) {
         }
     }
     close_down_to(1, false);
+    if (!sheets_.is_empty()) document_->style_elements_changed(sheets_);
 }
 
 // Only there, a section is text. Elsewhere it is a comment.
@@ -450,7 +451,10 @@ void tree_builder::finish(element& closed) {
     if (closed.tag == tag::template_) set_template_content(closed);
     if (!view_ || !document_) return;
     if (closed.tag == tag::script && !is_quoted(closed)) document_->request_script(closed);
-    if (closed.tag == tag::style || closed.tag == tag::link) document_->style_element_changed(closed);
+    if (closed.tag == tag::style || closed.tag == tag::link) {
+        // A page asks for them as soon as it can. A text is put into one that people see.
+        text_ ? void(sheets_.push(&closed)) : document_->style_element_changed(closed);
+    }
     if (closed.has_attribute(attr::styleset) && !is_from_anybody(closed, attr::styleset))
         document_->early().ask(closed, closed.get_url_attribute(attr::styleset).to_slice().chop('#'),
                                request::data_type::style);

@@ -78,6 +78,7 @@ private:
     tool::array<tool::handle<element>> open_;            // from the target to the innermost
     tool::array<const element*> implied_tables_;         // of these, that the markup doesn't name
     tool::array<tool::handle<element>> closed_inlines_;  // the innermost first; what follows goes on in copies of them
+    tool::array<tool::handle<element>> sheets_;          // of a text, until it has been read
     std::array<tool::ustring, 256> known_values_;        // of attributes
     bool has_met_handler_ = false;
     int copied_ = 0;

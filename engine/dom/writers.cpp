@@ -26,6 +26,10 @@ bool is_from_anybody(const element& e) {
     return !e.is_document() && (is_quoted(e) || std::ranges::any_of(e.attributes().items(), is_theirs));
 }
 
+asker asker_of(const element& e) {
+    return is_in_editor(e) ? asker::edited_text : is_from_anybody(e) ? asker::text : asker::page;
+}
+
 bool is_given_sheet(const element& e) {
     const bool is_sheet = e.tag == tag::style || (e.extras_if_any() && e.extras_if_any()->is_sheet);
     return is_sheet && has_text_of_others(e);

@@ -28,6 +28,9 @@ inline bool is_from_anybody(const element& e, int attribute) {
 // Anybody may have said where it leads, or what it shows. What a script says later to an element of a text is as good:
 // it may have found another one than it meant.
 bool is_from_anybody(const element&);
+// In whose name a page asks for what the element names. What has come for one of them isn't for the others.
+enum class asker { page, text, edited_text };
+asker asker_of(const element&);
 // Each text that somebody puts into a page has a number of its own, also beside those that a saved page brings.
 uint32_t number_of_text(uint32_t known = 0);
 // The number of the text that has brought it; 0 for what is the page's own. All that comes from pages apart counts as

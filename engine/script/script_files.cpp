@@ -25,7 +25,7 @@ void read_file(html::request& load) { tool::url(load.url).is_remote() ? load.fai
 tool::handle<html::request> load_script_file(const xcontext& c, const tool::string& url, bool quiet,
                                              html::request::data_type type) {
     if (html::document* page = c.document()) {
-        if (const tool::handle<html::request> early = page->early().find(url, type)) return early;
+        if (const tool::handle<html::request> early = page->early().find(*page, url, type)) return early;
     }
     tool::handle<html::request> load = new html::request(url, type);
     load->quiet = quiet;

@@ -4,6 +4,7 @@
 #include "dom/element_extras.h"
 #include "dom/writers.h"
 #include "foundation/debug_output.h"
+#include "foundation/text_format.h"
 #include "style/matched_rules.h"
 #include "style/style_bag.h"
 
@@ -11,47 +12,53 @@ namespace html {
 
 namespace {
 
-// Its address stands in the markup of that element, or in the page's.
-element& named_by(element& e, const style_set_holder& holder) {
+// The element whose attribute it is, if anybody may have written that; else the page.
+element& named_by(document& page, element& e, const style_set_holder& holder) {
     element* at = &e;
     while (at->parent() && !(at->extras_if_any() && at->extras_if_any()->style_set == &holder)) at = at->parent();
-    return *at;
+    return !holder.url.is_empty() && is_from_anybody(*at, attr::styleset) ? *at : page;
 }
 
-// Loads the sheet that defines the set on first use; null while a server still has it. A set that can't be had is
-// entered empty, so that it is asked for, and complained about, once.
+// From the sheet at its address, which counts for the page then, with all that is in it. Of one that a text names, only
+// the set does, and only there.
+tool::handle<style_bag> read_set(document& page, element& by, const style_set_holder& wanted) {
+    const auto apart = &by == &page ? tool::handle<style_bag>() : tool::make_handle<style_bag>();
+    style_bag& sheets = apart ? *apart : page.styles();
+    const bool is_there = page.load_style_sheet(wanted.url, &by, apart.get());
+    tool::handle<style_bag> found = sheets.get_style_set(wanted.name, &page, wanted.url);
+    if (!found) found = sheets.get_style_set(wanted.name, &page);  // it imports that, or its server has led on
+    if (!found) {
+        debug_printf(debug_subsystem::css, debug_severity::rejected,
+                     is_there ? "@set %s not found in %s\n" : "failed to load set %s from %s\n", wanted.name,
+                     wanted.url);
+        found = new style_bag(&page.styles());
+    }
+    if (apart) page.styles().note_set(*found);
+    return found;
+}
+
+// Null while a server still has it. What can't be had is empty, and asked for once.
 style_bag* bag_of(document& page, element& e, style_set_holder& holder) {
     if (holder.bag) return holder.bag.get();
-    // The sheet that a text names is none of the page's: only the set in it counts, and only there.
-    element& by = named_by(e, holder);
-    const bool is_anybodys = !holder.url.is_empty() && is_from_anybody(by, attr::styleset);
-    if (!is_anybodys && (holder.bag = page.styles().get_style_set(holder.name, &page))) return holder.bag.get();
-    const auto arrived = [page = tool::weak_handle<document>(&page), is_anybodys](request& r) {
-        const tool::handle<document> shown = page.lock();
-        const bool is_done = is_anybodys || r.get_progress() != request::progress::succeeded;
-        if (shown && (is_done || shown->load_style_sheet(r.url))) shown->restyle_all();
-    };
-    if (page.early().ask(by, holder.url, request::data_type::style, arrived)) return nullptr;
-    if (is_anybodys) {
-        const auto apart = tool::make_handle<style_bag>();
-        page.load_style_sheet(holder.url, &by, apart.get());
-        if (!(holder.bag = apart->get_style_set(holder.name, nullptr))) holder.bag = new style_bag(&page.styles());
-        page.styles().note_set(*holder.bag);
-        return holder.bag.get();
-    }
+    element& by = named_by(page, e, holder);
+    doc_style_bag& sheets = page.styles();
+    if (&by == &page && (holder.bag = sheets.get_style_set(holder.name, &page, holder.url))) return holder.bag.get();
     if (holder.url.is_empty()) {
         debug_printf(debug_subsystem::css, debug_severity::rejected, "local @set %s not found\n", holder.name);
-    } else if (!page.load_style_sheet(holder.url, &by)) {
-        debug_printf(debug_subsystem::css, debug_severity::rejected, "failed to load set %s from %s\n", holder.name,
-                     holder.url);
-    } else if (!(holder.bag = page.styles().get_style_set(holder.name, &page))) {
-        debug_printf(debug_subsystem::css, debug_severity::rejected, "@set %s not found in %s\n", holder.name,
-                     holder.url);
+        return (holder.bag = new style_bag(&sheets)).get();
     }
-    if (!holder.bag) {
-        holder.bag = new style_bag(&page.styles());
-        if (!holder.url.is_empty()) page.styles().define_style_set(holder.name, holder.bag);
+    const tool::string known_as = tool::format("%d %s#%s", int(asker_of(by)), holder.url, holder.name);
+    if (const auto* known = sheets.sets_by_address.find(known_as)) return (holder.bag = *known).get();
+    const auto arrived = [page = tool::weak_handle<document>(&page), known_as](request&) {
+        const tool::handle<document> shown = page.lock();
+        if (shown && shown->styles().sets_by_address.remove(known_as)) shown->restyle_all();
+    };
+    if (page.early().ask(by, holder.url, request::data_type::style, arrived)) {
+        sheets.sets_by_address.set(known_as, nullptr);
+        return nullptr;
     }
+    holder.bag = read_set(page, by, holder);
+    sheets.sets_by_address.set(known_as, holder.bag);
     return holder.bag.get();
 }
 

@@ -70,11 +70,16 @@ void style_bag::add_rule(const tool::string& origin, tool::handle<style_def> cha
 
 void style_bag::sort_rules() {
     auto less = [](const auto& a, const auto& b) { return style_def::less(*a, *b); };
-    rule_list fresh(rules_.to_slice().skip(size_t(sorted_))), all;
+    const auto known_end = rules_.begin() + sorted_;
+    rule_list fresh(rules_.to_slice().skip(size_t(sorted_)));
     std::sort(fresh.begin(), fresh.end(), less);
-    all.resize(rules_.size());
-    std::merge(rules_.begin(), rules_.begin() + sorted_, fresh.begin(), fresh.end(), all.begin(), less);
-    rules_ = std::move(all);
+    // Most sheets come behind those that are there: only what is to stand behind them moves.
+    const auto from = fresh.is_empty() ? known_end : std::upper_bound(rules_.begin(), known_end, fresh[0], less);
+    rule_list behind;
+    behind.resize(int(known_end - from));
+    std::move(from, known_end, behind.begin());
+    std::merge(std::move_iterator(behind.begin()), std::move_iterator(behind.end()), fresh.begin(), fresh.end(), from,
+               less);
     sorted_ = rules_.size();
     if (index_) index_->add(fresh);
     rules_changed(fresh, {});
@@ -108,8 +113,7 @@ int style_bag::number_of_layer(const tool::ustring& name) {
     return number;
 }
 
-void style_bag::forget_sheets(const tool::string& key) {
-    auto is_theirs = [&key](const tool::string& origin) { return origin.to_slice().starts_with(key); };
+void style_bag::forget_sheets(const std::function<bool(tool::chars origin)>& is_theirs) {
     ancestor_names::forget();  // searches are kept by the addresses of selectors, too
     rule_list went;
     rules_.remove_if([&](const auto& rule) {
@@ -127,9 +131,11 @@ void style_bag::forget_sheets(const tool::string& key) {
     }
     if (!went.is_empty()) rules_changed({}, went);
 
-    int names = constants_.remove_if([&](const auto& item) { return is_theirs(item.value->origin); }) +
-                mixins_.remove_if([&](const auto& item) { return is_theirs(item.value->origin); });
-    if (names) definitions_changed(key);
+    const auto forget_definition = [&](const auto& item) {
+        const tool::string origin = item.value->origin;
+        return is_theirs(origin) && (definitions_changed(origin), true);
+    };
+    int names = constants_.remove_if(forget_definition) + mixins_.remove_if(forget_definition);
     auto forget = [&](auto& table) {
         for (int i = 0; i < table.size(); ++i)
             names += table.value_at(i).remove_if([&](const auto& one) { return is_theirs(one.origin); });
@@ -249,8 +255,9 @@ void style_bag::define_style_set(const tool::string& name, tool::handle<style_ba
     define(style_sets_, name, {std::move(set), origin, std::move(c)});
     names_changed();
 }
-tool::handle<style_bag> style_bag::get_style_set(const tool::string& name, document* page) const {
-    return find(style_sets_, name, page, [](const style_bag&) { return true; });
+tool::handle<style_bag> style_bag::get_style_set(const tool::string& name, document* page, tool::chars sheet) const {
+    return find(style_sets_, name, page,
+                [sheet](const style_bag& set) { return sheet.is_empty() || set.has_sheet(sheet); });
 }
 
 void style_bag::add_font(tool::ustring family, tool::string url, tool::handle<media_query> condition) {

@@ -57,7 +57,8 @@ public:
                                            const element* moved = nullptr) const;
     void define_style_set(const tool::string& name, tool::handle<style_bag>, const tool::string& origin = {},
                           tool::handle<media_query> = nullptr);
-    tool::handle<style_bag> get_style_set(const tool::string& name, document* = nullptr) const;
+    // Of any sheet, or of the one at that address.
+    tool::handle<style_bag> get_style_set(const tool::string& name, document* = nullptr, tool::chars sheet = {}) const;
 
     // A font is known to the application once its condition holds; update_conditions() asks again.
     void add_font(tool::ustring family, tool::string url, tool::handle<media_query>);
@@ -67,8 +68,8 @@ public:
     // A sheet for other media brings nothing, not even its constants. update_conditions() reads it once it is wanted.
     using sheet_reader = std::function<void(style_bag&, document&, const tool::string& origin)>;
     void put_off_sheet(const tool::string& origin, tool::handle<media_query>, sheet_reader);
-    // Removes what the sheets whose origin begins with the key have brought.
-    void forget_sheets(const tool::string& origin_key);
+    // Removes what sheets have brought, by their origin.
+    void forget_sheets(const std::function<bool(tool::chars origin)>& is_theirs);
     // What begins with an old key begins with its new one from now on. The order of the sheets stays.
     void rename_sheets(const tool::dictionary<tool::string, tool::string>& keys);
 
@@ -164,6 +165,8 @@ public:
     tool::handle<const restyle_scope> restyles();
     // A set that a script has written: no sheet holds it.
     void note_set(style_bag&);
+    // Those that elements name in other sheets, by who has asked for them there; null while a server still has one.
+    tool::dictionary<tool::string, tool::handle<style_bag>> sets_by_address;
     // What sheets have brought or taken along since the last call.
     struct changes {
         rule_list rules;

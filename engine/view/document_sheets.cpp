@@ -13,6 +13,8 @@
 #include "view/page_rights.h"
 #include "view/view.h"
 
+#include <unordered_set>
+
 namespace html {
 namespace {
 
@@ -21,11 +23,28 @@ namespace {
 constexpr const char *loaded_by_address = "z", *loaded_first = "-";
 constexpr int key_length = 8;
 tool::string order_key(int number) { return tool::format("%08d", number); }
-int number_of(const tool::string& key) {
-    tool::chars digits = key.to_slice().sub(0, key_length);
-    int number = 0;
-    tool::parse_int(digits, number);
-    return number;
+int number_of(tool::chars key) {
+    tool::chars digits = key.sub(0, key_length);
+    int number = -1;
+    return tool::parse_int(digits, number) ? number : -1;
+}
+
+// The last one that the test holds for, as it does for all before that; −1 for none. Some may have ended.
+int find_last(const tool::array<tool::weak_handle<element>>& placed, const auto& test) {
+    int found = -1;
+    for (int low = 0, high = placed.size(); low < high;) {
+        const int middle = (low + high) / 2;
+        int at = middle;
+        while (at > low && !placed[at].get()) --at;
+        element* const e = placed[at].get();
+        if (e && !test(*e)) {
+            high = at;
+        } else {
+            if (e) found = at;
+            low = middle + 1;
+        }
+    }
+    return found;
 }
 
 // Whether the sheet is for the element's language.
@@ -86,33 +105,53 @@ style_bag* document::find_style_set(const tool::string& name) const {
     return set.get();
 }
 
+const element* document::bringer_of_sheet(tool::chars key) const {
+    const int at = find_last(tables_->sheet_elements, [key](const element& one) {
+        return one.extras_if_any()->sheet_key.view() <= key.view();
+    });
+    const element* found = tables_->sheet_elements.at(at).get();
+    return found && key.starts_with(found->extras_if_any()->sheet_key) ? found : nullptr;
+}
+
 // What a text brings that somebody has put into an element is for that text. It would read others by its selectors.
 // Only one that is the body itself, or a part of the head, styles the page.
 int document::text_of_sheet(tool::chars key) const {
-    const auto is_from = [&](const tool::weak_handle<element>& one) {
-        return one.get() && key.starts_with(one.get()->extras_if_any()->sheet_key);
-    };
-    const auto found = std::ranges::find_if(tables_->sheet_elements, is_from);
-    const element* at = found == tables_->sheet_elements.end() ? nullptr : found->get();
+    const element* at = bringer_of_sheet(key);
     const int text = at ? text_of(*at) : 0;
     while (at && text_of(*at) == text) at = at->parent();
     return !at || at->is_document() || at->tag == tag::head || at->tag == tag::body ? 0 : text;
 }
 
-void document::style_element_changed(element& e) {
+void document::style_elements_changed(tool::slice<tool::handle<element>> all) {
     if (load_state == progress::unloaded) return;
-    forget_sheet(e);
-    request_sheet(e);
+    forget_sheets(all);
+    for (const tool::handle<element>& e : all) request_sheet(*e);
     restyle_for_sheets();
 }
 
+void document::style_element_changed(element& e) {
+    const tool::handle<element> only(&e);
+    style_elements_changed({&only, 1});
+}
+
 void document::forget_style_element(element& e) {
-    if (load_state != progress::unloaded && forget_sheet(e)) restyle_for_sheets();
+    const tool::handle<element> only(&e);
+    if (load_state != progress::unloaded && forget_sheets({&only, 1})) restyle_for_sheets();
 }
 
 // In a page that an editor has loaded, the text may quote a mail. Its sheets would read what people write around it.
 static bool is_part_of_edited_text(const element& e) {
     return is_edited_page(*e.get_document()) && e.parent()->tag != tag::head;
+}
+
+// For whoever names it. The sheets of a text are no programs, and count in it alone: others have theirs.
+bool document::has_sheet(tool::chars address, const element* named_by) const {
+    const int text = named_by ? text_of(*named_by) : 0;
+    return std::ranges::any_of(styles().rules(), [&](const tool::handle<style_def>& rule) {
+        if (rule->file != address) return false;
+        const element* from = bringer_of_sheet(rule->origin);
+        return from ? !is_given_sheet(*from) && text_of(*from) == text : !text;
+    });
 }
 
 void document::request_sheet(element& e) {
@@ -128,7 +167,7 @@ void document::request_sheet(element& e) {
         tool::string address = e.get_url_attribute(e.tag == tag::link ? int(attr::href) : int(attr::src));
         html::view* v = view();
         if (address.is_empty() || !v) return;
-        if (styles().has_sheet(address)) {
+        if (has_sheet(address, &e)) {
             tables_->doubled_sheets.push(&e);
             return;
         }
@@ -151,18 +190,20 @@ void document::request_sheet(element& e) {
 // Where the element stands tells when its sheet applies. Those behind it make room.
 tool::string document::place_sheet(element& e) {
     auto& placed = tables_->sheet_elements;
-    placed.remove_if([](const auto& one) { return !one.get(); });
-    auto key_of = [&](int i) -> tool::string& { return placed[i].get()->extras().sheet_key; };
-    int at = placed.size();
-    while (at && bookmark::compare({&e, 0}, {placed[at - 1].get(), 0}) < 0) --at;
-    placed.insert(at, &e);
+    const int before = find_last(placed, [&](element& one) { return bookmark::compare({&e, 0}, {&one, 0}) >= 0; });
+    placed.insert(before + 1, &e);
 
-    int last = at ? number_of(key_of(at - 1)) + 1 : 0;
-    key_of(at) = order_key(last);
+    int last = before < 0 ? 0 : number_of(placed[before].get()->extras().sheet_key) + 1;
+    tool::string& key = e.extras().sheet_key;
+    key = order_key(last);
     tool::dictionary<tool::string, tool::string> renamed;
-    for (int i = at + 1; i < placed.size() && number_of(key_of(i)) <= last; ++i) {
-        const tool::string before = std::exchange(key_of(i), order_key(++last));
-        renamed.push(before, key_of(i));
+    int room = 1000;  // for those that come there next
+    for (const tool::weak_handle<element>& one : placed.to_slice().skip(size_t(before) + 2)) {
+        if (!one.get()) continue;
+        tool::string& behind = one.get()->extras().sheet_key;
+        if (number_of(behind) > last) break;
+        const tool::string old = std::exchange(behind, order_key(last += std::exchange(room, 1)));
+        renamed.push(old, behind);
     }
     if (!renamed.is_empty()) {
         styles().rename_sheets(renamed);
@@ -173,21 +214,27 @@ tool::string document::place_sheet(element& e) {
             if (fresh) r->origin_key = *fresh + r->origin_key.to_slice().skip(key_length);
         }
     }
-    return key_of(at);
+    return key;
 }
 
-bool document::forget_sheet(element& e) {
-    const element_extras* extras = e.extras_if_any();
-    if (!extras || extras->sheet_key.is_empty()) return false;
-    const tool::string key = std::exchange(e.extras().sheet_key, {});
-    tables_->sheets.remove_if([&](const tables::sheet& sheet) { return sheet.from == &e; });
-    tables_->sheet_elements.remove_if([&](const auto& one) { return one == &e; });
-    // What it was still waiting for, and what that would import.
+bool document::forget_sheets(tool::slice<tool::handle<element>> from) {
+    std::unordered_set<int> places;
+    for (const tool::handle<element>& e : from) {
+        const element_extras* extras = e->extras_if_any();
+        if (extras && !extras->sheet_key.is_empty())
+            places.insert(number_of(std::exchange(e->extras().sheet_key, {})));
+    }
+    if (places.empty()) return false;
+    const auto has_left = [](const element* e) { return !e || e->extras_if_any()->sheet_key.is_empty(); };
+    tables_->sheets.remove_if([&](const tables::sheet& sheet) { return has_left(sheet.from.get()); });
+    tables_->sheet_elements.remove_if([&](const auto& one) { return has_left(one.get()); });
+    const auto is_theirs = [&](tool::chars origin) { return places.contains(number_of(origin)); };
+    // What they were still waiting for, and what that would import.
     for (const tool::weak_handle<request>& one : tool::array(tables_->outstanding)) {
         tool::handle<request> r = one.lock();
-        if (r && r->origin_key.to_slice().starts_with(key)) r->abort();
+        if (r && is_theirs(r->origin_key)) r->abort();
     }
-    styles().forget_sheets(key);
+    styles().forget_sheets(is_theirs);
     return true;
 }
 
@@ -210,7 +257,7 @@ void document::restyle_for_sheets() {
             if (e && e->first_content_child() && e->extras().sheet_key.view() > changes.defined_in->view())
                 behind.push(e);
         }
-        for (const tool::handle<element>& e : behind) forget_sheet(*e);
+        forget_sheets(behind);
         for (const tool::handle<element>& e : behind) request_sheet(*e);
         styles().take_changes();
     }
@@ -275,16 +322,18 @@ bool document::has_unread_sheets() const { return !tables_->sheets.is_empty(); }
 
 bool document::load_style_sheet(tool::chars address, element* named_by, style_bag* apart) {
     html::view* v = view();
-    if (!v || !styles_enabled || (!apart && styles().has_sheet(address))) return false;
-    tool::handle<request> load = early().find(address, request::data_type::style);
+    if (!v || !styles_enabled || (!apart && has_sheet(address, nullptr))) return false;
+    tool::handle<request> load = early().find(named_by ? *named_by : *this, address, request::data_type::style);
     if (!load) {
         load = new request(address, request::data_type::style);
         load->initiator = this;
-        load->cause = named_by;
+        if (named_by != this) load->cause = named_by;
         load->set_consumed();
         v->issue_request(load, true);
     }
-    load->origin_key = named_by && named_by == frame_of(*this) ? loaded_first : loaded_by_address;
+    load->origin_key = named_by && named_by == frame_of(*this)
+                           ? tool::string(loaded_first)
+                           : loaded_by_address + order_key(++tables_->loaded_sheets);
     if (load->get_progress() != request::progress::succeeded) return false;
     parse_arrived_sheet(apart ? *apart : styles(), *this, *load);
     return true;

@@ -196,7 +196,7 @@ bool element::data_arrived(html::view& v, request& r) {
 element* element::load_popup_content(html::view& v, tool::chars url, tool::handle<element>& popup) {
     tool::handle<element> keep(this);
     if (!get_document()) return nullptr;
-    tool::handle<request> r = get_document()->early().find(url, request::data_type::html);
+    tool::handle<request> r = get_document()->early().find(*get_document(), url, request::data_type::html);
     if (!r) {
         r = new request(url, request::data_type::html);
         r->initiator = get_document();  // its rules name what is for the element, whoever has written that

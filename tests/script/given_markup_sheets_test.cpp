@@ -136,6 +136,44 @@ TEST(GivenMarkup, ReadsNoFilesAsSheets) {
     EXPECT_FALSE(is_red("p")) << "what a server has is a sheet where it says so";
 }
 
+// Whoever comes first, the text gets no classes, and the program doesn't lose its own.
+TEST(GivenMarkup, HasSheetsAndSetsOfItsOwn) {
+    constexpr const char* look = "p { width: 20px; prototype: Own } @set s { :root { height: 30px; prototype: Own } }";
+    const std::string folder = testing::TempDir() + "named/";
+    std::filesystem::create_directory(folder);
+    std::ofstream(folder + "look.css") << look;
+    std::ofstream(folder + "other.css") << "@set s { :root { height: 40px } }";
+    tests::server own([&](const std::string& r) {
+        return r.starts_with("GET /look") ? tests::answer(look, "Content-Type: text/css\r\n")
+                                          : tests::answer("<body>", "Content-Type: text/html\r\n");
+    });
+    constexpr const char *text = "document.$('main').innerHTML = `<link rel=stylesheet href=look.css><p>x</p>"
+                                 "<b styleset='look.css#s'>x</b><b styleset='none.css#s'>x</b>`",
+                         *program = "document.$('nav').append(<link rel='stylesheet' href='look.css'/>, <p/>, "
+                                    "<b styleset='look.css#s'/>)",
+                         *shown = "document.$$('main b, nav p, nav b').map(e => (e.clientWidth == 20) + ' ' + "
+                                  "(e.clientHeight == 30) + ' ' + (e instanceof Own)).join()",
+                         *expected = "false true false,false false false,true false true,false true true";
+    for (const std::string& address : {"file://" + folder + "page.html", own.address("/page.html")}) {
+        for (const bool is_text_first : {true, false}) {
+            tests::script_page p("<style>b { display: block }</style><main></main><nav></nav>"
+                                 "<script>globalThis.Own = class extends Element {}</script>",
+                                 address.c_str());
+            p.settle(20);
+            for (const char* step : {is_text_first ? text : program, is_text_first ? program : text}) {
+                p.eval(step);
+                p.settle(50);
+            }
+            tests::update_until(*p.view, [&] { return p.eval(shown) == expected; });
+            EXPECT_EQ(p.eval(shown), expected) << address << is_text_first;
+        }
+    }
+    tests::script_page p("<p styleset='look.css#s'>x</p><p styleset='other.css#s'>x</p>",
+                         ("file://" + folder + "page.html").c_str());
+    p.settle(20);
+    p.expect({{"document.$$('p').map(e => e.clientHeight).join()", "30,40"}});
+}
+
 // A draft may be read as a page again. The sheets of a letter in it would see what is written around them.
 TEST(GivenMarkup, HasNoSheetsInEditedPages) {
     const struct {

@@ -125,7 +125,7 @@ void lottie_ctl::read(view& v, element& e, request& file) {
         const tool::string whole = tool::url::combine(source_, address);
         if (tool::url(source_).is_remote() && tool::url(whole).is_local_file()) return nullptr;
         if (others.ask(e, whole, request::data_type::image)) return is_complete = false, nullptr;
-        tool::handle<request> load = others.find(whole, request::data_type::image);
+        tool::handle<request> load = others.find(e, whole, request::data_type::image);
         if (!load) {
             load = new request(whole, request::data_type::image);
             load->initiator = &e;

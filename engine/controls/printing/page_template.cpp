@@ -25,7 +25,7 @@ page_template::~page_template() { paper_->close(); }
 bool page_template::open(const tool::string& address) {
     const tool::handle<element> asked_by = owner_.lock();
     document* const page = asked_by ? asked_by->get_document() : nullptr;
-    tool::handle<request> r = page ? page->early().find(address, request::data_type::html) : nullptr;
+    tool::handle<request> r = page ? page->early().find(*asked_by, address, request::data_type::html) : nullptr;
     pages_ = 0;
     if (!r) {
         r = new request(address, request::data_type::html);
