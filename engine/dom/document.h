@@ -99,7 +99,8 @@ public:
     void mount_archive(tool::chars address, tool::handle<tool::cabinet>);
     // Whose archive has the address; without data, if the archive lacks it.
     const document* find_in_archives(tool::chars url, tool::bytes& data) const;
-    gool::image_ref image_record(tool::chars url);  // as it is; styles request it when it is to be seen
+    // As it is; styles request it when it is to be seen. Texts that people edit have records of their own.
+    gool::image_ref image_record(tool::chars url, bool is_in_editor = false);
     gool::image_ref get_image(tool::chars url, element* shown_by = nullptr);
     void request_image(image_rec&, element* shown_by);  // who is told when it is there
     gool::image_ref get_path_image(tool::wchars path_data);

@@ -53,6 +53,7 @@ public:
     bool has_consent = false;          // and this one has
     bool is_visit = false;             // people see the page that comes in place of the last one
     bool is_of_given_text = false;     // somebody's text has named the address, which may lead on
+    bool is_in_editor = false;         // of a picture: a text that people edit shows it
     bool is_anybodys = false;          // a stranger's page or somebody's text wants it
     bool is_framed_by_others = false;  // the page that wants it: people may not know where they are
     bool asks_user = true;             // whether to connect to a server that nobody vouches for

@@ -1,6 +1,7 @@
 #include "style/cascade_cache.h"
 
 #include "css/values/value_evaluation.h"
+#include "dom/edited_text.h"
 #include "view/view.h"
 
 #include <atomic>
@@ -21,13 +22,14 @@ bool is_call_of(const tool::function_value& call, std::initializer_list<const ch
 int style_prop_list::references() const {
     std::atomic_ref<int8_t> known(references_);
     if (int answer = known.load(std::memory_order_relaxed); answer >= 0) return answer;
-    constexpr int all = to_variables | to_element, deepest = 8;
+    constexpr int all = to_variables | to_element | to_pictures, deepest = 8;
     auto of = [](const tool::value& v, int depth, auto&& self) -> int {
         if (depth > deepest) return all;
         if (v.is(tool::value::kind::resource)) return to_element;
         // Where a calc() isn't worked out for the style, it is kept as it is, and asks when it is measured.
         if (v.is(tool::value::kind::object)) return needs_evaluation(v) ? all : to_element;
-        int found = 0;
+        const bool is_address = v.is_string() && (v.units() == tool::value::url || v.get_chars().starts_with(u"url("));
+        int found = is_address ? to_pictures : 0;
         if (v.is(tool::value::kind::array)) {
             for (const tool::value& item : v.style_items()) found |= self(item, depth + 1, self);
         }
@@ -35,6 +37,7 @@ int style_prop_list::references() const {
         const tool::function_value& call = *v.get_function();
         if (is_call_of(call, {u"var", u"color", u"length"})) found |= to_variables;
         if (is_call_of(call, {u"attr", u"parent-attr"})) found |= to_element;
+        if (is_call_of(call, {u"url"})) found |= to_pictures;
         for (const auto& param : call.params) found |= self(param.value, depth + 1, self);
         return found;
     };
@@ -58,9 +61,10 @@ bool cascade_cache::is_shareable(const element& e, const matched_rules& rules) {
         while (above && !may_change_styles(*above)) above = above->style_parent();
         return above != nullptr;
     };
-    return std::none_of(rules.items().begin(), rules.items().end(),
-                        [](const matched_rules::item& item) { return item.holder->refers_to_variables(); }) ||
-           !may_answer(&e);
+    int found = 0;
+    for (const matched_rules::item& item : rules.items()) found |= item.holder->references();
+    return !(found & style_prop_bag::to_variables && may_answer(&e)) &&
+           !(found & style_prop_bag::to_pictures && is_in_editor(e));
 }
 
 uint32_t cascade_cache::hash(int tag, const matched_rules& rules) {

@@ -32,9 +32,9 @@ public:
     bool has_important() const override {
         return !important_declarations.is_empty() || !important_variables.is_empty();
     }
-    bool refers_to_variables() const override { return references() & to_variables; }
-    // Whether the same values may mean something else to another element.
-    bool refers_to_element() const { return references(); }
+    int references() const override;
+    // Whether the values follow what the element itself says.
+    bool refers_to_element() const { return references() & (to_variables | to_element); }
     // Whether a ::before or ::after with these declarations may have a box: one in a line needs a content.
     bool makes_generated_box() const { return makes_generated_box_; }
     tool::value definition() const override;
@@ -63,9 +63,6 @@ public:
     tool::weak_handle<style_bag> owner_bag;           // whose constants the values may name
 
 private:
-    enum : int8_t { to_variables = 1, to_element = 2 };
-    int references() const;
-
     tool::string style_set_, style_set_base_;
     int content_isolate_ = -1;
     int appearance_ = unset_code;

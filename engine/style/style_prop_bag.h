@@ -38,8 +38,10 @@ public:
     virtual void get_content_isolate(int&) const {}
     virtual void get_appearance(int&) const {}
     virtual bool has_important() const { return false; }
-    // Whether the values name variables: the behaviors of the elements above may answer them.
-    virtual bool refers_to_variables() const { return false; }
+    // What the same values may mean something else by to another element: the behaviors of those above may answer for
+    // variables, and a text that people edit has pictures of its own.
+    enum : int8_t { to_variables = 1, to_element = 2, to_pictures = 4 };
+    virtual int references() const { return 0; }
 
     // For scripts.
     virtual tool::value definition() const = 0;

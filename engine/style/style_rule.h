@@ -60,7 +60,7 @@ public:
     void get_content_isolate(int&) const override;
     void get_appearance(int&) const override;
     bool has_important() const override;
-    bool refers_to_variables() const override { return declarations->refers_to_variables(); }
+    int references() const override { return declarations->references(); }
     tool::value definition() const override;
 
     // Rules for all "::before" make none where nobody has said what it contains.

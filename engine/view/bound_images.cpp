@@ -21,28 +21,34 @@ void tell_all(document& page, const gool::image_ref& changed) {
 }  // namespace
 
 void bind_image(document& page, tool::chars url, tool::handle<gool::image> image) {
-    const gool::image_ref bound = page.image_record(url);
-    if (!bound.is_set()) return;
-    image_rec& record = bound.record();
-    record.image = std::move(image);
-    record.state = image_rec::progress::arrived;
-    // The page forgets pictures that nobody shows.
-    auto& kept = page.extras().resources;
-    if (!kept.contains(&record)) kept.push(&record);
-    tell_all(page, bound);
+    for (const bool is_in_editor : {false, true}) {
+        const gool::image_ref bound = page.image_record(url, is_in_editor);
+        image_rec& record = bound.record();
+        if (!bound.is_set() || record.is_in_editor != is_in_editor) return;
+        record.image = image;
+        record.state = image_rec::progress::arrived;
+        // The page forgets pictures that nobody shows.
+        auto& kept = page.extras().resources;
+        if (!kept.contains(&record)) kept.push(&record);
+        tell_all(page, bound);
+    }
 }
 
 bool unbind_image(document& page, tool::chars url) {
-    const gool::image_ref bound = page.image_record(url);
-    image_rec& record = bound.record();
-    if (!bound.is_set() || !record.image) return false;
-    page.extras().resources.remove_if([&](const auto& one) { return one == &record; });
-    record.image = nullptr;
-    record.state = image_rec::progress::fresh;
-    constexpr int this_and_the_page = 2;
-    if (record.ref_count() > this_and_the_page) page.request_image(record, nullptr);
-    tell_all(page, bound);
-    return true;
+    bool any = false;
+    for (const bool is_in_editor : {false, true}) {
+        const gool::image_ref bound = page.image_record(url, is_in_editor);
+        image_rec& record = bound.record();
+        if (!bound.is_set() || !record.image || record.is_in_editor != is_in_editor) continue;
+        any = true;
+        page.extras().resources.remove_if([&](const auto& one) { return one == &record; });
+        record.image = nullptr;
+        record.state = image_rec::progress::fresh;
+        constexpr int this_and_the_page = 2;
+        if (record.ref_count() > this_and_the_page) page.request_image(record, nullptr);
+        tell_all(page, bound);
+    }
+    return any;
 }
 
 }  // namespace html

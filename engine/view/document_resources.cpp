@@ -2,6 +2,7 @@
 #include "css/css_parser.h"
 #include "css/values/gradient_syntax.h"
 #include "dom/document_tables.h"
+#include "dom/edited_text.h"
 #include "dom/element_extras.h"
 #include "dom/page_changes.h"
 #include "dom/script_picture.h"
@@ -64,7 +65,12 @@ void document::image_added() {
     tables_->images_to_come = std::max(16, images.size() / 4);
 }
 
-gool::image_ref document::image_record(tool::chars address) {
+// Texts that people edit ask servers in nobody's name: what comes for them isn't what the page gets itself.
+static tool::string key_of_picture(const tool::string& address, bool is_in_editor) {
+    return is_in_editor && tool::url(address).is_remote() ? tool::string("edited:") + address : address;
+}
+
+gool::image_ref document::image_record(tool::chars address, bool is_in_editor) {
     if (address.is_empty()) return {};
     // Vector images that are described by their very address.
     if (address.starts_with("stock:"))
@@ -72,11 +78,12 @@ gool::image_ref document::image_record(tool::chars address) {
     if (address.starts_with("path:")) return get_path_image(tool::utf8::to_wide_string(address.skip(5)));
     if (address.starts_with("icon:")) return get_icon_image(tool::utf8::to_wide_string(address.skip(5)));
 
-    tool::string key = resolve_url(address);
+    const tool::string whole = resolve_url(address), key = key_of_picture(whole, is_in_editor);
     tool::handle<image_rec>& record = tables_->images[key];
     if (!record) {
         record = new image_rec;
-        record->url = key;
+        record->url = whole;
+        record->is_in_editor = key != whole;
         const gool::image_ref added(record);
         image_added();
         return added;
@@ -100,7 +107,7 @@ void fill(image_rec& record, const tool::handle<gool::image>& whole) {
 }  // namespace
 
 gool::image_ref document::get_image(tool::chars address, element* shown_by) {
-    gool::image_ref image = image_record(address);
+    gool::image_ref image = image_record(address, shown_by && is_in_editor(*shown_by));
     if (image.is_set()) request_image(image.record(), shown_by);
     return image;
 }
@@ -111,7 +118,8 @@ void document::request_image(image_rec& record, element* shown_by) {
         record.state = requested;
         tool::string whole = whole_image(record.url);
         if (whole != record.url) {
-            image_rec& all = get_image(whole, shown_by).record();
+            image_rec& all = image_record(whole, record.is_in_editor).record();
+            request_image(all, shown_by);
             if (all.state == requested)
                 tables_->image_parts.push(&record);
             else
@@ -119,6 +127,7 @@ void document::request_image(image_rec& record, element* shown_by) {
         } else {
             tool::handle<request> load = new request(whole, request::data_type::image);
             load->initiator = shown_by && shown_by->get_document() == this ? shown_by : this;
+            load->is_in_editor = record.is_in_editor;
             if (html::view* v = view()) v->issue_request(load);
         }
     }
@@ -201,17 +210,17 @@ gool::image_ref document::get_image_map_cell_at(const tool::ustring& map, int co
 tool::handle<gool::cursor> document::get_cursor(tool::chars address, gool::point hot_spot, element& shown_by) {
     html::view* v = view();
     if (!v || address.is_empty()) return nullptr;
-    tool::string key = resolve_url(address);
+    const tool::string whole = resolve_url(address), key = key_of_picture(whole, is_in_editor(shown_by));
     if (const auto* known = tables_->cursors.find(key)) return *known;
-    tool::handle<request> load = new request(key, request::data_type::image);
+    tool::handle<request> load = new request(whole, request::data_type::image);
     load->initiator = &shown_by;
     load->set_consumed();
-    const auto make = [key, hot_spot](const request& r) -> tool::handle<gool::cursor> {
-        const tool::handle<gool::image> image = gool::decode_image(r.data, key);
+    const auto make = [whole, hot_spot](const request& r) -> tool::handle<gool::cursor> {
+        const tool::handle<gool::image> image = gool::decode_image(r.data, whole);
         return image && image->is_valid() ? gool::cursor::create_custom(image, hot_spot) : nullptr;
     };
     tool::handle<gool::cursor> cursor;
-    if (tool::url(key).is_remote()) {  // the elements get it when it is there
+    if (tool::url(whole).is_remote()) {  // the elements get it when it is there
         load->add_callback([self = tool::weak_handle<document>(this), key, make](request& r) {
             const tool::handle<document> page = self.lock();
             if (!page || page->load_state == progress::unloaded) return true;
@@ -259,9 +268,10 @@ void document::image_arrived(html::view& v, request& r) {
         whole = gool::photo::read(std::move(file), r.url);
         if (!whole) whole = gool::decode_image(file, r.url);
     }
-    tool::array<tool::handle<image_rec>> filled = {&image_record(r.url).record()};
+    tool::array<tool::handle<image_rec>> filled = {&image_record(r.url, r.is_in_editor).record()};
+    if (!r.asked_by) filled.push(&image_record(r.url, true).record());  // the host has it for everybody
     for (const auto& part : tables_->image_parts) {
-        if (whole_image(part->url) == r.url) filled.push(part);
+        if (whole_image(part->url) == r.url && part->is_in_editor == r.is_in_editor) filled.push(part);
     }
     tables_->image_parts.remove_if([&](const auto& part) { return filled.contains(part); });
     for (const tool::handle<image_rec>& record : filled) {

@@ -109,7 +109,7 @@ std::optional<page_origin> find_asker(const request& r) {
         if (!page || is_known) continue;
         const bool is_anybodys = is_anybodys_link(*e, r), is_from_server = !origin_of(*page).server.is_empty();
         found = {is_anybodys && is_from_server ? tool::string(nobodys_server) : server_that_asks(*page),
-                 is_trusted(page) && !is_anybodys && !is_in_editor(*e)};
+                 is_trusted(page) && !is_anybodys && !r.is_in_editor && !is_in_editor(*e)};
     }
     // It is nobody's, as it seems, and yet no host's.
     if (const auto stranger = acting_stranger(); stranger && !found)

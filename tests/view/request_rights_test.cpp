@@ -502,6 +502,26 @@ TEST(RequestRights, OfAnEditorsTextNameNoUser) {
     EXPECT_EQ(asked(own).find("/framed"), std::string::npos);
 }
 
+// Nor does it show what the server has for that user, or the page what it has for others, whoever comes first.
+TEST(RequestRights, OfAnEditorsTextLeadToPicturesOfItsOwn) {
+    for (const bool is_edited_first : {true, false}) {
+        tests::server own([](const std::string&) { return tests::answer("ok", "Set-Cookie: user=ann\r\n"); });
+        tests::script_page p("<htmlarea></htmlarea><main></main>");
+        p.eval(("fetch('" + own.address("/") + "', {sync: true}); const text = `<img src='" + own.address("/a") +
+                "'><p style='background: url(" + own.address("/b") + ")'>x</p>`")
+                   .c_str());
+        size_t wanted = 1;
+        for (const bool is_edited : {is_edited_first, !is_edited_first}) {
+            p.eval(is_edited ? "document.$('htmlarea').value = text" : "document.$('main').innerHTML = text");
+            wanted += 2;
+            tests::update_until(*p.view, [&] { return own.requests().size() == wanted; });
+            p.settle(20);
+        }
+        for (const char* one : {"/a\n", "/a with", "/b\n", "/b with"})
+            EXPECT_NE(asked(own).find(one), std::string::npos) << one << asked(own);
+    }
+}
+
 // A stranger frames the page where people log in. It stays that server's.
 TEST(RequestRights, OfFramedPagesAreTheirOwn) {
     tests::server bank([&](const std::string& r) {

@@ -1,6 +1,7 @@
 #include "css/values/layer_syntax.h"
 
 #include "dom/document.h"
+#include "dom/edited_text.h"
 #include "foundation/text_convert.h"
 #include "style/style_codes.h"
 
@@ -12,16 +13,19 @@ bool parse_image_value(gool::image_ref& out, element_context& context, const val
     if (v.is_null(value::none)) return out.reset(), true;
     document* page = context.document();
     if (!page) return false;
+    const auto picture_at = [&](const tool::string& address) {
+        return page->image_record(address, is_in_editor(context.element()));
+    };
     if (v.is_string()) {
         switch (v.units()) {
-            case value::url: out = page->image_record(text_in(v)); return true;
+            case value::url: out = picture_at(text_in(v)); return true;
             case value::path: out = page->get_path_image(v.get_chars()); return true;
             case value::icon: out = page->get_icon_image(v.get_chars()); return true;
         }
         // As scripts and hosts write an address.
         tool::wchars text = v.get_chars();
         if (!text.starts_with(u"url(") || !text.ends_with(u")")) return false;
-        out = page->image_record(tool::utf8::from_wchars(text.sub(4, int(text.length()) - 5)));
+        out = picture_at(tool::utf8::from_wchars(text.sub(4, int(text.length()) - 5)));
         return true;
     }
     const tool::function_value* call = v.is_function_call() ? v.get_function() : nullptr;
@@ -36,7 +40,7 @@ bool parse_image_value(gool::image_ref& out, element_context& context, const val
         return true;
     }
     if (call->name == u"url" && call->params.size() == 1)
-        return out = page->image_record(text_in(call->param(0))), true;
+        return out = picture_at(text_in(call->param(0))), true;
     if (!call->name.to_slice().ends_with(u"-gradient")) return false;
     gool::image_ref made = page->get_gradient_image(v);
     if (made.is_set()) out = made;

@@ -10,6 +10,7 @@ struct image_rec final : tool::resource_x<image_rec> {
     progress state = progress::fresh;
     tool::handle<gool::image> image;
     tool::string url;
+    bool is_in_editor = false;  // a text that people edit shows it, which asks servers in nobody's name
 };
 
 }  // namespace html
