@@ -45,7 +45,14 @@ using media_variables = tool::dictionary<tool::ustring, tool::value>;
 std::mutex media_lock;
 
 media_variables& media_of_process() {
-    static media_variables& known = []() -> auto& {
+    static media_variables& known = *new media_variables(application::system_media_vars());
+    return known;
+}
+
+}  // namespace
+
+const media_variables& application::system_media_vars() {
+    static const media_variables& all = []() -> auto& {
         auto& vars = *new media_variables;
         for (const char16_t* name :
              {u"desktop", u"Linux", u"skia", u"fenlow-window-decorations", u"supports-transparent-window"})
@@ -59,10 +66,8 @@ media_variables& media_of_process() {
         vars.set(u"uses-platform-themes", false);
         return vars;
     }();
-    return known;
+    return all;
 }
-
-}  // namespace
 
 media_variables application::media_vars() {
     std::lock_guard guard(media_lock);

@@ -69,6 +69,7 @@ public:
 
     // New views begin with them; documents without a view see no others.
     static tool::dictionary<tool::ustring, tool::value> media_vars();
+    static const tool::dictionary<tool::ustring, tool::value>& system_media_vars();  // before any host has told more
     static void set_media_var(const tool::ustring& name, tool::value);
     // Loads the fonts that style sheets have registered under these families, for a page that shows them.
     virtual void request_fonts(const tool::ustring& family_list, view&, element& page) = 0;

@@ -12,6 +12,7 @@
 #include "view/focus/focus.h"
 #include "view/framed_view.h"
 #include "view/input/mouse.h"
+#include "view/own_fonts.h"
 #include "view/page_rights.h"
 #include "view/popups/popups.h"
 #include "view/posted_work.h"
@@ -88,13 +89,7 @@ view& open_view_in(element& frame) {
     view& around = *frame.view();
     const tool::handle<view> v = make_view_for(&around.application(), frame);
     v->set_debug(around.is_debug());
-    // It begins with what the host has told the sheets of all windows.
-    for (const auto& [name, value] : tool::dictionary(v->media_vars())) {
-        if (!is_said_to_all(name)) v->set_media_var(name, {});
-    }
-    for (const auto& [name, value] : around.media_vars()) {
-        if (is_said_to_all(name)) v->set_media_var(name, value);
-    }
+    v->init_media_vars();
     v->mouse().drags.run_in_window = [inner = v.get()](drag_request& r) {
         view* outer = inner->view_around();
         if (!outer || !outer->mouse().drags.run_in_window) return false;
@@ -110,6 +105,7 @@ void follow_frame(const element& frame) {
     if (!v || !frame.has_style()) return;
     tool::handle<style> look = style::make_private(&frame.used_style());
     look->variables = nullptr;  // these are names of the page around
+    look->font_family = of_system(look->font_family);
     const bool is_same = look->inherits_alike(*v->root_style());
     v->set_root_style(look);
     if (document* page = v->root(); page && !is_same) page->restyle_all();

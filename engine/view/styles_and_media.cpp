@@ -71,41 +71,43 @@ void view::fonts_changed() {
 
 // ---- Media variables
 
+namespace {
+
+// What strangers' sheets may ask about: all that the system says of the window, but for who needs a screen reader.
+tool::dictionary<tool::ustring, tool::value> said_by_system(const view& v) {
+    tool::dictionary<tool::ustring, tool::value> all = application::system_media_vars();
+    for (const char16_t* name : {u"screen", u"print", u"width", u"height"}) all.set(name, {});
+    v.application().add_media_vars(v.window(), all);
+    all.remove(u"screen-reader");
+    return all;
+}
+
+}  // namespace
+
 void view::init_media_vars() {
+    parts_->media_vars = {};
+    if (frame()) return hear_of_system();
     parts_->media_vars = html::application::media_vars();
     parts_->media_vars.set(u"screen", true);
 }
 
-const tool::dictionary<tool::ustring, tool::value>& view::media_vars() const { return parts_->media_vars; }
-
-// What the system says, and not what a program tells its own sheets.
-bool is_said_to_all(const tool::ustring& name) {
-    constexpr std::u16string_view all[] = {u"screen",
-                                           u"print",
-                                           u"width",
-                                           u"height",
-                                           u"ui-ambience",
-                                           u"high-contrast",
-                                           u"menu-animation-supported",
-                                           u"desktop",
-                                           u"Linux",
-                                           u"os",
-                                           u"platform",
-                                           u"device",
-                                           u"skia",
-                                           u"engine",
-                                           u"fenlow",
-                                           u"engine-version-major",
-                                           u"engine-version-minor",
-                                           u"uses-platform-themes",
-                                           u"supports-transparent-window",
-                                           u"fenlow-window-decorations"};
-    return std::ranges::find(all, name.view()) != std::end(all);
+// The program may have told its own sheets otherwise.
+void view::hear_of_system() {
+    const view& around = *view_around();
+    for (const auto& [name, value] : said_by_system(around)) {
+        const bool is_own = (name == u"width" || name == u"height") && parts_->media_vars.find(name);
+        const tool::value* const told = around.media_vars().find(name);
+        if (!is_own) parts_->media_vars.set(name, told ? *told : value);
+    }
 }
 
+const tool::dictionary<tool::ustring, tool::value>& view::media_vars() const { return parts_->media_vars; }
+
 void view::set_media_var(const tool::ustring& name, tool::value v) {
-    for (const tool::handle<view>& inner : framed_views()) {
-        if (is_said_to_all(name)) inner->set_media_var(name, v);
+    const tool::array<tool::handle<view>> framed = framed_views();
+    const bool is_for_all = !framed.is_empty() && said_by_system(*this).find(name);
+    for (const tool::handle<view>& inner : framed) {
+        if (is_for_all) inner->set_media_var(name, v);
     }
     parts_->media_vars.set(name, std::move(v));
     reevaluate_media();
@@ -142,7 +144,7 @@ void view::reevaluate_media() {
 }
 
 void view::refresh_media() {
-    application().add_media_vars(window(), parts_->media_vars);
+    frame() ? hear_of_system() : application().add_media_vars(*this, parts_->media_vars);
     for (const tool::handle<view>& inner : framed_views()) inner->refresh_media();
     document* page = root();
     if (!page) return;

@@ -208,6 +208,7 @@ public:
     void fonts_changed();  // all text is measured anew
     const tool::dictionary<tool::ustring, tool::value>& media_vars() const;
     void set_media_var(const tool::ustring& name, tool::value);
+    void init_media_vars();          // again, in a frame: there, sheets may ask about less
     void reevaluate_media();         // restyles when the answer to a condition is another one
     virtual void refresh_media();    // the settings of the desktop have changed
     void mark_viewport_dependent();  // a length in vw or vh has been resolved
@@ -276,6 +277,7 @@ public:
 
     // It shows a file as a picture: without scripts and behaviors, and without asking anybody for anything.
     bool is_picture = false;
+    bool is_strangers_picture = false;  // whose page shows it
 
     // Of the control that draws its content at the moment.
     selection_ctx* current_selection = nullptr;
@@ -318,7 +320,7 @@ private:
     friend class current_view_scope;
     friend class view_update_guard;
 
-    void init_media_vars();
+    void hear_of_system();
     bool has_ready_work() const;
     void run_step();
     void run_posted_work();
@@ -351,9 +353,6 @@ private:
     struct parts;  // updates, posted work, requests, relations, media, animations: a file for each
     std::unique_ptr<parts> parts_;
 };
-
-// Whether strangers' sheets may ask for the media variable, too.
-bool is_said_to_all(const tool::ustring& name);
 
 // The view of its own that the page in a frame has; null for none. dom/page_changes.h has `page_in`.
 view* view_in(const element& frame);

@@ -156,6 +156,44 @@ TEST(PageRights, FindArchivesAtTheirOwnAddress) {
     }
 }
 
+// These would tell which program it is.
+TEST(PageRights, KnowNoFontsOfTheProgram) {
+    tests::script_page p(
+        "<style>@font-face { font-family: Corporate; src: local('DejaVu Sans Mono') } "
+        "* { font-family: Corporate, Liberation Sans }</style><b>illegible</b><iframe sandbox=allow-scripts></iframe>"
+        "<htmlarea></htmlarea>");
+    p.settle(10);
+    p.eval(
+        "const width = page => page.$('b').state.box('width'); frame = document.$('iframe').frame;"
+        "frame.loadHtml('<b style=\"font-family: Corporate, Liberation Sans\">illegible</b><i>x</i>');"
+        "document.$('htmlarea').htmlarea.load('<b style=\"font-family: Corporate\">illegible</b>', 'x.html')");
+    p.settle(20);
+    p.expect({{"width(frame.document) < width(document)", "true"},
+              {"width(document.$('htmlarea').htmlarea.document) == width(document)", "true"},
+              {"getComputedStyle(frame.document.$('b')).fontFamily", "Corporate,Liberation Sans"}});
+}
+
+// What a program tells its own sheets may be anything. It may also tell them otherwise what the system says.
+TEST(PageRights, AskTheSystemInTheirSheets) {
+    tests::script_page p("<iframe sandbox></iframe>");
+    p.view->set_media_var(u"account", 1);
+    p.view->set_media_var(u"device", u"phone");
+    p.eval(
+        "frame = document.$('iframe').frame; frame.loadHtml(`<style>@media account { b { color: red } }"
+        "@media ticket { b { color: red } } @media device == \"phone\" { i { color: red } }"
+        "@media os == \"none\" { u { color: red } }</style><b>x</b><i>x</i><u>x</u>`)");
+    p.settle(20);
+    p.view->set_media_var(u"ticket", 1);
+    p.view->set_media_var(u"os", u"none");
+    for (const char* when : {"at first", "later"}) {
+        p.settle(20);
+        EXPECT_EQ(p.eval("[...'biu'].map(e => getComputedStyle(frame.document.$(e)).color == 'red').join()"),
+                  "false,true,true")
+            << when;
+        p.view->refresh_media();
+    }
+}
+
 // Whoever puts an archive at the address of a server doesn't speak for that.
 TEST(PageRights, ArentThoseOfAnAddressThatAnArchiveHas) {
     tests::server other([&](const std::string&) { return tests::answer("wages"); });

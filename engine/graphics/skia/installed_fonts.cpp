@@ -2,6 +2,8 @@
 
 #include "foundation/debug_output.h"
 #include "foundation/program_end.h"
+#include "foundation/text_convert.h"
+#include "view/own_fonts.h"
 
 #include "include/core/SkData.h"
 #include "include/core/SkFontStyle.h"
@@ -304,14 +306,22 @@ std::set<std::string> installed_fonts::families() const {
     return names;
 }
 
-sk_sp<SkFontStyleSet> installed_fonts::onMatchFamily(const char name[]) const {
-    if (!name) return nullptr;
-    const std::string key = lower_case(name);
+// Strangers' pages mark it, as they know no others (view/own_fonts.h).
+static std::string without_mark(const char* family) {
+    static const tool::string mark = tool::utf8::from_wchars(html::mark_of_system_font);
+    std::string_view name(family ? family : "");
+    if (name.ends_with(mark.view())) name.remove_suffix(mark.view().size());
+    return std::string(name);
+}
+
+sk_sp<SkFontStyleSet> installed_fonts::onMatchFamily(const char marked_name[]) const {
+    if (!marked_name) return nullptr;
+    const std::string name = without_mark(marked_name), key = lower_case(name.c_str());
     {
         std::lock_guard guard(mutex_);
         if (const auto known = families_.find(key); known != families_.end()) return known->second;
     }
-    sk_sp<family> fonts = sk_make_sp<family>(*this, name);
+    sk_sp<family> fonts = sk_make_sp<family>(*this, name.c_str());
     const bool is_there =
         !answer("has " + key, [&](FcConfig*) { return std::string(fonts->has_fonts() ? "yes" : ""); }).empty();
     std::lock_guard guard(mutex_);
@@ -343,14 +353,15 @@ sk_sp<SkTypeface> installed_fonts::onLegacyMakeTypeface(const char name[], SkFon
     return SkTypeface::MakeEmpty();
 }
 
-sk_sp<SkTypeface> installed_fonts::onMatchFamilyStyleCharacter(const char family[], const SkFontStyle& style,
+sk_sp<SkTypeface> installed_fonts::onMatchFamilyStyleCharacter(const char marked_name[], const SkFontStyle& style,
                                                                const char* languages[], int language_count,
                                                                SkUnichar c) const {
     const bool is_text_symbol = language_count && languages[language_count - 1] == text_symbols;
     // Fonts for emoji know no languages.
     const bool is_emoji = !is_text_symbol && u_hasBinaryProperty(c, UCHAR_EMOJI_PRESENTATION);
     UErrorCode error = U_ZERO_ERROR;
-    question asked{family ? family : "",
+    const std::string family = without_mark(marked_name);
+    question asked{family,
                    is_emoji         ? "und-Zsye"
                    : language_count ? languages[language_count - 1]
                                     : "",
@@ -366,7 +377,7 @@ sk_sp<SkTypeface> installed_fonts::onMatchFamilyStyleCharacter(const char family
     for (int i = 0; i < language_count; ++i) question_text += languages[i] + std::string(" ");
     question_text += asked.family + ", " + family_for_signs;
     sk_sp<SkTypeface> typeface = typeface_of(answer(question_text, [&](FcConfig* config) {
-        owned<FcPattern> wanted = make_question(family, false);
+        owned<FcPattern> wanted = make_question(family.empty() ? nullptr : family.c_str(), false);
         FcPatternAddWeak(wanted.get(), FC_FAMILY, {FcTypeString, {.s = to_fc(family_for_signs)}}, FcTrue);
         add_style(wanted.get(), style);
         owned<FcCharSet> characters(FcCharSetCreate());
@@ -382,7 +393,7 @@ sk_sp<SkTypeface> installed_fonts::onMatchFamilyStyleCharacter(const char family
         return choice_of(owned<FcPattern>(FcFontMatch(config, complete(config, wanted), &result)).get());
     }));
     const bool has_it = typeface && typeface->unicharToGlyph(c);
-    if (!has_it && is_text_symbol) return onMatchFamilyStyleCharacter(family, style, nullptr, 0, c);
+    if (!has_it && is_text_symbol) return onMatchFamilyStyleCharacter(marked_name, style, nullptr, 0, c);
     std::lock_guard guard(mutex_);
     if (!has_it) return in_no_font_.insert(c), nullptr;
     served_[asked].push_back(typeface);

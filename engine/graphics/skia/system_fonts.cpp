@@ -5,6 +5,7 @@
 #include "graphics/skia/installed_fonts.h"
 #include "graphics/skia/paragraph_fonts.h"
 #include "platform/system_services.h"
+#include "view/own_fonts.h"
 
 #include <array>
 #include <mutex>
@@ -77,19 +78,22 @@ tool::array<tool::string> font_family_list(tool::wchars css) {
     while (!css.is_empty()) {
         tool::wchars name = css.chop(u',').trim();
         if (name.is_empty()) continue;
-        if (name.equals_ignore_case(u"system") || name.equals_ignore_case(u"system-ui")) {
-            families.push(default_ui_family());
-            continue;
-        }
+        const int first = families.size();
+        const bool is_of_system = name.ends_with(html::mark_of_system_font);
+        if (is_of_system) name = name.sub(0, int(name.length() - html::mark_of_system_font.size()));
         const generic_family* generic = std::find_if(std::begin(generic_families), std::end(generic_families),
                                                      [&](const auto& g) { return tool::equals_ascii(name, g.name); });
-        if (generic == std::end(generic_families)) {
+        if (name.equals_ignore_case(u"system") || name.equals_ignore_case(u"system-ui")) {
+            families.push(default_ui_family());
+        } else if (generic == std::end(generic_families)) {
             const tool::string family = tool::utf8::from_wchars(name);
             families.push_range(assets().parts_of(family));
             families.push(family);
         } else {
             families.push_range(families_of(size_t(generic - generic_families)));
         }
+        for (int i = first; is_of_system && i < families.size(); ++i)
+            families[i] += tool::utf8::from_wchars(html::mark_of_system_font);
     }
     return families;
 }

@@ -10,6 +10,7 @@
 #include "platform/application.h"
 #include "style/computed_style.h"
 #include "style/field_operations.h"
+#include "view/page_rights.h"
 #include "view/view.h"
 
 namespace html {
@@ -56,6 +57,7 @@ tool::handle<svg_image> svg_image::load(tool::bytes data, const tool::string& ur
     tool::handle<page> p = new page;
     p->view = application::instance().create_offscreen_view();
     p->view->is_picture = true;
+    p->view->is_strangers_picture = view::current() && !is_trusted(view::current()->root());
     p->view->set_pixels_per_inch({96, 96});
     if (!p->view->load_markup(data, url)) return nullptr;
     return new svg_image(p, {});

@@ -9,6 +9,7 @@
 #include "script/graphics/graphics_members.h"
 #include "script/graphics/text_class.h"
 #include "style/style_codes.h"
+#include "view/own_fonts.h"
 #include "view/view.h"
 
 #include "include/core/SkCanvas.h"
@@ -58,7 +59,7 @@ tool::ustring font(const xcontext& c, drawing_context& on) {
     if (weight != normal_weight) add(tool::wformat("%d", weight));
     if (int(s->font_style.or_default())) add(html::css_keywords::font_style.name_of(int(s->font_style.or_default())));
     if (s->font_size.is_defined()) add(s->font_size.to_string());
-    add(s->font_family);
+    add(html::without_own_fonts(s->font_family));
     return text;
 }
 
