@@ -42,7 +42,9 @@ TEST_F(DesktopServices, LetPeopleChooseFiles) {
         GVariant* options = g_variant_get_child_value(arguments, 2);
         const char* token = "";
         g_variant_lookup(options, "handle_token", "&s", &token);
-        request = std::string("/org/freedesktop/portal/desktop/request/me/") + token;
+        std::string sender = portal.caller().substr(1);  // others call meanwhile
+        std::replace(sender.begin(), sender.end(), '.', '_');
+        request = "/org/freedesktop/portal/desktop/request/" + sender + "/" + token;
         g_variant_unref(options);
         return g_variant_new("(o)", request.c_str());
     });
@@ -83,9 +85,6 @@ TEST_F(DesktopServices, LetPeopleChooseFiles) {
         };
         play(*page, {{is_asked, [&] {
                           desktop.click(150, 150);
-                          std::string sender = portal.caller().substr(1);
-                          std::replace(sender.begin(), sender.end(), '.', '_');
-                          request.replace(request.find("/me/") + 1, 2, sender);
                           portal.emit(request.c_str(), "org.freedesktop.portal.Request", "Response",
                                       g_variant_parse(nullptr, row.response.c_str(), nullptr, nullptr, nullptr));
                       }}});
