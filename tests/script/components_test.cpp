@@ -23,6 +23,7 @@ TEST(ScriptComponents, BuildElementsFromMarkup) {
         {"html(<a .x title='t' href=5/>)", "<a title=\"t\" href=\"5\" class=\"x\"></a>"},
         {"html(<input title={{}}/>)",
          "TypeError: JSX:invalid property value of type Object for attribute title of input element"},
+        {"html(<input {...JSON.parse('{\"title\": {}, \"tags\": [1], \"lang\": \"de\"}')}/>)", "<input lang=\"de\"/>"},
         {"html(<button disabled='false' state-current={true}/>); var b = document.$('button');"
          "[b.state.disabled, b.state.current, b.getAttribute('disabled')].join()",
          "false,true,false"},

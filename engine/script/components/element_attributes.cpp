@@ -2,6 +2,7 @@
 #include "dom/document.h"
 #include "dom/element_extras.h"
 #include "dom/given_values.h"
+#include "foundation/debug_output.h"
 #include "foundation/flag_text.h"
 #include "foundation/text_convert.h"
 #include "script/components/element_building.h"
@@ -38,24 +39,26 @@ bool can_be_false(std::u16string_view name) {
 
 class attribute_setter {
 public:
-    attribute_setter(const xcontext& c, element& e, const virtual_node& node) : c_(c), element_(e), node_(node) {}
+    attribute_setter(const xcontext& c, element& e, const virtual_node& node)
+        : c_(c),
+          element_(e),
+          node_(node),
+          is_of_record_(JS_IsObject(node.attributes.get()) && !script_is_written(node.attributes.get())) {}
 
     void run() {
-        const bool has_any = JS_IsObject(node_.attributes.get());
-        const bool is_of_record = has_any && !script_is_written(node_.attributes.get());
-        if (has_any)
+        if (JS_IsObject(node_.attributes.get()))
             for_each_property(c_, node_.attributes.get(), [&](JSAtom name, const hvalue& value) {
                 const tool::ustring text = to_wstring(c_, hvalue(JS_AtomToString(c_, name)).get());
                 if (JS_IsFunction(c_, value.get())) return void(functions_.emplace_back(text, value));
                 // A record may have the name in capitals, which the program has written behind it.
-                if (is_of_record) wanted_.remove(html::attr::id_of_name(text));
-                take(is_of_record ? text.to_lower() : text, value.get());
+                if (is_of_record_) wanted_.remove(html::attr::id_of_name(text));
+                take(is_of_record_ ? text.to_lower() : text, value.get());
             });
         // Some give a value, which may replace what stands there.
         for (const auto& [name, function] : functions_) use_function(name, function);
         for (const auto& [name, is_on] : states_) set_state(name, is_on);
         set_attributes();
-        declare_by_markup(c_, element_, style_.get(), is_of_record);
+        declare_by_markup(c_, element_, style_.get(), is_of_record_);
         if (style_set_) use_style_set();
     }
 
@@ -81,9 +84,14 @@ private:
             style_ = hvalue::hold(value);
             return;
         }
-        if (!JS_IsString(value) && !JS_IsNumber(value) && !JS_IsBool(value))
-            throw om::type_error(tool::format("JSX:invalid property value of type %s for attribute %s of %s element",
-                                              kind_name(c_, value), name, node_.tag_name(c_)));
+        if (!JS_IsString(value) && !JS_IsNumber(value) && !JS_IsBool(value)) {
+            const tool::string fault =
+                tool::format("JSX:invalid property value of type %s for attribute %s of %s element",
+                             kind_name(c_, value), name, node_.tag_name(c_));
+            if (!is_of_record_) throw om::type_error(fault);
+            // Whoever writes one record would empty the list that shows them all.
+            return html::debug_printf(html::debug_subsystem::script, html::debug_severity::ignored, "%s\n", fault);
+        }
         for (const char16_t* state : {u"disabled", u"readonly", u"checked", u"expanded", u"collapsed"}) {
             if (n == state && !is_state_kept(n, is_truth(c_, value)))
                 states_.emplace_back(name, hvalue(JS_NewBool(c_, is_truth(c_, value))));
@@ -117,8 +125,7 @@ private:
 
     void add(const tool::ustring& name, JSValueConst value) {
         const int id = html::attr::id_of_name(name);
-        const bool is_written = script_is_written(node_.attributes.get());
-        wanted_.set(id, to_wstring(c_, value), writer_of_attribute(is_written, id, value));
+        wanted_.set(id, to_wstring(c_, value), writer_of_attribute(!is_of_record_, id, value));
     }
 
     void use_function(const tool::ustring& name, const hvalue& function) {
@@ -203,6 +210,7 @@ private:
     element& element_;
     hvalue object_;  // made when it is needed
     const virtual_node& node_;
+    const bool is_of_record_;
     html::attribute_bag wanted_;
     std::vector<std::pair<tool::ustring, hvalue>> functions_, states_;
     hvalue style_, value_;
