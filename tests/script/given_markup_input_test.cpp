@@ -188,6 +188,25 @@ TEST(GivenMarkup, StandsInForNothingOfTheProgram) {
     }
 }
 
+// Its fields are those of the form around it, but for choices by which its styles would guess what stands in the
+// program's.
+TEST(GivenMarkup, GuessesNoFieldAroundIt) {
+    constexpr const char* theirs =
+        "<input type=radio name=pin value=4711><input type=checkbox name=pin value=4711><select name=pin><option>1"
+        "<option>4711</select><input name=tea><input type=radio name=size value=L>";
+    for (const char* way : {"write(), form.value = {pin: 4711, tea: 'black', size: 'L'}",
+                            "form.value = {pin: 4711, tea: 'black', size: 'L'}, write(), form.form.reset()"}) {
+        tests::script_page p("<form><div id=remark></div><input name=pin><input type=radio name=size value=S></form>");
+        p.settle(20);
+        p.eval("const form = document.$('form'), remark = document.$('#remark')");
+        p.eval((std::string("const write = () => { remark.innerHTML = `") + theirs + "` }").c_str());
+        p.eval(way);
+        p.settle(20);
+        p.expect({{"form.value.pin", "4711"}, {"remark.$$('[name=pin]').map(e => e.value ?? '').join()", ",,1"}});
+        if (way[0] == 'w') p.expect({{"form.value.tea + form.value.size", "blackL"}});
+    }
+}
+
 // Records that others have sent say what an element of the program looks like, and not what it does.
 TEST(GivenMarkup, MakesNoControlsOfRecords) {
     const std::string record =

@@ -28,6 +28,18 @@ bool is_field(const element& e) {
            !any_behavior(e.behaviors(), leads_on);
 }
 
+// Where the program has a field, boxes and lists of that name in a text would only find out what stands there: their
+// styles ask a server for a picture of what is chosen.
+void leave_out_guesses(controls& group, int text) {
+    const auto is_own = [text](const tool::handle<element>& e) {
+        return text_of(*e) == text && e->role() != button_role;
+    };
+    const auto own = std::ranges::find_if(group, is_own);
+    if (own == group.end()) return;
+    const int kind = (*own)->role();
+    group.remove_if([&](const tool::handle<element>& e) { return text_of(*e) != text && e->role() != kind; });
+}
+
 // By their names, in the order of the page. What lies in a named element belongs to that one.
 tool::dictionary<tool::ustring, controls> find_named(view& v, const element& root) {
     static const int name = attr::id_of_name("name");
@@ -42,11 +54,13 @@ tool::dictionary<tool::ustring, controls> find_named(view& v, const element& roo
         }
         if (e->is_document() || !own.is_empty() || is_editor(*e)) walk.skip_content();
         if (e->is_document() || own.is_empty()) continue;
-        // The form of a text has the fields of that. What the program has put among them, people fill in for the program.
+        // The form of a text has the fields of that. What the program has put among them, people fill in for the
+        // program.
         if (is_quoted(root) && !is_in_text(e, text_of(root))) continue;
         e->used_style(v);  // brings the behaviors
         if (is_field(*e)) all[own].push(e);
     }
+    for (const auto& [name, group] : all) leave_out_guesses(all[name], text_of(root));
     return all;
 }
 
