@@ -95,7 +95,7 @@ void attribute_bag::merge(const attribute_bag& other) {
 
 bool set_attributes_from_value(const tool::value& v, attribute_bag& bag) {
     auto set = [&](const tool::value& name, const tool::ustring& text) {
-        bag.set(attr::id_of_name(name.to_string()), text);
+        bag.set(attr::id_of_name(name.to_string()), text, writer::anybody);
         return true;
     };
     if (v.is_string()) return set(v, {});

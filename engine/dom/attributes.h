@@ -53,7 +53,8 @@ private:
     tool::array<tool::wchars> classes_;  // into the value of "class"
 };
 
-// Scripts name attributes by a text, a pair of name and value, or a map of them; false for anything else.
+// Scripts give attributes as data, which may be anybody's: a name, a pair of name and value, or a map of them. False
+// for anything else.
 bool set_attributes_from_value(const tool::value&, attribute_bag&);
 
 }  // namespace html

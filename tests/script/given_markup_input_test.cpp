@@ -242,6 +242,24 @@ TEST(GivenMarkup, MakesNoControlsOfRecords) {
     }
 }
 
+// An editor makes elements of them, too.
+TEST(GivenMarkup, PressesNoLinksOfRecords) {
+    tests::script_page first("<input id=at><div style='behavior: htmlarea'><p>x</p></div>");
+    first.settle(20);
+    first.eval(
+        "const note = document.$('div'); note.focus(); note.selection.selectNodeContent(document.$('p'));"
+        "note.execCommand('format:apply-span:a', JSON.parse('{\"href\": \"#x\", \"accesskey\": \"^H\"}'))");
+    first.settle(20);
+    tests::script_page saved(tool::utf8::from_wchars(markup_to_save(*first.view->root())).view());
+    for (tests::script_page* p : {&first, &saved}) {
+        p->settle(20);
+        p->eval("let count = 0; document.on('click', 'a', () => { ++count; return true }); document.$('#at').focus()");
+        p->view->on_key(html::event_key::down, html::key_code_of_name("KeyH"), html::key_modifier::ctrl);
+        p->settle(20);
+        p->expect({{"document.$('a').textContent + count", "x0"}});
+    }
+}
+
 // Who answers a letter clicks on its text, and uses the keys of the program.
 TEST(GivenMarkup, PressesNothingAroundItsEditor) {
     for (const char* way : {"editor.value = letter", "editor.htmlarea.load(letter, 'letter.html')"}) {
