@@ -85,13 +85,13 @@ tool::string server_that_asks(const document& page) {
     return !server.is_empty() && is_in_sandbox(&page) ? tool::string(nobodys_server) : server;
 }
 
-// What the frames of a text show is no program, whatever it lies beside. Where people follow its links, they lead to
-// the program's server, and to the pages beside this one.
+// What the frames of a text show is no program, whatever it lies beside, nor is what a script gives a frame as data.
+// Where people follow its links, they lead to the program's server, and to the pages beside this one.
 bool is_anybodys_link(const element& e, const request& r) {
     const document* page = e.get_document();  // null for what stands nowhere
     if (!page || r.type != request::data_type::html || !r.is_of_given_text) return false;
     const bool leads_on = e.tag == tag::a || e.tag == tag::area || e.tag == tag::form || is_editor(e);
-    if (is_quoted(e) && !leads_on) return true;
+    if (!leads_on && (is_quoted(e) || !r.cause.get())) return true;
     if (tool::url(r.url).is_remote()) return false;
     // Hosts have pages and data of others by any name.
     return is_of_other_page(e) || !is_called_so(r) || !lies_beside(*page, r.url);

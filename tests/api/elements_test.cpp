@@ -459,6 +459,18 @@ TEST_F(HostElements, AnswerAsScriptsKnowThem) {
     EXPECT_EQ(type, 34u);
 }
 
+// An address may be data; a page that the host itself has made is a part of the program.
+TEST_F(HostElements, ShowPagesOfTheHost) {
+    show("<iframe></iframe>");
+    host_value page, out;
+    const std::string markup = "<p>x<script>1</script>";
+    ValueBinaryDataSetImp(&page, markup.data(), uint32_t(markup.size()), FENLOW_TYPE_BYTES, 0);
+    EXPECT_EQ(FenlowSetValueImp(select("iframe").at(0), &page), FENLOW_OK);
+    const std::u16string question = u"document.$('iframe').frame.document.globalThis.eval('document.parentElement').tag";
+    FenlowEvalElementScriptImp(root, question.data(), uint32_t(question.size()), &out);
+    EXPECT_EQ(out.text(), "\"iframe\"");
+}
+
 TEST_F(HostElements, GetTheDataThatTheyAskFor) {
     show("<p>");
     std::string arrived;

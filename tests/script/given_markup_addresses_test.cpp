@@ -67,6 +67,26 @@ TEST(GivenMarkup, FramesStrangers) {
     }
 }
 
+// Programs fill their fields by names: one may be that of a frame, or of a link.
+TEST(GivenMarkup, GivesNoRightsByValues) {
+    const std::string beside = "file://" SOURCE_FOLDER "/tests/script/site/order.html";
+    const std::pair<std::string, const char*> ways[] = {
+        {"frame.value = '" + beside + "'", "false"},
+        {"frame.componentUpdate({value: '" + beside + "'})", "false"},
+        {"frame.value = new Uint8Array([...'<script>1</' + 'script>'].map(c => c.charCodeAt())).buffer", "false"},
+        {"document.$('a').value = 'file://" SOURCE_FOLDER "/tests/debugger/page.html'; document.$('a').click()",
+         "false"},
+        {"frame.frame.loadFile('" + beside + "')", "true"}};
+    for (const auto& [way, gives] : ways) {
+        tests::script_page p("<iframe name=x></iframe><a target=x>x</a>");
+        p.settle(20);
+        p.eval(("const frame = document.$('iframe'); " + way).c_str());
+        p.settle(300);
+        const char* question = "frame.frame.document.globalThis.eval('document.parentElement') === frame";
+        p.expect({{question, gives}});
+    }
+}
+
 // Nobody knows any more whose link it was, when a handler has taken it away.
 TEST(GivenMarkup, LeadsNowhereOnceItHasGone) {
     tests::script_page p("<div></div>");

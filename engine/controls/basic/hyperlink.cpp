@@ -56,7 +56,7 @@ bool hyperlink_ctl::get_value(view&, element& e, tool::value& value) {
 
 bool hyperlink_ctl::set_value(view& v, element& e, const tool::value& value) {
     if (value.is_defined())
-        e.set_attribute(attr::href, value.to_string(), &v);
+        e.set_attribute(attr::href, value.to_string(), &v, writer::anybody);
     else
         e.remove_attribute(attr::href, &v);
     return true;

@@ -84,9 +84,10 @@ tool::handle<document> make_page_for(element& frame, request& r, const page_sett
     page_rights& rights = rights_of(*page);
     rights.is_in_sandbox |= is_sandboxed || is_in_sandbox(&around);
     rights.runs_scripts &= may_run;
-    if (is_program && !now.is_on && is_quoted(frame) && !rights.is_trusted())
+    const bool is_shown_by_text = is_quoted(frame) || (r.is_of_given_text && !r.cause.get());
+    if (is_program && !now.is_on && is_shown_by_text && !rights.is_trusted())
         debug_printf(debug_subsystem::markup, debug_severity::info,
-                     "%s has no rights of the program: its frame came in a text, as by \"innerHTML\"\n",
+                     "%s has no rights of the program: a text has named it, as by \"innerHTML\" or \"value\"\n",
                      tool::url(r.url).to_printable());
     page->scripts_enabled &= settings.runs_scripts && around.scripts_enabled && !is_edited_markup(frame);
     if (!may_see(around, *page)) keep_pixels_from(around);

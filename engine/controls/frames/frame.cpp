@@ -137,11 +137,16 @@ bool frame_ctl::get_value(view&, element& e, tool::value& value) {
     return true;
 }
 
-bool frame_ctl::set_value(view& v, element& e, const tool::value& value) {
+void frame_ctl::load(view& v, element& e, const tool::value& value, bool is_anybodys) {
     if (value.is_string())
-        load_into(v, e, tool::url::combine(e.base_url(), value.to_string_utf8()), nullptr);
+        load_into(v, e, tool::url::combine(e.base_url(), value.to_string_utf8()), nullptr, is_anybodys);
     else if (const tool::bytes markup = value.get_bytes(); !markup.is_empty())
-        show_markup(v, e, markup, e.get_document()->url().source);
+        show_markup(v, e, markup, e.get_document()->url().source, is_anybodys);
+}
+
+// The bytes of a host are a page of its own; those of scripts may have come from anywhere.
+bool frame_ctl::set_value(view& v, element& e, const tool::value& value) {
+    load(v, e, value, !value.is(tool::value::kind::bytes));
     return true;
 }
 

@@ -32,7 +32,7 @@ public:
     bool handle_behavior_event(view&, element&, event_behavior&) override;
     bool on_method_call(view&, element&, method_call&) override;
 
-    // The address of the page; what is set is an address to load, or markup as bytes.
+    // The address of the page. What scripts set is data, as of any field: it shows a page without rights.
     bool get_value(view&, element&, tool::value&) override;
     bool set_value(view&, element&, const tool::value&) override;
 
@@ -47,6 +47,7 @@ public:
 
 private:
     // controls/frames/frame_calls.cpp: what scripts call
+    void load(view&, element&, const tool::value& address_or_bytes, bool is_anybodys = false);
     tool::value load_html(view&, element&, tool::slice<tool::value>);
     tool::value load_file(view&, element&, tool::slice<tool::value>);
     tool::value load_empty(view&, element&, tool::slice<tool::value>);

@@ -52,7 +52,8 @@ tool::value frame_ctl::load_html(view& v, element& e, tool::slice<tool::value> a
 }
 
 tool::value frame_ctl::load_file(view& v, element& e, tool::slice<tool::value> arguments) {
-    return arguments.size() && arguments[0].is_string() && set_value(v, e, arguments[0]);
+    if (!arguments.size() || !arguments[0].is_string()) return false;
+    return load(v, e, arguments[0]), true;
 }
 
 tool::value frame_ctl::load_empty(view& v, element& e, tool::slice<tool::value>) {
@@ -128,7 +129,7 @@ bool frame_ctl::on_method_call(view& v, element& e, method_call& call) {
         if (!markup_in(arguments[0]))
             call.result = tool::value::make_error(not_markup);
         else if (count == 1)
-            call.result = set_value(v, e, arguments[0]);
+            load(v, e, arguments[0]), call.result = true;
         else
             call.result = load_html(v, e, arguments);
     } else if (call.name == u"saveDocument" && count <= 1) {
