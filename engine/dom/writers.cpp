@@ -59,9 +59,9 @@ bool reaches(const element& e, int attribute, const element* other) {
     return is_in_text(other, text_of(e));
 }
 
-element* find_reaching(const element& page, tool::wchars selector, int attribute, const element* other) {
+element* find_reaching(const element& page, tool::wchars selector, int attribute) {
     for (const tool::handle<element>& one : page.select_all(selector)) {
-        if (reaches(*one, attribute, other)) return one.get();
+        if (reaches(*one, attribute, nullptr)) return one.get();
     }
     return nullptr;
 }

@@ -60,8 +60,8 @@ inline bool is_in_braces(tool::wchars text) { return text.starts_with(u"{") && t
 // Whether the attribute lets the element act on the other one though nobody has clicked: on what a slider fills, or on
 // where people press a key. What anybody may have written does so only within the same text.
 bool reaches(const element&, int attribute, const element* other);
-// The first that does, of those that the selector names.
-element* find_reaching(const element& page, tool::wchars selector, int attribute, const element* other);
+// The first that does, wherever people are, of those that the selector names.
+element* find_reaching(const element& page, tool::wchars selector, int attribute);
 
 // A label, a link or a drawing means another element by its name, which a text may have, too, that somebody has put
 // there: 0 for those of its own text, or of the program's own markup, 1 for the program's that a text means, 2 for all
@@ -79,5 +79,7 @@ bool leads_on(int attribute);
 
 // Not the page itself has written the element, or something that it says.
 bool is_written_by_others(const element&);
+// The program has put it there, but somebody's record says what it is, as in `<li {...record}>`.
+inline bool is_of_record(const element& e) { return !is_quoted(e) && is_written_by_others(e); }
 
 }  // namespace html

@@ -57,23 +57,16 @@ TEST(GivenMarkup, HearsNoKeysOfTheProgramAndFillsNoFields) {
                     p->eval((std::string("ran.length = 0; document.$('#") + place + "')?.focus()").c_str());
                     p->view->on_key(html::event_key::down, html::key_code_of_name(row.key), row.modifiers);
                     p->settle();
-                    EXPECT_EQ(p->eval("ran.length") != "0", !is_given || place[0] == 'i')
+                    const bool is_heard = given_to.empty() || place[0] == 'i' || (!is_given && place[0] == 'o');
+                    EXPECT_EQ(p->eval("ran.length") != "0", is_heard)
                         << row.said << " in " << given_to << ", focus " << place;
                     const bool is_told = saved.take_messages().find("isn't heard") != std::string::npos;
-                    EXPECT_EQ(is_told, row.said[0] == 'a' && is_given && place[0] != 'i') << row.said;
+                    EXPECT_EQ(is_told, row.said[0] == 'a' && !is_heard) << row.said;
                 }
                 EXPECT_EQ(p->eval("document.$('#to').value"), is_given ? "" : "7");
             }
         }
     }
-    // In a page without any control, nobody can have meant something else.
-    tests::script_page p("<h1>Notes</h1><div></div>");
-    p.eval(
-        "document.$('div').innerHTML = `<li accesskey='^H' style='behavior: clickable'>Save</li>`; let count = 0;"
-        "document.on('click', 'li', () => { ++count })");
-    p.settle(20);
-    p.view->on_key(html::event_key::down, html::key_code_of_name("KeyH"), html::key_modifier::ctrl);
-    EXPECT_EQ(p.eval("count"), "1");
 }
 
 // In a form of the program, it would send that.
@@ -109,18 +102,40 @@ TEST(GivenMarkup, SendsNoFormOfTheProgramByKeys) {
     EXPECT_EQ(p.eval("sent.join(';')"), ";one");
 }
 
-// When the window opens, the next key is for a control of the program, where it has one.
-TEST(GivenMarkup, TakesTheFocusAfterTheProgram) {
-    for (const char* said : {"tabindex=1", "autofocus", ""}) {
-        for (const char* own : {"<input id=own>", ""}) {
-            tests::script_page p(std::string("<body><div></div>") + own);
-            p.settle(20);
-            p.eval((std::string("document.$('div').innerHTML = `<input><input id=theirs ") + said + ">`").c_str());
-            p.view->on_activate(true);
-            p.settle(20);
-            EXPECT_EQ(p.eval("document.$(':focus').id"), *own ? "own" : *said ? "theirs" : "") << said;
+// When a window opens, or a field is typed to its end, the next key is for a control of the program, or for none.
+TEST(GivenMarkup, TakesNoFocusUnasked) {
+    constexpr const char* focused = "document.$(':focus')?.id ?? ''";
+    for (const char* said : {"tabindex='1'", "autofocus=''", ""}) {
+        for (const bool is_record : {false, true}) {
+            for (const char* own : {"<input id=own>", ""}) {
+                tests::script_page p(std::string("<body><input type=masked mask=# id=at hidden><div></div>") + own);
+                p.settle(20);
+                const std::string put = is_record ? "div.append(<input {...JSON.parse('{\"id\": \"theirs\"}')} "
+                                                  : "div.innerHTML = `<input><input id='theirs' ";
+                p.eval(("const div = document.$('div'); " + put + said + (is_record ? "/>)" : ">`")).c_str());
+                p.view->on_activate(true);
+                p.settle(20);
+                const bool is_meant = is_record && said[0] == 'a';  // the program says so itself
+                EXPECT_EQ(p.eval(focused), is_meant ? "theirs" : own[0] ? "own" : "") << said << is_record;
+                p.eval("document.$('#at').removeAttribute('hidden'); document.$('#at').focus()");
+                p.settle(20);
+                p.view->on_key(html::event_key::character, '1', 0);
+                EXPECT_EQ(p.eval(focused), own[0] ? "own" : "at") << said << is_record;
+            }
         }
     }
+    // A field that the program has put there leaves it to nobody around it.
+    tests::script_page p("<div></div>");
+    p.eval("document.$('div').innerHTML = '<p tabindex=0>x</p>'; document.$('p').append(<input id='own'/>)");
+    p.eval("document.$('#own').focus()");
+    p.expect({{focused, "own"}});
+    p.eval("document.$('#own').disabled = true");
+    p.settle(20);
+    p.expect({{"String(document.$(':focus'))", "null"}});
+    // Nor does it stay behind a text that has the window to itself.
+    p.eval("document.body.append(<input id='behind'/>); document.$('#behind').focus()");
+    p.view->set_modal_root(p.view->root()->select_first(u"div"));
+    p.expect({{"String(document.$(':focus'))", "null"}});
 }
 
 // Keys, clicks and menus that people mean for the program are for none of its elements, whatever these are called.
@@ -147,6 +162,8 @@ TEST(GivenMarkup, StandsInForNothingOfTheProgram) {
          "click", opened, "own"},
         {"<button id=at type=menu menu='#m'>x</button><popup id=m><i></i><button class=own>x</button></popup>", "i",
          "<button>x</button>", "click", focused, "own"},
+        {"<button id=at class=own type=menu menu='#m'>x</button><popup id=m><i></i></popup>", "i", "<button>x</button>",
+         "click", focused, "own"},
         {"<b id=at tabindex=0 for='#pin'>PIN</b><div></div><input id=pin class=own>", "div", "<input id=pin>", "click",
          focused, "own"},
         {"<div></div><button id=at type=menu menu='#m'>x</button><menu class=popup id=m><li>own", "div",

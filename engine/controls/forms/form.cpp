@@ -148,7 +148,6 @@ bool form_ctl::handle_key(view& v, element& form, event_key& k) {
         const int says_so = e.tag == tag::button ? attr::command : attr::type;  // buttons do so by themselves
         return submits(e) && reaches(e, says_so, k.target.get());
     };
-    const auto is_of_record = [](const element& e) { return !is_quoted(e) && is_written_by_others(e); };
     if (!button) button = find_control(form, [&](const element& e) { return sends(e) && !is_of_record(e); });
     if (cancels && v.popups().close_above(button.get())) return true;
     v.focus().finish_typing();

@@ -12,6 +12,7 @@
 #include "foundation/typed_text.h"
 #include "layout/used_sizes.h"
 #include "view/events/event_way.h"
+#include "view/focus/focus.h"
 #include "view/input/key_codes.h"
 #include "view/input/mouse.h"
 #include "view/popups/context_menu.h"
@@ -59,8 +60,10 @@ void popup_menu_ctl::show_popup(view& v, element& e) {
     popup_shown_ = popup;
     if (!current_menu_item(v, *popup)) set_current_or_first(v, *popup, false);
     // A panel of mere text leaves it to the element.
-    const auto takes_focus = [&](element& one) { return one.is_focusable(v); };
-    element* focus = takes_focus(*popup) ? popup.get() : find_meant(*popup, takes_focus);
+    const auto takes_focus = [&](const element& one) {
+        return one.is_focusable(v) && takes_focus_unasked(one, popup.get());
+    };
+    element* focus = popup->is_focusable(v) ? popup.get() : find_below(*popup, takes_focus);
     if (focus) v.set_focus(focus, focus_cause::code, true);
 }
 

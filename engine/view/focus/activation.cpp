@@ -21,19 +21,20 @@ void view_focus::on_activate(bool active) {
     tool::handle<element> to = last_.lock();
     if (to && (!to->is_connected() || is_out_of_reach(*to))) to = nullptr;
     static const int autofocus = attr::id_of_name("autofocus");
-    bool wrapped;
-    const tool::handle<element> first = to ? nullptr : find_next(focus_step::first, nullptr, wrapped);
-    // The next key may press it: a text of somebody names it only where the page begins in that.
-    if (!to) to = find_reaching(*page, u"[autofocus]", autofocus, first.get());
-    if (!to && view_.kind() == window_kind::dialog)
-        to = find_reaching(*page, u"[role='default-button']", attr::role, first.get());
+    // The next key may press it, or go into it: no text of somebody names it.
+    if (!to) to = find_reaching(*page, u"[autofocus]", autofocus);
+    if (!to && page->select_first(u"[autofocus]"))
+        debug_printf(debug_subsystem::markup, debug_severity::info,
+                     "\"autofocus\" counts for nothing in a text, as of \"innerHTML\", or in a record: call focus()\n");
+    if (!to && view_.kind() == window_kind::dialog) to = find_reaching(*page, u"[role='default-button']", attr::role);
     if (to) {
         const bool is_unasked = to.get() == unasked_.get();
         view_.set_focus(to.get(), focus_cause::code);
         if (is_unasked) unasked_ = get();
     } else {
         // The page shows its beginning.
-        last_ = first;
+        bool wrapped;
+        last_ = find_next(focus_step::first, nullptr, wrapped);
         begin();
     }
     tell_window(focus_code::in, to.get());
@@ -57,6 +58,7 @@ void view_focus::enter(int cause) {
 
 void view_focus::begin() {
     if (move(focus_step::first)) unasked_ = get();
+    if (get() && is_out_of_reach(*get())) view_.set_focus(nullptr);  // else people would go on typing there
 }
 
 void view_focus::release() {

@@ -269,7 +269,11 @@ void view_focus::leave_unusable() {
         is_leaving_ = false;
         const tool::handle<element> unusable = find();  // a menu that closes gives the focus back itself
         if (!unusable) return;
-        view_.set_focus(event_parent(*unusable));
+        // Where the program has put a field into somebody's text, the next key is for nothing of that.
+        tool::handle<element> around = event_parent(*unusable);
+        while (around && !(around->is_focusable(view_) && reaches(*around, attr::tabindex, unusable.get())))
+            around = event_parent(*around);
+        view_.set_focus(around.get());
         if (now_.lock() == unusable) view_.set_focus(nullptr);
         if (now_.lock() != unusable && in_page(view_, unusable.get())) lost_ = {unusable.get()};
     });

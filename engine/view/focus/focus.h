@@ -10,6 +10,10 @@ struct focus_step {
     enum : int { next = 0, previous = 1, first = 8, last = 9 };
 };
 
+// The focus may go there from where it is though nobody has pressed the tab key, or clicked there. A frame, a text of
+// somebody or a record would hear what people type before they have looked.
+bool takes_focus_unasked(const element&, const element* from);
+
 // A part of its view. The element is remembered when the window loses the focus, and gets it back with the window.
 class view_focus {
 public:
@@ -35,12 +39,13 @@ public:
     void set(element* wanted, int cause, bool forced = false);
     // To an element that had it when its page was left: the page stays where it was scrolled to.
     void give_back(element&);
-    // Answers whether it has moved. By itself, it passes by frames.
+    // Answers whether it has moved. By itself, it goes only where that is taken.
     bool move(int step, bool by_itself = false);
     // To the first control, as nobody has asked for another one.
     void begin();
     // The next in the order of the tab key: by positive tab indexes first, then as they stand in the document. It wraps
-    // where that ends. From anybody else it leads to the one that stands nearest.
+    // where that ends. From anybody else it leads to the one that stands nearest. Whoever asks for the first one names
+    // none: it may be the page itself.
     element* find_next(int step, const element* from, bool& wrapped, bool by_itself = false) const;
 
     element* find_focusable(element*) const;  // the nearest one at or above it

@@ -12,7 +12,6 @@
 #include "view/view.h"
 
 #include <algorithm>
-#include <functional>
 
 namespace html {
 
@@ -118,23 +117,11 @@ std::vector<tab_stop> find_tab_stops(view& v, element& scope) {
     return stops;
 }
 
-// Where the focus may go by itself. What can only be scrolled isn't meant, nor is a frame: a letter in it would hear
-// what people type before they have looked.
-bool takes_it_unasked(const tab_stop& s) {
-    return !s.only_scrolls && s.at->role() != accessibility::control_kind::frame;
-}
-
-// For those who want any control, and name none. Somebody's text comes after all that the page itself has.
-element* find_first(const std::vector<tab_stop>& stops, element& scope) {
-    const auto is_own = [&](const tab_stop& s) {
-        return takes_it_unasked(s) && reaches(*s.at, attr::tabindex, nullptr);
-    };
-    auto found = std::ranges::find_if(stops, is_own);
-    if (found == stops.end()) found = std::ranges::find_if(stops, takes_it_unasked);
-    return found == stops.end() ? &scope : found->at.get();
-}
-
 }  // namespace
+
+bool takes_focus_unasked(const element& e, const element* from) {
+    return e.role() != accessibility::control_kind::frame && !is_of_record(e) && reaches(e, attr::tabindex, from);
+}
 
 element* view_focus::find_next(int step, const element* from, bool& wrapped, bool by_itself) const {
     wrapped = false;
@@ -143,10 +130,9 @@ element* view_focus::find_next(int step, const element* from, bool& wrapped, boo
     std::vector<tab_stop> stops = find_tab_stops(view_, *scope);
     const tool::handle<element> lost = from ? nullptr : lost_.around.lock();
     if (!from && !lost) from = get() ? get() : last();
-    const auto is_meant = [&](const tab_stop& s) {
-        return takes_it_unasked(s) && reaches(*s.at, attr::tabindex, from);
-    };
-    if (by_itself) std::erase_if(stops, std::not_fn(is_meant));
+    const bool is_first = step == focus_step::first || step == 2;
+    const auto is_unmeant = [&](const tab_stop& s) { return s.only_scrolls || !takes_focus_unasked(*s.at, from); };
+    if (by_itself || is_first) std::erase_if(stops, is_unmeant);
     if (stops.empty()) stops.push_back({scope, 0, 0});
     const bookmark start = lost ? bookmark(lost.get(), lost_.index) : bookmark(from, 0);
     const bool is_in_scope = start.node && start.node->is_descendant_of(*scope, true);
@@ -162,7 +148,7 @@ element* view_focus::find_next(int step, const element* from, bool& wrapped, boo
         case focus_step::next: wrapped = is_in_scope && next == count; return stops[next == count ? 0 : next].at.get();
         case focus_step::previous: wrapped = at == 0; return stops[wrapped ? count - 1 : at - 1].at.get();
         case 2:
-        case focus_step::first: return find_first(stops, *scope);
+        case focus_step::first: return stops.front().at.get();
         case 3:
         case focus_step::last: return stops.back().at.get();
         default: return nullptr;

@@ -15,8 +15,6 @@
 #include "view/stranger_limits.h"
 #include "view/view.h"
 
-#include <optional>
-
 namespace html {
 
 tool::ustring access_key_string(unsigned modifiers, int key) {
@@ -37,15 +35,6 @@ bool is_within_reach(view& v, const element& e) {
     return e.is_visible_up_to(v, menu) && (!menu || is_within_reach(v, *menu->parent()));
 }
 
-// Where people press their keys. When nothing has the focus, that is where it would begin: nowhere without a control.
-const element* place_of_keys(const view& v, const element& top) {
-    const element* focus = v.focus_element();
-    if (focus && !focus->is_document()) return focus;
-    bool wrapped;
-    const element* first = v.focus().find_next(focus_step::first, nullptr, wrapped);
-    return first == &top ? nullptr : first;
-}
-
 constexpr int whoever_says_so = -1;
 
 // The first that passes, below whoever has the view to itself: in the page with the focus, then in those whose frames
@@ -55,12 +44,8 @@ tool::handle<element> find_to_press(view& v, bool leads_out, int named_by, Test&
     element* top = v.modal_root() ? v.modal_root() : v.root();
     if (!top || are_keys_for_others(v)) return nullptr;
     const element* focus = v.focus_element();
-    std::optional<const element*> place;  // found once: without a focus, that takes a walk through the page
     auto can_press = [&](element& e) {
-        if (!test(e) || !is_within_reach(v, e)) return false;
-        if (named_by == whoever_says_so) return true;
-        if (!place) place = place_of_keys(v, *top);
-        return reaches(e, named_by, *place ? *place : &e);
+        return test(e) && is_within_reach(v, e) && (named_by == whoever_says_so || reaches(e, named_by, focus));
     };
     document* page = focus ? focus->get_document() : nullptr;
     if (!leads_out && focus && view_in(*focus)) return nullptr;
