@@ -304,6 +304,9 @@ TEST(GivenMarkup, GoesOnAsNoPartOfAComponent) {
          {"div.firstElementChild.style.position = 'relative'; div.firstElementChild.patch(<a id='x'>Keep</a>); shown()",
           "relativeKeep"}});
     p.expect({{"document.body.patch([<div/>, <p id='own'/>]); document.$('div') == div", "true"}});
+    // A SCRIPT of a text stays one, and would run what it shows once the page is saved.
+    p.eval("div.innerHTML = '<script></script>'; div.firstElementChild.patch(<p>{'ran()'}</p>)");
+    EXPECT_TRUE(is_quoted(*p.view->root()->select_first(u"div script")));
 }
 
 // People take a part of it into a draft, which has an address of its own.

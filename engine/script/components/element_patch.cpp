@@ -115,8 +115,10 @@ static element* patched(const xcontext& c, element& e, Body&& body) {
     }
 }
 
-// What somebody's text has said of it isn't meant for what it becomes.
-static void take_over(element& e) {
+// What somebody's text has said of it isn't meant for what it becomes. A plain element stays of the kind that the text
+// has chosen, which may be a SCRIPT: then it stays a part of that.
+static void take_over(const xcontext& c, element& e, const virtual_node& wanted) {
+    if (is_quoted(e) && !wanted.is_component() && wanted.tag_id(c) != e.tag) return;
     if (is_quoted(e)) e.set_attribute(html::attr::style, {}, e.view());
     e.written_by.text = 0;
 }
@@ -130,7 +132,7 @@ element* patch(const xcontext& c, element& e, JSValueConst content, bool childre
             return;
         }
         virtual_node node(c, content);
-        if (!children_only) take_over(e);
+        if (!children_only) take_over(c, e, node);
         // A component's element keeps what its caller has given it.
         const virtual_node called = component_of(c, e);
         if (called && !node.is_component()) node = with_attributes_of_call(c, node, called.attributes.get());
