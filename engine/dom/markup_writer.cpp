@@ -101,9 +101,9 @@ void write_content(ostream& out, const element& e) {
         // A text area ends with a line of its own.
         if (e.tag == tag::textarea && !first && e.behaviors() && child->chars() == tool::wchars(u"\n")) continue;
         // Readers take a text area's content for text, whatever it holds until it shows that.
-        if (has_references(e.tag) && child->as_element()) {
+        if (has_references(e.tag) && !child->is_text()) {
             tool::array<char16_t> text;
-            child->collect_text(text, e.view(), true);
+            if (child->as_element()) child->collect_text(text, e.view(), true);
             out.write_escaped(text.to_slice());
         } else {
             child->emit_markup(out);

@@ -115,6 +115,7 @@ TEST(Markup, WritesTextAreasThatStayText) {
     const tool::handle<element> area = new element(tag::textarea), quote = new element(tag::plaintext);
     area->append_child(quote);
     quote->append_child(new text(u"</textarea><script>"));
+    area->append_child(new comment(u"</textarea><script>"));
     EXPECT_EQ(written(*area), "<textarea>&lt;/textarea&gt;&lt;script&gt;</textarea>");
 }
 
