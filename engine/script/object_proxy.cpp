@@ -96,6 +96,7 @@ auto object_proxy::try_ask(Question question) const -> std::optional<std::invoke
         if (!page_) return {};
         const xcontext c = page_->engine();
         script_call_scope scope(c.view());
+        const hvalue kept = object_;  // what is asked may close the page, which lets go of it
         try {
             return question(c);
         } catch (...) {

@@ -190,10 +190,12 @@ subject subject_of(const event_behavior& e) {
 }  // namespace
 
 bool around_frame::tell(view& inner, event_behavior& e) {
+    const subject about = subject_of(e);
+    if (about == subject::none) return false;
+    const tool::value data = tool::plain_copy(e.data);  // first of all: getters may take the frame away
     const tool::handle<view> around = inner.view_around();
     const tool::handle<element> frame = inner.frame();
-    const subject about = subject_of(e);
-    if (!around || about == subject::none || !e.target || !e.target->is_connected()) return false;
+    if (!around || !e.target || !e.target->is_connected()) return false;
     if (view_in(*frame) != &inner) return false;  // a history keeps it, and another page speaks here
     // A mail goes where people lead it. Its scripts only seem to.
     if (e.code() == behavior_code::navigate && is_strangers_doing() && is_in_sandbox(e.target->get_document()))
@@ -203,7 +205,7 @@ bool around_frame::tell(view& inner, event_behavior& e) {
     // How its page gets on, everybody hears who frames it, but not where it lies: that may say who the user is.
     const bool may_know = may_direct(frame->get_document(), *e.target->get_document());
     told.skips_scripts |= !may_know && about != subject::page;
-    told.data = may_know || about != subject::page ? tool::plain_copy(e.data) : tool::value();
+    told.data = may_know || about != subject::page ? data : tool::value();
     // Nobody hears of a field that a script fills, or when it only says so. Where it leads on, the reason tells of it.
     constexpr int by_script = 2;
     if (is_strangers_doing()) {

@@ -43,7 +43,11 @@ TEST(Strangers, MayGoBetweenTwoCallsOfTheirScripts) {
     for (const std::string page :
          {"<style>p { aspect: leave late }</style><p>x</p><script>function leave() { this.__proto__ = null; go() } "
           "function late() { go() }</script>",
-          "<img src='data:,'><script>document.addEventListener('error', go, true); document.onerror = go</script>"}) {
+          "<img src='data:,'><script>document.addEventListener('error', go, true); document.onerror = go</script>",
+          "<script>setTimeout(() => document.dispatchEvent(new Event('told', {bubbles: true, data: {get a() { go() }, "
+          "b: 2}})))</script>",
+          "<template></template><script>setTimeout(() => document.$('template').append({toString() { go(); return "
+          "'x' }}))</script>"}) {
         tests::script_page p(R"(<iframe sandbox=allow-scripts srcdoc="<script>const go = () =>
             document.body.dispatchEvent(new Event('go', {bubbles: true}))</script>)" +
                              page + R"("></iframe><script>var went = 0; const frame = document.$("iframe");

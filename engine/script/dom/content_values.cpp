@@ -16,6 +16,7 @@ using html::element;
 using html::markup_place;
 using html::node;
 using nodes = tool::array<tool::handle<node>>;
+using held_content = tool::handle<element>;  // that of a template may go while a value is read
 
 // The nodes that a value stands for; none for markup and text. Of an array it takes the nodes, and nothing else, unless
 // some of it was written as markup in the script.
@@ -56,23 +57,24 @@ bool insert(element& content, int position, const nodes& all) {
 
 // A string is markup here, and any other value is text.
 bool set_content(const xcontext& c, element& e, JSValueConst value) {
-    element& content = changeable_content_of(e);
-    if (JS_IsString(value)) return insert_markup(c, content, markup_place::content, to_string(c, value));
-    if (auto fresh = nodes_of(c, value, content)) {
-        content.clear(content.view());
-        return insert(content, 0, *fresh);
+    const held_content content(&changeable_content_of(e));
+    if (JS_IsString(value)) return insert_markup(c, *content, markup_place::content, to_string(c, value));
+    if (auto fresh = nodes_of(c, value, *content)) {
+        content->clear(content->view());
+        return insert(*content, 0, *fresh);
     }
-    return content.set_text(to_wstring(c, value), view_around(c, content));
+    const tool::ustring text = to_wstring(c, value);
+    return content->set_text(text, view_around(c, *content));
 }
 
 }  // namespace
 
 bool append_content(const xcontext& c, element& e, JSValueConst value, std::optional<int> index) {
-    element& content = changeable_content_of(e);
-    const auto fresh = nodes_of(c, value, content);
-    if (!fresh) return insert_markup(c, content, markup_place::last, to_string(c, value));
-    const element* before = index ? content.element_at(*index) : nullptr;
-    return insert(content, before ? before->index() : content.child_count(), *fresh);
+    const held_content content(&changeable_content_of(e));
+    const auto fresh = nodes_of(c, value, *content);
+    if (!fresh) return insert_markup(c, *content, markup_place::last, to_string(c, value));
+    const element* before = index ? content->element_at(*index) : nullptr;
+    return insert(*content, before ? before->index() : content->child_count(), *fresh);
 }
 
 namespace {
@@ -88,9 +90,9 @@ bool append(const xcontext& c, element& e, rest<hvalue> values) {
 }
 
 bool prepend_one(const xcontext& c, element& e, JSValueConst value) {
-    element& content = changeable_content_of(e);
-    const auto fresh = nodes_of(c, value, content);
-    return fresh ? insert(content, 0, *fresh) : insert_markup(c, content, markup_place::first, to_string(c, value));
+    const held_content content(&changeable_content_of(e));
+    const auto fresh = nodes_of(c, value, *content);
+    return fresh ? insert(*content, 0, *fresh) : insert_markup(c, *content, markup_place::first, to_string(c, value));
 }
 bool prepend(const xcontext& c, element& e, rest<hvalue> values) {
     if (values.empty()) return prepend_one(c, e, JS_UNDEFINED);

@@ -47,9 +47,10 @@ void set_outer_html(const xcontext& c, element& e, tool::string markup) {
 }
 
 tool::ustring inner_text(element& e) { return e.get_text_content(); }
-void set_inner_text(const xcontext& c, element& e, JSValueConst text) {
-    const bool is_nothing = JS_IsNull(text) || JS_IsUndefined(text);
-    changeable_content_of(e).set_text(is_nothing ? tool::ustring() : to_wstring(c, text), view_around(c, e));
+void set_inner_text(const xcontext& c, element& e, JSValueConst given) {
+    const bool is_nothing = JS_IsNull(given) || JS_IsUndefined(given);
+    const tool::ustring text = is_nothing ? tool::ustring() : to_wstring(c, given);
+    changeable_content_of(e).set_text(text, view_around(c, e));
 }
 
 // Undefined where nothing has a value. The classes of scripts find it as super.value.
