@@ -13,6 +13,7 @@
 #include "script/scalar_conversion.h"
 #include "script/script_files.h"
 #include "script/script_runtime.h"
+#include "view/awaited_files.h"
 #include "view/page_rights.h"
 #include "view/posted_work.h"
 #include "view/strangers_work.h"
@@ -172,14 +173,19 @@ void refuse_within_load(const xcontext& c) {
 
 bool is_settled(const xcontext& c, JSValueConst promise) { return JS_PromiseState(c, promise) != JS_PROMISE_PENDING; }
 
-// A page on paper: whoever loads it prints it at once, and others could show another one there meanwhile.
+// Whoever loads a page on paper prints it at once, and others could show another one there meanwhile. Nor does a
+// function of the program, which has called a stranger, expect its own timers in between.
+bool waits_alone(const xcontext& c, const html::view& v) {
+    return v.is_print_view() || (!c.page().is_trusted() && script_runs_at(engine_runtime()));
+}
+
 void go_on_alone(const xcontext& c, html::view& v) {
-    constexpr int a_moment_ms = 5;
+    constexpr int a_moment_ms = 1;
     const tool::auto_state alone(v.posted().waiting_scripts, v.posted().waiting_scripts + 1);
-    c.request_pending_jobs();
-    if (v.update()) return;
     v.dispatch().wait(a_moment_ms);
     v.dispatch().pump();
+    c.request_pending_jobs();  // last: whoever waits ends when nothing else is left
+    v.update();
 }
 
 // Lets everything else of the view go on meanwhile: anything may settle the promise. Ends early when nothing is left
@@ -189,9 +195,10 @@ void wait_until_settled(const xcontext& c, JSValueConst promise) {
     const int64_t deadline = c.page().is_bootstrap() ? INT64_MAX : patience.deadline();
     const tool::handle<html::view> v = c.view();
     const tool::auto_state awaited(c.runtime().awaited_promise, JS_VALUE_GET_PTR(promise));
-    const bool is_on_paper = v && v->is_print_view();
+    const bool is_alone = v && waits_alone(c, *v);
+    const bool has_jobs_of_others = is_alone && c.page().is_trusted();
     while (!is_settled(c, promise)) {
-        if (!is_on_paper && c.runtime().has_jobs()) {
+        if (!has_jobs_of_others && c.runtime().has_jobs()) {
             c.runtime().run_jobs();
             continue;
         }
@@ -201,11 +208,11 @@ void wait_until_settled(const xcontext& c, JSValueConst promise) {
             xwing::application::instance().run_once(deadline);
             continue;
         }
-        if (is_on_paper) {
+        if (is_alone) {
             go_on_alone(c, *v);
             continue;
         }
-        v->dispatch().wait(int(left));
+        v->dispatch().wait(v->next_due_ms() ? int(left) : 0);  // what is ready may have woken it before
         v->update();
     }
 }
@@ -218,7 +225,7 @@ bool expects_anything(const xcontext& c) {
     const tool::async::dispatch& loop = c.view() ? c.view()->dispatch() : *of_page;
     auto is_any = [](tool::async::entity&) { return true; };
     return loop.next_due_ms() >= 0 || loop.find_entity(is_any) || of_page->find_entity(is_any) ||
-           (c.document() && c.document()->is_loading());
+           (c.document() && c.document()->is_loading()) || (c.view() && html::awaits_answers(*c.view()));
 }
 
 void install_module_loader(JSRuntime* engine) {

@@ -140,6 +140,11 @@ bool is_awaited(const view& v) {
     return v.posted().waiting_scripts || (around && is_awaited(*around));
 }
 
+bool awaits_answers(const view& v) {
+    const auto is_to_come = [](const tool::weak_handle<request>& one) { return one.get() && is_pending(*one.get()); };
+    return !v.posted().is_empty() || std::ranges::any_of(v.posted().loading, is_to_come);
+}
+
 // What is laid out may ask for more.
 tool::string await_all(view& v, int most_ms) {
     const tool::handle<view> keep(&v);

@@ -23,6 +23,8 @@ bool await(view&, document&);
 tool::string await_all(view&, int most_ms = longest_wait_ms);
 // Whether somebody waits so for the view, or for one whose frames show it.
 bool is_awaited(const view&);
+// Whether answers are still to come, or to be delivered.
+bool awaits_answers(const view&);
 // Another view of this thread has asked for the font, which this one needs as well.
 void await_font(view&, request&);
 

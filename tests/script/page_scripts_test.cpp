@@ -77,6 +77,13 @@ TEST(PageScripts, ImportFromWhereAServerLeads) {
     EXPECT_EQ(said, "7\n");
 }
 
+TEST(PageScripts, GetModulesThatAskServersFirst) {
+    tests::server s([](const std::string&) { return tests::answer("7"); });
+    script_page page;
+    page.eval(("asked = 'export const a = await (await fetch(`" + s.address() + "`)).text()'").c_str());
+    EXPECT_EQ(page.eval("evalModule(asked).a"), "7");
+}
+
 // As they come from the registry: lodash-es has 639 modules.
 TEST(PageScripts, UsePackagesOfTheWeb) {
     script_page page(

@@ -130,6 +130,17 @@ TEST(Strangers, DontHaveTheProgramWait) {
           "InternalError: ended, as it took too much"}});
 }
 
+// What a function of the program has begun, no timer of the program finds by half.
+TEST(Strangers, WaitAloneWhereTheProgramHasCalledThem) {
+    tests::script_page p("<iframe sandbox=allow-scripts srcdoc='<script>1</script>'></iframe>");
+    p.settle(10);
+    p.expect(
+        {{"let ticks = 0; setTimeout(() => { ++ticks }); "
+          "document.$('iframe').frame.document.globalThis.eval('evalModule("
+          "`export const a = await new Promise(done => setTimeout(() => done(7), 20))`).a') + ',' + ticks",
+          "7,0"}});
+}
+
 // A script of theirs that asks for a size has the program's page laid out, too. That takes what time it needs.
 TEST(Strangers, LeaveTheProgramsPageWhole) {
     const tool::auto_state at_once(html::longest_work_of_strangers, 1);
