@@ -75,17 +75,18 @@ tool::value pager_ctl::save_pdf(view& v, element& e, arguments given) {
         return tool::value::make_error(tool::format("cannot load \"%s\"", tool::url(missing).to_printable()));
     if (has_failed_) return tool::value::make_error("what was to be printed couldn't be loaded");
     const std::shared_ptr<page_template> sheets = sheets_;
-    if (!sheets || has_left || !e.get_document()) return false;
+    if (!sheets) return false;
     if (!sheets->is_whole()) return tool::value::make_error("there are too many pages");
     const tool::array<int> pages = pages_in(argument(given, 1), sheets->page_count());
     tool::value options = tool::value::make_map();
-    const document* page = sheets->content();
-    if (const element* title = page ? page->find_by_tag(tag::title) : nullptr)
-        options.set_item("title", title->get_text_content());
     for (const char* key : {"filePath", "title", "creator"}) {
         const tool::value own = argument(given, 0).get_item(key);
         if (own.is_string()) options.set_item(key, own);
     }
+    if (has_left || !e.get_document()) return false;  // by now: scripts may have been asked for all of this
+    const document* page = sheets->content();
+    const element* title = page ? page->find_by_tag(tag::title) : nullptr;
+    if (title && !options.get_item("title").is_string()) options.set_item("title", title->get_text_content());
     if (options.get_item("filePath").is_string() && !may_write_files(e))
         return tool::value::make_error("file I/O is disabled");
     const document& caller = *e.get_document();
