@@ -40,6 +40,17 @@ TEST(EditorScripts, LoadAndConvertContent) {
     });
 }
 
+// The title of a page is no text that people edit.
+TEST(EditorScripts, FormatOnlyWhatIsEdited) {
+    tests::script_page page("<htmlarea id=e></htmlarea><script>const e = document.$('#e')</script>");
+    page.settle();
+    page.eval("e.htmlarea.load('<html><head><title>T</title></head><body><p>one</p></body></html>', 'mail.html')");
+    page.settle();
+    page.eval("e.selection.setBaseAndExtent(e.$('title').firstChild, 0, e.$('p').firstChild, 1)");
+    page.expect({{"[1, 2].map(time => e.execCommand('format:toggle-pre')).join()", "false,false"},
+                 {"e.$('title').textContent + e.$('p').textContent", "Tone"}});
+}
+
 TEST(EditorScripts, SaveWholeFiles) {
     platform::options().script_features |= platform::engine_options::files;
     const std::string path = ::testing::TempDir() + "editor_scripts_test.html";

@@ -103,7 +103,10 @@ bool text_run::is_paragraph() const {
 
 tool::array<text_run> find_text_runs(view& v, const element& root, const bookmark_range& range,
                                      bool with_whole_tables) {
-    if (!range.start.is_valid() || !range.end.is_valid()) return {};
+    const auto is_there = [&root](const bookmark& at) {
+        return at.is_valid() && at.node->is_descendant_of(root, true);
+    };
+    if (!is_there(range.start) || !is_there(range.end)) return {};
     const bookmark_range selected{name_from_outside(range.start, root), name_from_outside(range.end, root)};
     run_finder finder(v, selected, with_whole_tables);
     cell_selection cells;
