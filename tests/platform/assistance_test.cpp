@@ -215,6 +215,32 @@ TEST(Assistance, SaysWhereThingsLie) {
     std::filesystem::remove(page);
 }
 
+// Pages take away what a reader comes to, or what it asks about.
+TEST(Assistance, GoesOnWithWhatIsStillThere) {
+    const tests::private_bus bus;
+    const tests::x11_desktop desktop;
+    const tests::child_process accessibility({"/usr/libexec/at-spi-bus-launcher", "--launch-immediately", "--a11y=1"});
+    const std::string folder = std::filesystem::read_symlink("/proc/self/exe").parent_path(),
+                      page = testing::TempDir() + "going.html";
+    const std::string text = "'Tea, bread, butter, milk, honey, apples, pears, plums, cherries'";
+    std::ofstream(page) << "<html><title>Case</title><style>input { width: 60px }</style><body><input value=" << text
+                        << "><input value=" << text
+                        << "><script>document.on('~scroll', () => { document.$('input').remove() })</script>";
+    const assistant reader;
+    const tests::child_process shown({folder + "/render_page", page, "--window"});
+    const place desktop_root{"org.a11y.atspi.Registry", "/org/a11y/atspi/accessible/root"};
+    std::optional<place> window;
+    ASSERT_TRUE(assistant::wait_for([&] { return bool(window = reader.find(desktop_root, "Case")); }));
+    const place body = reader.children(*window)[0];
+    const std::vector<place> fields = reader.children(body);
+    ASSERT_EQ(fields.size(), 2u);
+    reader.ask(fields[0], "Text", "SetCaretOffset", "(60,)");
+    EXPECT_EQ(reader.children(body).size(), 1u);
+    reader.ask(fields[1], "EditableText", "InsertText", "(60, 'x', 1)");
+    EXPECT_EQ(reader.tree(*window), "frame Case [document web]");
+    std::filesystem::remove(page);
+}
+
 TEST(Assistance, TellsEachThingOnceAndInOrder) {
     const tests::private_bus bus;
     tests::x11_desktop desktop;

@@ -43,11 +43,13 @@ element& writer_of(const place& at) {
     return whole ? *whole : is_typed_in(at) ? typed_part(*at.e) : *at.e;
 }
 
-// That makes the element the field that it is.
-html::ctl* behavior_of(const element& e) {
-    html::ctl* found = nullptr;
-    html::any_behavior(e.behaviors(), [&](html::ctl& c) { return c.control_type() == e.role() && (found = &c); });
-    return found;
+// The behavior that makes the element the field that it is. It stays until it has answered, whatever the page does.
+template <class Ask>
+bool ask_behavior(const element& e, Ask&& ask) {
+    bool answer = false;
+    html::any_behavior(e.behaviors(),
+                       [&](html::ctl& c) { return c.control_type() == e.role() && (answer = ask(c), true); });
+    return answer;
 }
 
 bool is_rich_text(const element& e) {
@@ -94,23 +96,28 @@ std::string text_field::to_utf8(std::u32string_view text) {
 text_field::text_field(const place& at) : at_(at), holder_(&(rich_text_around(*at.e) ? *at.e : typed_part(*at.e))) {
     constexpr int most = 1 << 28;  // units
     const tool::handle<element> writer(&writer_of(at));
-    html::ctl* const own = behavior_of(*writer);
     if (is_rich_text(*writer)) {
         const readable_text all = shown();
         text = all.characters();
-        const html::selection_ctx* selected = own ? own->as_selection() : nullptr;
-        if (!selected || !selected->caret.is_valid()) return;
-        caret = all.place_of(selected->caret);
-        const size_t other = selected->anchor.is_valid() ? all.place_of(selected->anchor) : caret;
-        selection = {std::min(caret, other), std::max(caret, other)};
-    } else if (own) {
-        text = to_characters(own->text_before_caret(*at.view, *writer, most));
-        selection.start = text.size();
-        text += to_characters(own->selected_text(*at.view, *writer));
-        selection.end = text.size();
-        caret = own->is_caret_before_selection(*at.view, *writer) ? selection.start : selection.end;
-        text += to_characters(own->text_after_caret(*at.view, *writer, most));
+        ask_behavior(*writer, [&](html::ctl& own) {
+            const html::selection_ctx* selected = own.as_selection();
+            if (!selected || !selected->caret.is_valid()) return false;
+            caret = all.place_of(selected->caret);
+            const size_t other = selected->anchor.is_valid() ? all.place_of(selected->anchor) : caret;
+            selection = {std::min(caret, other), std::max(caret, other)};
+            return true;
+        });
+        return;
     }
+    ask_behavior(*writer, [&](html::ctl& own) {
+        text = to_characters(own.text_before_caret(*at.view, *writer, most));
+        selection.start = text.size();
+        text += to_characters(own.selected_text(*at.view, *writer));
+        selection.end = text.size();
+        caret = own.is_caret_before_selection(*at.view, *writer) ? selection.start : selection.end;
+        text += to_characters(own.text_after_caret(*at.view, *writer, most));
+        return true;
+    });
     // Others only show a value.
     if (text.empty()) text = to_characters(html::accessibility::value_of(*at.view, *at.e));
 }
@@ -133,13 +140,13 @@ text_field::range text_field::part_at(size_t offset, AtkTextGranularity unit) co
 
 bool text_field::select(size_t start, size_t end) const {
     const tool::handle<element> writer(&writer_of(at_));
-    html::ctl* const own = behavior_of(*writer);
-    if (!own) return false;
-    if (!is_rich_text(*writer))
-        return own->set_selection_range(*at_.view, *writer, units_in(text, int(start)), units_in(text, int(end)));
-    auto* selected = dynamic_cast<html::selection_model*>(own);
-    const readable_text all = shown();
-    return selected && selected->select(*at_.view, all.position_of(end), all.position_of(start));
+    return ask_behavior(*writer, [&](html::ctl& own) {
+        if (!is_rich_text(*writer))
+            return own.set_selection_range(*at_.view, *writer, units_in(text, int(start)), units_in(text, int(end)));
+        html::selection_model* const selected = html::selection_model::of(own);
+        const readable_text all = shown();
+        return selected && selected->select(*at_.view, all.position_of(end), all.position_of(start));
+    });
 }
 
 // ---- What ATK asks of fields
@@ -287,7 +294,9 @@ void write(AtkEditableText* o, int start, int end, const std::u32string& text) {
     end = end < 0 ? int(all.size()) : std::clamp(end, start, int(all.size()));
     html::view& v = *at.view;
     const html::in_page field(v, &writer_of(at));
-    if (!before.select(size_t(start), size_t(start))) {
+    const bool has_caret = before.select(size_t(start), size_t(start));
+    if (!field) return;  // scrolling there has taken it away
+    if (!has_caret) {
         all.replace(size_t(start), size_t(end - start), text);
         if (type_into(v, *field, all) || !field) return;
         const std::string bytes = text_field::to_utf8(all);
@@ -295,8 +304,8 @@ void write(AtkEditableText* o, int start, int end, const std::u32string& text) {
                                             tool::utf8::to_wide_string(tool::chars(bytes.data(), bytes.size())));
     }
     const int removed = units_in(all, end) - units_in(all, start);
-    html::ctl* const own = field ? behavior_of(*field) : nullptr;
-    if (own && removed > 0) own->delete_around_caret(v, *field, 0, removed);
+    const auto remove = [&](html::ctl& own) { return own.delete_around_caret(v, *field, 0, removed); };
+    if (removed > 0) ask_behavior(*field, remove);
     if (!text.empty() && field) type_into(v, *field, text);
 }
 

@@ -68,7 +68,7 @@ element* cell_at(const element& table, int row, int column) {
         found = layout::cell_covering(group, row - first_row, column);
         return true;
     });
-    return found;
+    return found && found->is_descendant_of(table) ? found : nullptr;  // it may have left since
 }
 
 std::vector<element*> headers_of(view& v, const element& cell, header_of which) {
