@@ -205,14 +205,16 @@ TEST_F(EngineWindow, ShowsWhatOthersHaveCoveredBetweenTwoChanges) {
     view->host().close(true);
 }
 
-// A window that closes in the step of another one has no view any more.
+// A window that closes in the step of another one has no view any more, also when it still waits for its first page.
 TEST_F(EngineWindow, WindowsCloseEachOtherInTheirSteps) {
     const tool::handle<page_view> first = open("<body>first");
-    xwing::window_host* second = &open("<body>second", {500, 100})->host();
-    ASSERT_TRUE(run_until([&] { return second->window()->is_focused(); }));
-    first->post([&] { second->close(true); });
-    xwing::application::instance().run_once(0);
-    EXPECT_EQ(xwing::application::instance().open_windows().size(), 1u);
+    for (const char* page : {"<body>second", ""}) {
+        xwing::window_host* second = &open(page, {500, 100})->host();
+        ASSERT_TRUE(!*page || run_until([&] { return second->window()->is_focused(); }));
+        first->post([&] { second->close(true); });
+        xwing::application::instance().run_once(0);
+        EXPECT_EQ(xwing::application::instance().open_windows().size(), 1u);
+    }
     first->host().close(true);
 }
 

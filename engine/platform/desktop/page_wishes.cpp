@@ -66,7 +66,7 @@ void window_host::load_icon(html::document& page) {
     load->add_callback([keep = tool::weak_handle<window_host>(this)](html::request& r) {
         const tool::handle<window_host> w = keep.lock();
         const tool::handle<gool::image> image = gool::decode_image(r.data_bytes(), r.get_final_url());
-        if (!w || !image) return true;
+        if (!w || !w->window_ || !image) return true;
         w->view_.icon = image;
         w->set_icon(image.get());
         return true;

@@ -86,6 +86,7 @@ int window_host::update() {
     constexpr int most_rounds = 8, most_ms = 10;
     const int64_t start = tool::async::clock_ms();
     const tool::handle<html::view> keep = kept_;  // each step may close this window or another one
+    if (!keep) return -1;                         // by the step of another window, as of one that waits for a dialog
     appear_if_ready();
     auto is_seen = [this] { return window_ && !window_->is_covered(); };
     if (wanted_frame_ && *wanted_frame_ <= tool::async::clock_ms() && is_seen()) {
