@@ -90,7 +90,9 @@ node_keeper::node_keeper(runtime& scripts)
     first_.all_.push_back(this);
 }
 
+// Its own nodes end after this, and the tree still tells of them.
 node_keeper::~node_keeper() {
+    std::erase(first_.all_, this);
     if (current == this) current = nullptr;
 }
 
