@@ -4,7 +4,7 @@
 
 #include <gtest/gtest.h>
 
-#include <malloc.h>
+#include <unistd.h>
 #include <algorithm>
 #include <clocale>
 #include <cstdlib>
@@ -38,11 +38,20 @@ private:
     std::string path_;
 };
 
+// Whoever uses it is seen, also in the programs that tests start. The C library reads this as it is loaded; without the
+// second setting, it leaves alone what a thread may soon use again.
+void overwrite_freed_memory(char** arguments) {
+    constexpr const char* settings = "GLIBC_TUNABLES";
+    if (getenv(settings)) return;
+    setenv(settings, "glibc.malloc.perturb=165:glibc.malloc.tcache_count=0", true);
+    execv("/proc/self/exe", arguments);
+}
+
 }  // namespace
 
 int main(int count, char** arguments) {
+    overwrite_freed_memory(arguments);
     std::setlocale(LC_ALL, "");  // as most programs do
-    mallopt(M_PERTURB, 0xA5);    // whoever uses freed memory is seen
     const own_folder files;
     testing::InitGoogleTest(&count, arguments);
     std::vector<std::string> words;
