@@ -7,8 +7,25 @@
 
 namespace tool::async {
 
+namespace {
+
+int number_of(int error) {
+    switch (error) {
+        case EAI_AGAIN: return UV_EAI_AGAIN;
+        case EAI_MEMORY: return UV_EAI_MEMORY;
+        case EAI_BADFLAGS: return UV_EAI_BADFLAGS;
+        case EAI_FAMILY: return UV_EAI_FAMILY;
+        case EAI_SERVICE: return UV_EAI_SERVICE;
+        case EAI_SOCKTYPE: return UV_EAI_SOCKTYPE;
+        default: return UV_EAI_NONAME;
+    }
+}
+
+}  // namespace
+
 struct name_lookup::question {
     std::string host, service;
+    addrinfo wanted;
     answer tell;
 
     std::mutex lock;
@@ -21,12 +38,10 @@ struct name_lookup::question {
     }
 
     void ask() {
-        addrinfo wanted{}, *addresses = nullptr;
-        wanted.ai_socktype = SOCK_STREAM;  // else each address comes once for each kind of socket
-        wanted.ai_flags = AI_IDN;
-        const int error = getaddrinfo(host.c_str(), service.c_str(), &wanted, &addresses);
+        addrinfo* addresses = nullptr;
+        const int error = getaddrinfo(host.c_str(), service.empty() ? nullptr : service.c_str(), &wanted, &addresses);
         std::lock_guard guard(lock);
-        status = !error ? 0 : error == EAI_AGAIN ? UV_EAI_AGAIN : error == EAI_MEMORY ? UV_EAI_MEMORY : UV_EAI_NONAME;
+        status = error ? number_of(error) : 0;
         found = addresses;
         if (bell) uv_async_send(bell);
     }
@@ -40,8 +55,9 @@ struct name_lookup::question {
     }
 };
 
-name_lookup::name_lookup(uv_loop_t* loop, const string& host, int port, answer tell)
-    : question_(new question{host.c_str(), std::to_string(port), std::move(tell), {}}) {
+name_lookup::name_lookup(uv_loop_t* loop, const string& host, const string& service, const addrinfo& wanted,
+                         answer tell)
+    : question_(new question{host.c_str(), service.c_str(), wanted, std::move(tell), {}}) {
     question_->bell = new uv_async_t;
     uv_async_init(loop, question_->bell, [](uv_async_t* bell) {
         const std::shared_ptr<question> answered = static_cast<std::weak_ptr<question>*>(bell->data)->lock();

@@ -17,7 +17,8 @@ public:
     // Called once, on the loop's thread: 0 and the addresses, which are its to free, or the code of an error.
     using answer = std::function<void(int status, addrinfo*)>;
 
-    name_lookup(uv_loop_s*, const string& host, int port, answer);
+    // The service is the number of a port, or empty. `wanted` is what getaddrinfo() is to know.
+    name_lookup(uv_loop_s*, const string& host, const string& service, const addrinfo& wanted, answer);
     ~name_lookup();  // no answer comes any more
 
 private:

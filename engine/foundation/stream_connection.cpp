@@ -75,7 +75,11 @@ bool pipe_connection::connect(const string& host, int port, std::unique_ptr<stre
     state_ = state::resolving;
     cipher_ = std::move(cipher);
     if (!open_socket()) return false;
-    lookup_ = std::make_unique<name_lookup>(get_loop(), host, port, [this](int status, addrinfo* found) {
+    addrinfo wanted{};
+    wanted.ai_socktype = SOCK_STREAM;  // else each address comes once for each kind of socket
+    wanted.ai_flags = AI_IDN;
+    const string service = std::to_string(port).c_str();
+    lookup_ = std::make_unique<name_lookup>(get_loop(), host, service, wanted, [this](int status, addrinfo* found) {
         handle<pipe_connection>(this)->resolved(status, found);
     });
     return true;

@@ -1,5 +1,7 @@
 #include "script/uv/name_lookup.h"
 
+#include "foundation/name_lookup.h"
+#include "foundation/server_names.h"
 #include "script/uv/native_handles.h"
 #include "script/uv/socket_addresses.h"
 
@@ -28,13 +30,12 @@ class question final : public tool::resource_x<question, tool::async::entity> {
 public:
     using resource_x::resource_x;
 
-    uv_getaddrinfo_t native{};
     pending_promise done;
-    tool::handle<question> held_by_libuv;  // until it has answered
+    std::unique_ptr<tool::async::name_lookup> lookup;  // until it has answered
 
-    void stop() override { uv_cancel(reinterpret_cast<uv_req_t*>(&native)); }
-    bool is_active() const override { return bool(held_by_libuv); }
-    bool is_finished() const override { return !held_by_libuv; }
+    void stop() override { lookup = nullptr; }
+    bool is_active() const override { return bool(lookup); }
+    bool is_finished() const override { return !lookup; }
 };
 
 hvalue answer_object(const xcontext& c, const addrinfo& one) {
@@ -49,8 +50,8 @@ hvalue answer_object(const xcontext& c, const addrinfo& one) {
     return made;
 }
 
-void answered(uv_getaddrinfo_t* request, int status, addrinfo* found) {
-    const tool::handle<question> asked = std::exchange(static_cast<question*>(request->data)->held_by_libuv, nullptr);
+void answered(const tool::handle<question>& asked, int status, addrinfo* found) {
+    asked->lookup = nullptr;
     const std::shared_ptr<addrinfo> all(found, uv_freeaddrinfo);
     if (status < 0) return asked->done.reject([status](const xcontext& c) { return make_system_error(c, status); });
     asked->done.resolve([all](const xcontext& c) {
@@ -74,10 +75,9 @@ hvalue get_addresses(call& c, tool::string node, JSValueConst hints) {
 
     const tool::handle<question> asked = new question(loop_for_handles(c.context));
     hvalue promise = asked->done.start(c.context);
-    asked->native.data = asked.get();
-    checked(uv_getaddrinfo(asked->get_loop(), &asked->native, answered, node.c_str(),
-                           service.is_empty() ? nullptr : service.c_str(), &wanted));
-    asked->held_by_libuv = asked;
+    asked->lookup = std::make_unique<tool::async::name_lookup>(
+        asked->get_loop(), tool::one_name_of_server(node), service, wanted,
+        [to = asked.get()](int status, addrinfo* found) { answered(to, status, found); });
     return promise;
 }
 
