@@ -9,6 +9,7 @@ what it is working on. README.md tells more.
 import argparse
 import collections
 import concurrent.futures
+import json
 import os
 import pathlib
 import random
@@ -68,15 +69,17 @@ def write(rule, depth, random, out):
 
 
 def program(chance):
-    lines = ["stranger"] if not options.page and chance.random() < .5 else []
+    is_stranger = chance.random() < .5
+    is_mail = options.page and is_stranger
+    lines = ["stranger"] if is_stranger and not is_mail else []
     for i in range(800):
         out = []
         write(GRAMMAR["line"], chance.randrange(2, 8), chance.random, out)
         line = "".join(out)
         if not re.search(options.without, line) and not (options.page and re.search(beyond, line)):
-            lines.append(line)
+            lines.append(f"say({json.dumps(line)})" if is_mail else line)
         if i % 25 == 24:
-            lines.append("fill()")
+            lines.append("nextMail()" if is_mail else "fill()")
     return lines
 
 
@@ -86,7 +89,9 @@ def build_page():
     """A host that shows a page. An ordinary library sees no harm by itself: what it frees is overwritten."""
     api, library = options.checkout / "engine/api", options.page.resolve()
     is_watched = b"__asan_init" in (library / "libfenlow.so").read_bytes()
-    compiler = ["clang-19", "-fsanitize=address"] if is_watched else ["cc"]
+    watching = ["-fsanitize=address,undefined", "-fno-sanitize=function", "-fsanitize-link-c++-runtime",
+                "-Wl,--no-as-needed", "-lstdc++"]
+    compiler = ["clang-19", *watching] if is_watched else ["cc"]
     subprocess.run([*compiler, "-std=gnu11", "-O1", f"-I{api}", here / "page.c", f"-L{library}", f"-Wl,-rpath,{library}",
                     "-lfenlow", "-o", found / "engine"], check=True)
 
@@ -192,10 +197,13 @@ def search(seed):
 
 
 GRAMMAR = read_grammar()
-environment = {**os.environ, "UBSAN_OPTIONS": "halt_on_error=1:print_stacktrace=1",
+environment = {**os.environ, "GLIBC_TUNABLES": "glibc.malloc.perturb=165:glibc.malloc.tcache_count=0",
+               "UBSAN_OPTIONS": "halt_on_error=1:print_stacktrace=1",
                "ASAN_OPTIONS": "detect_leaks=0:allocator_may_return_null=1:handle_abort=1:"
                                "detect_stack_use_after_return=0:malloc_context_size=12:quarantine_size_mb=16"}
 beginning = (lines_of("page.js") if options.page else []) + lines_of("begin.js")
+if options.page:
+    beginning.insert(0, f"var begin = {json.dumps(beginning)}")
 found.mkdir(parents=True, exist_ok=True)
 if not options.built:
     build_page() if options.page else build()

@@ -2,7 +2,6 @@
 // hostile_scripts.py --page builds it against the shared library, as hosts do.
 #include "fenlow.h"
 
-#include <malloc.h>
 #include <stdio.h>
 #include <stdlib.h>
 #include <string.h>
@@ -37,7 +36,6 @@ int main(int count, char** words) {
     static char line[1 << 20];
     static char16_t wide[1 << 20];
     setrlimit(RLIMIT_CORE, &(struct rlimit){0, 0});
-    mallopt(M_PERTURB, 165);  // whoever uses freed memory is seen
     fenlow = FenlowAPI();
     fenlow->FenlowSetupDebugOutput(NULL, NULL, print);
     fenlow->FenlowProcX(view, &(struct fenlow_view_create){FENLOW_VIEW_CREATE, 0, NULL});

@@ -12,7 +12,20 @@ var openPage = () => {
   if (opened++ % 2) e.setAttribute("sandbox", "allow-scripts");
   document.body.append(e);
   e.frame.loadHtml("<body><p>a</p><canvas></canvas><input><script>1</" + "script>");
-  return e.frame.document.globalThis;
+  const its = e.frame.document?.globalThis;
+  return its?.Array?.prototype ? its : globalThis;  // mails get nothing of their frames
+};
+// Mails with scripts of their own, each in the place of the last but one. They have all that begins here, too, and ask
+// a document that the engine keeps for its prototype.
+var said = [], say = line => { said.push(line) }, places = [], page = document.body.outerHTML;
+var nextMail = () => {
+  const place = places.length < 2 ? document.createElement("iframe") : places.shift();
+  place.setAttribute("sandbox", "allow-scripts");
+  places.push(place);
+  document.body.append(place);
+  const lines = JSON.stringify([...begin, "Document.prototype.body", ...said]).replaceAll("</", "<\\/");
+  said = [];
+  place.frame.loadHtml(`${page}<script>var begin = []; for (const line of ${lines}) try { (0, eval)(line) } catch {}</` + "script>");
 };
 var closePages = () => document.querySelectorAll("iframe").forEach(e => e.remove());
 // An element that asks for all that the engine wants to know of it.
@@ -35,7 +48,7 @@ var inPage = () => {
     document, body, a, a.firstChild, a.$("b"), a.$("input"), a.style, a.state, a.attributes, a.classList,  // 69
     a.childNodes, a.children, new Range, document.createDocumentFragment(), new Event("click"), new URL("http://a/b?c"),
     Color("red"), new Length(5, "px"), new Graphics.Image(5, 5, f => f), new Graphics.Path,  // 79
-    new Signal(1), Window.this, document.$("select"), document.$("htmlarea"), document.$("canvas"), document.$("table"),
+    new Signal(1), globalThis.Window?.this, document.$("select"), document.$("htmlarea"), document.$("canvas"), document.$("table"),
     document.createElement("p"), <p>a</p>, document.querySelectorAll("*"), getComputedStyle(a),  // 89
   ];
 };
