@@ -158,7 +158,8 @@ TEST(ScriptThread, MayEndWithAViewThatOnlyScriptsHold) {
 // The members of a prototype are asked of a node that the engine makes for that, and keeps to its end.
 TEST(ScriptThread, MayEndWithSeveralStrangers) {
     std::thread([] {
-        const std::string_view mail = "<iframe sandbox=allow-scripts srcdoc='<script>Document.prototype.body</script>'>";
+        const std::string_view mail =
+            "<iframe sandbox=allow-scripts srcdoc='<script>Document.prototype.body</script>'>";
         tests::script_page page(std::string(mail) + "</iframe>" + std::string(mail));
         page.settle();
     }).join();

@@ -78,8 +78,8 @@ std::vector<element*> headers_of(view& v, const element& cell, header_of which) 
     const int before = !at ? 0 : is_column ? at->row : cell.tag == tag::th ? 0 : at->column;
     for (int i = 0; i < before; ++i) {
         element* const one = is_column ? cell_at(*at->table, i, at->column) : cell_at(*at->table, at->row, i);
-        const bool is_header =
-            one && (one->tag == tag::th || (is_column && one->parent()->parent()->tag == tag::thead));
+        const element* const group = one ? one->parent()->parent() : nullptr;
+        const bool is_header = one && (one->tag == tag::th || (is_column && group && group->tag == tag::thead));
         if (!is_header) break;
         if (found.empty() || found.back() != one) found.push_back(one);
     }
