@@ -51,6 +51,19 @@ TEST(EditorScripts, FormatOnlyWhatIsEdited) {
                  {"e.$('title').textContent + e.$('p').textContent", "Tone"}});
 }
 
+// Each letter brings the caret into view, and a page may answer that by another text.
+TEST(EditorScripts, GiveAnotherTextWhilePeopleWrite) {
+    tests::script_page page(
+        "<htmlarea id=e style='width: 60px; height: 50px; white-space: nowrap; overflow: auto'></htmlarea><script>"
+        "const e = document.$('#e'); document.on('~scroll', () => { e.value = 'new' }); e.focus()</script>");
+    page.settle(50);
+    for (int i = 0; i < 12; ++i) page.view->on_key(html::event_key::character, 'm', 0);
+    page.expect({{"e.textContent.replaceAll('m', '')", "new"}});
+    while (page.eval("e.execCommand('edit:undo')") == "true") {
+    }
+    page.expect({{"e.textContent", "new"}});
+}
+
 TEST(EditorScripts, SaveWholeFiles) {
     platform::options().script_features |= platform::engine_options::files;
     const std::string path = ::testing::TempDir() + "editor_scripts_test.html";

@@ -85,8 +85,10 @@ void undo_history::close_transaction(view& v, bool stands) {
 void undo_history::push_history(view& v, tool::handle<range_action> entry) {
     if (!entry->size()) return;
     const bool was_modified = is_modified(), may_go_on = pace_.goes_on() && position_ && !can_redo() && was_modified;
+    const int text = base_revision_;
     v.flush_updates();
     entry->finish(v, editor_);
+    if (base_revision_ != text) return;  // the page has heard of scrolling, and given the editor another text
     const bool goes_on = may_go_on && current_history_entry()->join(*entry);
     if (!goes_on) {
         truncate_history();
