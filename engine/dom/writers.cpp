@@ -67,9 +67,11 @@ element* find_reaching(const element& page, tool::wchars selector, int attribute
 }
 
 int distance_in_names(const element& by, const element& named) {
-    const bool is_edited = is_in_editor(named), is_from_edited = is_in_editor(by);
-    if (is_edited ? !is_from_edited : !reaches(named, attr::id, &by)) return 2;
-    return is_edited == is_from_edited && text_of(named) == text_of(by) ? 0 : 1;
+    const element* one = &named;
+    while (one->stored_state().has(element_state::synthetic) && one->parent()) one = one->parent();  // a control's part
+    const bool is_edited = is_in_editor(*one), is_from_edited = is_in_editor(by);
+    if (is_edited ? !is_from_edited : !reaches(*one, attr::id, &by)) return 2;
+    return is_edited == is_from_edited && text_of(*one) == text_of(by) ? 0 : 1;
 }
 
 namespace {

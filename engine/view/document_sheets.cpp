@@ -106,9 +106,8 @@ style_bag* document::find_style_set(const tool::string& name) const {
 }
 
 const element* document::bringer_of_sheet(tool::chars key) const {
-    const int at = find_last(tables_->sheet_elements, [key](const element& one) {
-        return one.extras_if_any()->sheet_key.view() <= key.view();
-    });
+    const int at = find_last(tables_->sheet_elements,
+                             [key](const element& one) { return one.extras_if_any()->sheet_key.view() <= key.view(); });
     const element* found = tables_->sheet_elements.at(at).get();
     return found && key.starts_with(found->extras_if_any()->sheet_key) ? found : nullptr;
 }
@@ -119,7 +118,9 @@ int document::text_of_sheet(tool::chars key) const {
     const element* at = bringer_of_sheet(key);
     const int text = at ? text_of(*at) : 0;
     while (at && text_of(*at) == text) at = at->parent();
-    return !at || at->is_document() || at->tag == tag::head || at->tag == tag::body ? 0 : text;
+    // Mails have a BODY, too, wherever they are shown.
+    const bool is_of_page = at && !at->is_document() && at->parent() && at->parent()->is_document();
+    return !at || at->is_document() || (is_of_page && (at->tag == tag::head || at->tag == tag::body)) ? 0 : text;
 }
 
 void document::style_elements_changed(tool::slice<tool::handle<element>> all) {
@@ -221,8 +222,7 @@ bool document::forget_sheets(tool::slice<tool::handle<element>> from) {
     std::unordered_set<int> places;
     for (const tool::handle<element>& e : from) {
         const element_extras* extras = e->extras_if_any();
-        if (extras && !extras->sheet_key.is_empty())
-            places.insert(number_of(std::exchange(e->extras().sheet_key, {})));
+        if (extras && !extras->sheet_key.is_empty()) places.insert(number_of(std::exchange(e->extras().sheet_key, {})));
     }
     if (places.empty()) return false;
     const auto has_left = [](const element* e) { return !e || e->extras_if_any()->sheet_key.is_empty(); };

@@ -103,7 +103,11 @@ TEST(GivenMarkup, IsStillStyled) {
          {"div.innerHTML = `<style>iframe { behavior: none }</style><p></p>`; div.$('p').append(<iframe sandbox/>); "
           "getComputedStyle(div.$('iframe')).behavior",
           "frame"},
-         {"div.append(<b style='behavior: htmlarea'/>), typeof div.$('b').htmlarea", "object"}});
+         {"div.append(<b style='behavior: htmlarea'/>), typeof div.$('b').htmlarea", "object"},
+         // A mail has a BODY of its own, and somebody's answer stands in that.
+         {"div.innerHTML = `<body>x</body>`; div.firstElementChild.innerHTML = `<style>#own { color: lime }</style>`; "
+          "getComputedStyle(document.$('#own')).color == 'lime'",
+          "false"}});
     // Texts that are put into a style are no better.
     for (const char* way : {"own.setAttribute('style', text)", "own.style.cssText = text", "own.style = text"}) {
         p.eval((std::string(
