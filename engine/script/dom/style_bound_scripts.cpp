@@ -143,7 +143,8 @@ bool style_bound_scripts::concern(const html::style& now, const html::style& bef
 }
 
 void style_bound_scripts::style_changed(context& page, element& e) {
-    if (html::is_edited_markup(e)) return;
+    // What is made for layout and painting, as the number of a list item, has no object but that of its owner.
+    if (e.is_made_for_layout() || html::is_edited_markup(e)) return;
     waiting_.emplace_back(&e);
     if (waiting_.size() == 1 && page.view())
         page.view()->post([keep = tool::handle<context>(&page)] { apply_waiting(*keep); });

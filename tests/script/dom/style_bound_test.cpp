@@ -1,4 +1,5 @@
 // Classes and functions that style sheets give to elements, and what these hear of their element.
+#include "graphics/bitmap.h"
 #include "tests/script/script_page.h"
 
 namespace {
@@ -25,6 +26,18 @@ TEST(StyleBoundScripts, GiveElementsAClass) {
     p.expect({{"log()", "mounted b true, drawn p"}, {"q.className = ''; p.remove(); 1", "1"}});
     p.settle();
     p.expect({{"log() + (q instanceof Clock)", "left a, left b, clearedfalse"}});
+}
+
+// Painting makes an element for the number of a list item. It has no object whose class could end.
+TEST(StyleBoundScripts, PassByWhatIsMadeForPainting) {
+    tests::script_page p(
+        "<style>* { prototype: Any; }</style><body><ol><li>x</ol><script>const said = []; class Any extends Element { "
+        "componentDidMount() { said.push(this.tag) } }</script>");
+    p.settle();
+    const tool::handle<gool::bitmap> picture = new gool::bitmap({100, 100}, false);
+    p.view->render_to_image(*picture);
+    p.settle();
+    p.expect({{"said.filter(tag => tag == 'ol' || tag == 'li').join()", "ol,li"}});
 }
 
 TEST(StyleBoundScripts, TellWhatGoesWrong) {
