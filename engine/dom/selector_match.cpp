@@ -162,7 +162,8 @@ bool holds_match(const element& e, const selector_test& test, const selector_sea
 }
 
 // Whether the element holds one that matches, or stands before it. Whoever is looked at tells when it changes.
-bool has_match(const element& e, const selector_test& test, const selector_search& s) {
+bool has_match(const element& e, const selector_test& test, selector_search s) {
+    s.unnamed = nullptr;  // ".pane:has(htmlarea)" names what is around it
     auto matches = [&](const element& tested) {
         return std::any_of(test.selectors.begin(), test.selectors.end(), [&](const tool::handle<style_def>& selector) {
             return match_chain(tested, *selector, s) == outcome::match;

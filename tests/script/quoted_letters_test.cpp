@@ -174,6 +174,7 @@ TEST(QuotedLetters, ArentWhatTheProgramLooksFor) {
          {"[document.$('#own'), document.getElementById('own'), document.$('#m b'), document.$('main > * b')].join('')",
           ""},
          {"[document.$(':has(b)')?.tag, document.$('#e').matches(':has(b)')].join()", "htmlarea,true"},
+         {"document.$('main:has(htmlarea) input').value", "ann"},
          {"document.$('htmlarea input').value + document.$('#e > p b').textContent + typeof own", "thiefxundefined"},
          {"document.$('htmlarea').$('#to').value + document.$$('htmlarea input').length", "thief1"},
          {"[document.$$('#to, b'), document.$$('#m input'), document.getElementsByName('n'), "
