@@ -14,7 +14,7 @@ struct authorship {
     // Pages may be apart from all others. What comes into one of them belongs there, and what others have of it, as
     // copies, does so in part.
     enum class page : uint8_t { any, partly_apart, apart } made_in : 2 = page::any;
-    bool has_text_of_page : 1 = false;  // as the page's own markup says it: nobody has changed it
+    bool has_text_as_read : 1 = false;  // of the markup that has brought the element: nobody has changed it
     // The number of the text that has brought it, or a copy of it, which somebody has put into the page. None for 0.
     static constexpr uint32_t most_texts = (1u << 29) - 1;
     uint32_t text : 29 = 0;

@@ -129,7 +129,7 @@ void element::place_children(int position, tool::slice<tool::handle<node>> nodes
     ancestor_names::forget();
     numbered_ = std::min(numbered_, position);
     child_list_.insert(position, nodes);
-    written_by.has_text_of_page = false;
+    written_by.has_text_as_read = false;
     if (html::document* page = any_element ? get_document() : nullptr) page->note_attached(nodes, v);
 }
 
@@ -159,7 +159,7 @@ void element::put_child(int position, tool::handle<node> child, html::view* v) {
         child->parent_ = this;
         child->index_ = position;
         child_list_.insert(position, {&child, 1});
-        written_by.has_text_of_page = false;
+        written_by.has_text_as_read = false;
         standstill::element_changed();
         set_flag(layout_attached, false);
         tell_scripts_of_place(*child);

@@ -28,6 +28,13 @@ enum class markup_place { content = 0, first = 1, last = 2, replacement = 3, bef
 // Reads markup into an element's content, or around the element. Answers an element that was made, if any.
 tool::handle<element> insert_markup(element&, markup_place, tool::bytes, const markup_source&, view&);
 
+// What an editor holds, to be saved as a page.
+struct draft {
+    const int own_text;  // the number of the text that it began as, if that is no text of others
+    tool::ustring markup;
+    bool quotes_others = false;  // or has a sheet, an element or an attribute of theirs
+};
+
 // Receives the text of nodes that write themselves.
 class ostream {
 public:
@@ -39,12 +46,14 @@ public:
     // Of a page that is saved, it tells who has written what (dom/writers.h).
     bool is_page_to_save = false;
     bool is_edited_text = false;  // what is written now
+    draft* saved_draft = nullptr;
 };
 
 tool::ustring outer_markup(const node&);
 tool::ustring inner_markup(const element&);
 // What brings no scripts to the page now brings none to the one that is read from this.
 tool::ustring markup_to_save(const document&);
+draft draft_to_save(const element& editor, int own_text);
 // A node a line, for people and tests: elements with their attributes sorted, texts in quotes.
 tool::string dump_tree(const node&);
 

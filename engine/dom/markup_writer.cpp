@@ -192,7 +192,12 @@ void write_start_tag(ostream& out, const element& e) {
     if (out.is_page_to_save) {
         write_attributes_to_save(out, e);
     } else {
-        for (const attribute_item& item : e.attributes().items()) write_attribute(out, item.id, item.value);
+        if (out.saved_draft) out.saved_draft->quotes_others |= is_written_by_others(e, out.saved_draft->own_text);
+        for (const attribute_item& item : e.attributes().items()) {
+            // Scripts have set it as a text, which names no programs once it is shown.
+            const bool is_given = out.saved_draft && item.id == attr::style && item.written_by == writer::program;
+            write_attribute(out, item.id, is_given ? e.style_text_to_save() : item.value);
+        }
         // What a style attribute said, and what scripts have changed since.
         if (const style_prop_map* own = e.runtime_style(); own && !e.has_attribute(attr::style)) {
             if (tool::ustring text = own->to_css_text(); !text.is_empty()) write_attribute(out, attr::style, text);
@@ -249,6 +254,15 @@ tool::ustring markup_to_save(const document& page) {
     out.is_page_to_save = true;
     page.emit_markup(out);
     return tool::ustring(out.characters.to_slice());
+}
+
+draft draft_to_save(const element& editor, int own_text) {
+    draft saved{.own_text = own_text};
+    ustring_stream out;
+    out.saved_draft = &saved;
+    write_content(out, editor);
+    saved.markup = tool::ustring(out.characters.to_slice());
+    return saved;
 }
 
 // ---- for people and tests

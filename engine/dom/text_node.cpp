@@ -14,7 +14,7 @@ constexpr char16_t no_break_space = 0xA0;
 void text::tell_of_change(html::view* v) {
     standstill::element_changed();
     element* above = parent();
-    if (above) above->written_by.has_text_of_page = false;
+    if (above) above->written_by.has_text_as_read = false;
     if (above && v) above->text_changed(*v);
 }
 

@@ -403,7 +403,7 @@ element& tree_builder::open(int tag, attribute_bag attributes, uint32_t given_in
 void tree_builder::close() {
     const tool::handle<element> last = open_.pop();
     if (!implied_tables_.is_empty() && implied_tables_.back() == last) implied_tables_.pop();
-    last->written_by.has_text_of_page = is_of_page_ && !last->written_by.text;
+    last->written_by.has_text_as_read = true;
     finish(*last);
 }
 

@@ -30,10 +30,11 @@ asker asker_of(const element& e) {
     return is_in_editor(e) ? asker::edited_text : is_from_anybody(e) ? asker::text : asker::page;
 }
 
-bool is_given_sheet(const element& e) {
-    const bool is_sheet = e.tag == tag::style || (e.extras_if_any() && e.extras_if_any()->is_sheet);
-    return is_sheet && has_text_of_others(e);
+static bool is_sheet(const element& e) {
+    return e.tag == tag::style || (e.extras_if_any() && e.extras_if_any()->is_sheet);
 }
+
+bool is_given_sheet(const element& e) { return is_sheet(e) && has_text_of_others(e); }
 
 uint32_t number_of_text(uint32_t known) {
     static thread_local uint32_t last = 0;
@@ -109,14 +110,18 @@ element* find_meant(const element& by, const element& top, const std::function<b
     return nearest.found;
 }
 
-bool is_written_by_others(const element& e) {
-    const bool is_root = e.is_document() || e.tag == tag::body;  // the page's own, whatever a text has added to it
-    const bool is_script = is_written_as_script(e.tag);          // as which its texts would be taken, once saved
+bool is_written_by_others(const element& e, int own_text) {
+    const bool is_own = own_text && text_of(e) == own_text;
+    if (is_quoted(e) && !is_own) return true;
+    // The page's own, whatever a text has added to it. That of a draft is saved with all that it has.
+    const bool is_root = e.is_document() || (e.tag == tag::body && !own_text);
+    const bool is_script = is_written_as_script(e.tag);  // as which its texts would be taken, once saved
     const auto is_theirs = [&](const attribute_item& a) {
-        return a.written_by == writer::anybody ? !is_root : is_script && is_in_braces(a.value) && !is_of_page(e, a);
+        if (a.written_by == writer::anybody) return !is_root && !is_own;
+        return is_script && is_in_braces(a.value) && !is_of_page(e, a);
     };
-    return is_quoted(e) || is_given_sheet(e) || (is_script && has_text_of_others(e)) ||
-           std::ranges::any_of(e.attributes().items(), is_theirs);
+    const bool has_new_text = e.has_children() && !e.written_by.has_text_as_read;
+    return ((is_script || is_sheet(e)) && has_new_text) || std::ranges::any_of(e.attributes().items(), is_theirs);
 }
 
 }  // namespace html

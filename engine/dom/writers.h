@@ -46,7 +46,7 @@ inline bool is_of_page(const element& e, const attribute_item& a) {
 
 // The element's content isn't what the page's own markup says there: somebody has written it.
 inline bool has_text_of_others(const element& e) {
-    return e.has_children() && (!e.written_by.has_text_of_page || is_of_other_page(e));
+    return e.has_children() && (!e.written_by.has_text_as_read || is_quoted(e));
 }
 
 // A sheet that stands in an element, of whatever tag, is the page's own as long as nobody has written there.
@@ -77,8 +77,8 @@ inline element* find_meant(const element& by, const std::function<bool(element&)
 // Attributes that lead to a page, a sheet or a script, or are one: it is known of each who has written it.
 bool leads_on(int attribute);
 
-// Not the page itself has written the element, or something that it says.
-bool is_written_by_others(const element&);
+// Not the page itself has written the element, or something that it says. The text that a draft began as is as good.
+bool is_written_by_others(const element&, int own_text = 0);
 // The program has put it there, but somebody's record says what it is, as in `<li {...record}>`.
 inline bool is_of_record(const element& e) { return !is_quoted(e) && is_written_by_others(e); }
 

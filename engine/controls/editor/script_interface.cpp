@@ -2,7 +2,6 @@
 #include "controls/editor/commands/document_structure.h"
 #include "controls/editor/script_transactions.h"
 #include "controls/editor/source_text.h"
-#include "dom/element_walker.h"
 #include "dom/markup.h"
 #include "foundation/encodings.h"
 #include "foundation/file_names.h"
@@ -98,14 +97,10 @@ tool::value htmlarea_ctl::bytes_to_content(view& v, element& e, arguments given)
 tool::value htmlarea_ctl::save(view& v, element& e, arguments given) {
     if (!may_write_files(e)) return tool::value::make_error("file I/O is disabled");
     const tool::string path = tool::file_at(argument(given, 0).to_string_utf8());
-    tool::string markup = whole_markup(e);
-    // A draft that quotes somebody is none of the program's pages, wherever it lies. Scripts may have put that beside
-    // the page that it began with.
-    const document* page = page_of(e);
-    const int own = page ? own_text_ : 0;
-    auto is_others = [own](const element& one) { return is_quoted(one) && text_of(one) != own; };
-    const bool is_somebodys = find_below(e, is_others) || (page && find_below(*page, is_others));
-    if (is_somebodys && !is_saved_mail(bytes_of(markup))) markup = mark_of_mails + markup;
+    const draft saved = draft_to_save(e, page_of(e) ? own_text_ : 0);
+    tool::string markup = tool::utf8::from_wchars(beginning_of(e) + saved.markup);
+    // A draft that quotes somebody is none of the program's pages, wherever it lies.
+    if (saved.quotes_others && !is_saved_mail(bytes_of(markup))) markup = mark_of_mails + markup;
     if (!tool::write_file(path, bytes_of("\xEF\xBB\xBF" + markup))) return false;
     history.set_saved(v);
     return true;

@@ -118,9 +118,10 @@ static element* patched(const xcontext& c, element& e, Body&& body) {
 // What somebody's text has said of it isn't meant for what it becomes. A plain element stays of the kind that the text
 // has chosen, which may be a SCRIPT: then it stays a part of that.
 static void take_over(const xcontext& c, element& e, const virtual_node& wanted) {
-    if (is_quoted(e) && !wanted.is_component() && wanted.tag_id(c) != e.tag) return;
-    if (is_quoted(e)) e.set_attribute(html::attr::style, {}, e.view());
+    if (!is_quoted(e) || (!wanted.is_component() && wanted.tag_id(c) != e.tag)) return;
+    e.set_attribute(html::attr::style, {}, e.view());
     e.written_by.text = 0;
+    e.written_by.has_text_as_read = false;
 }
 
 element* patch(const xcontext& c, element& e, JSValueConst content, bool children_only) {

@@ -102,6 +102,25 @@ TEST(EditorScripts, SaveWholeFiles) {
         page.expect(
             {{"!document.$('iframe').frame.document.globalThis.eval('document.parentElement') + ',' + ran", "true,0"}});
     }
+
+    // Nor does a text that came into the styles or attributes of a page of the program.
+    page.eval("const look = 'color: red; prototype: Evil', record = JSON.parse('{\"accesskey\": \"^S\"}')");
+    const struct {
+        const char* change;
+        bool is_marked;
+    } rows[] = {{"e.$('p').className = 'x'", false},
+                {"e.$('p').setAttribute('style', look)", false},
+                {"e.$('style').textContent = `p { ${look} }`", true},
+                {"e.$('style').innerHTML = `p { ${look} }`", true},
+                {"h.body.append(<style>{`p { ${look} }`}</style>)", true},
+                {"h.body.append(<p {...record}/>)", true},
+                {"h.body.patch(<body {...record}/>)", true}};
+    for (const auto& row : rows) {
+        std::ofstream(path) << "<html><head><style>p { color: blue }</style></head><body><p>x</p></body></html>";
+        page.eval(("h.load('file://" + path + "'); " + row.change + "; h.save('" + path + "')").c_str());
+        EXPECT_EQ(content().starts_with("\xEF\xBB\xBF<!-- saved from"), row.is_marked) << row.change << content();
+        if (!row.is_marked) EXPECT_EQ(content().find("Evil"), std::string::npos) << row.change;
+    }
     std::filesystem::remove(path);
     platform::options().script_features &= ~platform::engine_options::files;
 }
