@@ -160,6 +160,8 @@ TEST(GivenMarkup, StandsInForNothingOfTheProgram) {
         {"<label id=at>PIN <i></i><input class=own></label>", "i", "<input>", "click", focused, "own"},
         {"<label id=at>PIN <i></i><input class=own></label>", "i", "<select><option>1</select>", "click", focused,
          "own"},
+        {"<menu class=bar><li id=at>File <i></i><menu><li>own</menu></menu>", "i", "<menu><li command=wipe>x</menu>",
+         "click", opened, "own"},
         {"<button id=at type=menu>x <i></i><menu><li>own</menu></button>", "i", "<menu><li command=wipe>x</menu>",
          "click", opened, "own"},
         {"<button id=at type=menu menu='#m'>x</button><popup id=m><i></i><button class=own>x</button></popup>", "i",

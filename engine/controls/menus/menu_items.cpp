@@ -2,6 +2,7 @@
 
 #include "controls/shared/typed_letters.h"
 #include "dom/element_walker.h"
+#include "dom/writers.h"
 #include "style/computed_style.h"
 #include "view/events/event_way.h"
 #include "view/input/key_codes.h"
@@ -25,10 +26,9 @@ template <class Visit>
 element* visit_items(view& v, const element& menu, Visit&& visit) {
     element_walker walk(menu);
     while (element* e = walk.next()) {
-        if (e->tag == tag::menu)
-            walk.skip_content();
-        else if (is_selectable_menu_item(v, *e) && visit(*e))
-            return e;
+        const bool is_item = is_selectable_menu_item(v, *e);
+        if (is_item && visit(*e)) return e;
+        if (is_item || e->tag == tag::menu) walk.skip_content();  // no part of an item is one
     }
     return nullptr;
 }
@@ -53,7 +53,9 @@ element* current_menu_item(view& v, const element& menu) {
     return visit_items(v, menu, [](element& item) { return item.stored_state().has(element_state::current); });
 }
 
-element* submenu_of(const element& item) { return item.find_by_tag(tag::menu); }
+element* submenu_of(const element& item) {
+    return find_meant(item, [](const element& e) { return e.tag == tag::menu; });
+}
 
 // -1 for none.
 static int find_current(const tool::array<tool::handle<element>>& items) {
