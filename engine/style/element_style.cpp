@@ -236,6 +236,7 @@ tool::handle<const style> element::mark_style(html::view& v, mark_set marks) {
         if (tag == tag::text && style_parent()) collect(*style_parent());
         collect(*this);
         element_context context(&v, page, *this, marked.get());
+        context.is_for_marks = true;
         const size_v around = marked->font_size;
         is_changed |= rules.apply_marked(context, *marked, marks);
         if (!(marked->font_size == around)) marked->font_size = resolve_font_size(marked->font_size, v, *this, around);

@@ -46,6 +46,9 @@ public:
     html::element& element() const { return element_; }
     const html::style* style() const { return style_; }
 
+    // They have no cursor. Its picture would tell a server what the page finds in somebody's text, or people select.
+    bool is_for_marks = false;
+
 private:
     html::element& element_;
     const html::style* style_;

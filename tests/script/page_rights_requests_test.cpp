@@ -307,6 +307,18 @@ TEST(PageRights, ArentThoseOfWhatLiesAtTheProgramsServer) {
     EXPECT_FALSE(html::may_see(*find_upload(), *p.view->root()));
 }
 
+// A mail's sheet would ask for a cursor as soon as the program marks what people look for.
+TEST(PageRights, TellNobodyWhatIsFoundInThem) {
+    tests::server sender([](const std::string&) { return tests::answer("", "Content-Type: image/png\r\n"); });
+    tests::script_page p("<style>p::mark(found), p::selection { color: red; cursor: url(" + sender.address("/") +
+                         ") }</style><p selectable>tea");
+    p.settle(20);
+    p.eval("const t = document.$('p').firstChild; new Range([t, 0], [t, 2]).applyMark('found')");
+    p.eval("new Graphics.Image(document.body)");
+    p.settle(50);
+    EXPECT_TRUE(sender.requests().empty());
+}
+
 // Other servers say whom they answer, and are asked before anything comes that no form could send.
 TEST(PageRights, ReadWhatServersHaveForThem) {
     tests::server other([&](const std::string& r) {

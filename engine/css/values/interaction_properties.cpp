@@ -37,7 +37,7 @@ bool set_cursor(tool::handle<gool::cursor>& out, const declared_value& v) {
     if (first.is_null(value::none)) return out = gool::cursor::stock(no_cursor), true;
     if (first.is_null(value::automatic)) return out = gool::cursor::stock(automatic_cursor), true;
     if (first.is_string() && first.units() == value::url) {
-        if (!page) return false;
+        if (!page || v.context.is_for_marks) return false;
         bool has_spot = v.items.size() == 3 && v.items[1].is_number() && v.items[2].is_number();
         out = page->get_cursor(text_in(first),
                                has_spot ? gool::point{v.items[1].get_int(), v.items[2].get_int()} : gool::point(),
