@@ -105,6 +105,9 @@ void follow_frame(const element& frame) {
     if (!v || !frame.has_style()) return;
     tool::handle<style> look = style::make_private(&frame.used_style());
     look->variables = nullptr;  // these are names of the page around
+    // Scripts of the page could read the pictures, paint on them, and see where they lie.
+    look->list_style_image = {};
+    look->cursor = nullptr;
     look->font_family = of_system(look->font_family);
     const bool is_same = look->inherits_alike(*v->root_style());
     v->set_root_style(look);

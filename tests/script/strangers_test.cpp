@@ -8,6 +8,18 @@
 
 namespace {
 
+// They look like the page around, and could read a picture that its style brings, or paint on it.
+TEST(Strangers, InheritNoPictures) {
+    tests::script_page p(
+        "<body style='color: red; list-style-image: url(../../../examples/notes/notes.svg)'>"
+        "<iframe sandbox=allow-scripts srcdoc='<script>const {style} = document.body</script><li>x'>");
+    p.settle(50);
+    p.eval("const theirs = document.$('iframe').frame.document.globalThis");
+    p.expect(
+        {{"theirs.eval('[getComputedStyle(document.body).listStyleImage, style.imageOf(`list-style-image`)].join()')",
+          ","}});
+}
+
 // Neither their sheets nor their scripts ask the page around them, and it never takes their elements for its own.
 TEST(Strangers, AreNotPartOfSearches) {
     tests::script_page p(
