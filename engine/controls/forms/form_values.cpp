@@ -60,7 +60,9 @@ tool::dictionary<tool::ustring, controls> find_named(view& v, const element& roo
         e->used_style(v);  // brings the behaviors
         if (is_field(*e)) all[own].push(e);
     }
-    for (const auto& [name, group] : all) leave_out_guesses(all[name], text_of(root));
+    for (const auto& [name, group] : all) {
+        if (group.size() > 1) leave_out_guesses(all[name], text_of(root));
+    }
     return all;
 }
 

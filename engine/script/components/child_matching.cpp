@@ -21,7 +21,8 @@ bool has_value_as_key(int tag) { return tag == html::tag::button || tag == html:
 
 // An element has what a record says by names in small letters.
 hvalue as_element_has(const xcontext& c, const hvalue& attributes) {
-    if (!JS_IsObject(attributes.get()) || script_is_written(attributes.get())) return attributes;
+    const bool is_of_record = JS_IsObject(attributes.get()) && !script_is_written(attributes.get());
+    if (!is_of_record || !script_has_capitals(JS_GetRuntime(c), attributes.get())) return attributes;
     hvalue all(JS_NewObject(c));
     for_each_property(c, attributes.get(), [&](JSAtom name, const hvalue& value) {
         const tool::ustring text = to_wstring(c, hvalue(JS_AtomToString(c, name)).get());

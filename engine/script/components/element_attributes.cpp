@@ -46,14 +46,16 @@ public:
           is_of_record_(JS_IsObject(node.attributes.get()) && !script_is_written(node.attributes.get())) {}
 
     void run() {
-        if (JS_IsObject(node_.attributes.get()))
+        if (JS_IsObject(node_.attributes.get())) {
+            // A record may have a name in capitals, which the program has written behind it.
+            const bool has_capitals = is_of_record_ && script_has_capitals(JS_GetRuntime(c_), node_.attributes.get());
             for_each_property(c_, node_.attributes.get(), [&](JSAtom name, const hvalue& value) {
                 const tool::ustring text = to_wstring(c_, hvalue(JS_AtomToString(c_, name)).get());
                 if (JS_IsFunction(c_, value.get())) return void(functions_.emplace_back(text, value));
-                // A record may have the name in capitals, which the program has written behind it.
-                if (is_of_record_) wanted_.remove(html::attr::id_of_name(text));
-                take(is_of_record_ ? text.to_lower() : text, value.get());
+                if (has_capitals) wanted_.remove(html::attr::id_of_name(text));
+                take(has_capitals ? text.to_lower() : text, value.get());
             });
+        }
         // Some give a value, which may replace what stands there.
         for (const auto& [name, function] : functions_) use_function(name, function);
         for (const auto& [name, is_on] : states_) set_state(name, is_on);

@@ -91,6 +91,21 @@ JSValue script_own_value(JSContext *ctx, JSValueConst object, JSAtom name) {
 
 int script_is_same(JSContext *ctx, JSValueConst a, JSValueConst b) { return js_same_value(ctx, a, b); }
 
+int script_has_capitals(JSRuntime *rt, JSValueConst object) {
+    JSShape *shape = JS_VALUE_GET_OBJ(object)->shape;
+    const JSShapeProperty *property = get_shape_prop(shape);
+    for (int i = 0; i < shape->prop_count; i++) {
+        const JSAtom name = property[i].atom;
+        if (name == JS_ATOM_NULL || __JS_AtomIsTaggedInt(name)) continue;
+        const JSString *text = rt->atom_array[name];
+        for (int at = 0; at < (int)text->len; at++) {
+            const int c = text->is_wide_char ? text->u.str16[at] : text->u.str8[at];
+            if (c >= 'A' && c <= 'Z') return 1;
+        }
+    }
+    return 0;
+}
+
 /* The object gets a value, by a name that a script spells out or by any other. */
 static inline void script_note_name(JSObject *object, int flags) {
     if (!(flags & SCRIPT_NAME_IS_WRITTEN)) object->header.script_is_written = 0;
