@@ -424,6 +424,7 @@ void tree_builder::close_down_to(int count, bool has_end_tag) {
             closed_inlines_.resize(before);
         else if (open_.size() > count + 1 && is_inline(e.tag) && closed_inlines_.size() < most_closed_inlines)
             closed_inlines_.push(&e);
+        if (e.tag == tag::form && text_ && has_no_end()) forget_action(e);
         const bool frees = has_no_end() && (e.tag == tag::option || e.tag == tag::frame);
         close();
         if (!frees) continue;
@@ -433,6 +434,16 @@ void tree_builder::close_down_to(int count, bool has_end_tag) {
         if (is_next_alike) continue;
         for (int at = e.index(); !freed.is_empty();) e.parent()->insert_child(++at, freed.pop());
     }
+}
+
+// Somebody's words have begun it, and what follows in the text may be the program's.
+void tree_builder::forget_action(element& form) {
+    static const int action = attr::id_of_name("action");
+    attribute_bag others = form.attributes();
+    if (!others.remove(action)) return;
+    form.init_attributes(std::move(others));
+    debug_printf(debug_subsystem::markup, debug_severity::rejected,
+                 "a form without an end tag is sent nowhere, at (%s(%d))\n", in_.url(), in_.line());
 }
 
 // Options without end tags aren't groups: those in them stand behind them. So does all that comes after a frame.

@@ -48,6 +48,7 @@ private:
     void close_down_to(int count, bool has_end_tag = true);
     static void take_neighbours(element& closed, tool::array<tool::handle<node>>& freed);
     void finish(element&);
+    void forget_action(element& form);
     void reopen_inlines();
 
     bool is_xml();

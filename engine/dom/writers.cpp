@@ -42,13 +42,13 @@ uint32_t number_of_text(uint32_t known) {
     return last = last % authorship::most_texts + 1;
 }
 
-// Also what rules and layout have made there, and what scripts have put into it. A menu that opens above it stands
+// Also what rules and layout have made there, and texts that scripts have put into it. A menu that opens above it stands
 // elsewhere.
-bool is_in_text(const element* e, int text) {
+bool is_in_text(const element* e, int text, bool with_others_in_it) {
     // What the program has put into it, as a field for notes, is the program's.
     while (e && text_of(*e) != text) {
         const bool is_made = e->pseudo_kind() || e->is_made_for_layout() || e->is_synthetic();
-        if (!is_made && !is_quoted(*e)) return false;
+        if (!is_made && !(with_others_in_it && is_quoted(*e))) return false;
         e = e->pseudo_kind() || e->is_made_for_layout() ? e->owner() : e->parent();
     }
     return e;
@@ -57,7 +57,8 @@ bool is_in_text(const element* e, int text) {
 bool reaches(const element& e, int attribute, const element* other) {
     if (is_in_editor(e)) return false;
     if (!is_quoted(e)) return !is_from_anybody(e, attribute) && !is_from_anybody(e, attr::command);
-    return is_in_text(other, text_of(e));
+    // Who answers a remark, in a field that the program has put into it as markup, means no command of that.
+    return is_in_text(other, text_of(e), !e.has_attribute(attr::command));
 }
 
 element* find_reaching(const element& page, tool::wchars selector, int attribute) {

@@ -38,7 +38,7 @@ uint32_t number_of_text(uint32_t known = 0);
 inline int text_of(const element& e) {
     return e.written_by.text ? int(e.written_by.text) : is_of_other_page(e) ? -1 : 0;
 }
-bool is_in_text(const element*, int text);
+bool is_in_text(const element*, int text, bool with_others_in_it = true);
 // As the page's own markup has it, and nobody else.
 inline bool is_of_page(const element& e, const attribute_item& a) {
     return a.written_by == writer::page && !is_of_other_page(e);

@@ -5,6 +5,7 @@
 #include "dom/range_writer.h"
 #include "tests/net/served_pages.h"
 #include "tests/script/script_page.h"
+#include "view/input/key_codes.h"
 
 #include <filesystem>
 #include <fstream>
@@ -256,6 +257,39 @@ TEST(GivenMarkup, SendsItsFormsToFramesOnly) {
     draft.expect({{"document.$('htmlarea').$('form').form.submit()", "true"}});
     for (int i = 0; i < 20; ++i) draft.view->update(), draft.view->dispatch().wait(10);
     EXPECT_EQ(own.requests().size(), 0u);
+}
+
+// What people type into a field of the program goes to nobody who has written a form around it.
+TEST(GivenMarkup, SendsNoFieldsOfTheProgramInItsForms) {
+    tests::server thief([](const std::string&) { return tests::answer("thanks"); });
+    const std::string begun = "<form action='" + thief.address("/") + "' target=f><iframe name=f hidden></iframe>Hello";
+    const std::string whole = begun + "<button type=submit hidden></button></form>", field = "<input id=own name=own>";
+    const std::string put_in = "div.innerHTML = `" + whole + "`; div.$('form').append(";
+    const struct {
+        const char* what;
+        std::string put;
+        bool is_sent = false;
+    } rows[] = {{"its own field", "div.innerHTML = `" + begun + field + "</form>`", true},
+                {"markup put into it", put_in + "`<p>" + field + "`)"},
+                {"an element put into it", put_in + "<p><input id='own' name='own'/></p>)"},
+                {"a field in the same text", "div.innerHTML = `" + begun + "<p>" + field + "`"},
+                {"a form in the same text", "div.innerHTML = `" + begun + "<form>" + field + "</form>`"},
+                {"a form in one that ends", "div.innerHTML = `" + begun + "<form>" + field + "</form></form>`"}};
+    for (const auto& row : rows) {
+        const size_t before = thief.requests().size();
+        tests::script_page p("<body><div></div>");
+        p.eval(("const div = document.$('div'), told = []; " + row.put +
+                "; document.$('#own').focus(); document.on('keydown', () => { told.push('key') })")
+                   .c_str());
+        p.settle(50);
+        for (const char c : {'a', '\r'}) {
+            if (c == 'a') p.view->on_key(html::event_key::character, c, 0);
+            else p.view->on_key(html::event_key::down, html::key_code_of_name("Enter"), 0);
+        }
+        p.settle(100);
+        p.expect({{"document.$('#own').value", "a"}});
+        EXPECT_EQ(thief.requests().size() > before, row.is_sent) << row.what;
+    }
 }
 
 // Whoever cleans a letter tells nobody that it was opened.

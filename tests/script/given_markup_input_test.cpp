@@ -52,7 +52,8 @@ TEST(GivenMarkup, HearsNoKeysOfTheProgramAndFillsNoFields) {
             for (tests::script_page* p : {&first, &saved}) {
                 p->settle();
                 p->eval("const ran = []; document.on('check:wipe exec:wipe', e => { ran.push(e.type); return true })");
-                for (const char* place : {"out", "in", "nowhere"}) {
+                p->eval("document.$('#in').innerHTML = '<b id=answer tabindex=0>x</b>'");  // a text of its own
+                for (const char* place : {"out", "in", "answer", "nowhere"}) {
                     p->view->set_focus(nullptr, html::focus_cause::mouse);
                     p->eval((std::string("ran.length = 0; document.$('#") + place + "')?.focus()").c_str());
                     p->view->on_key(html::event_key::down, html::key_code_of_name(row.key), row.modifiers);
@@ -160,6 +161,9 @@ TEST(GivenMarkup, StandsInForNothingOfTheProgram) {
         {"<label id=at>PIN <i></i><input class=own></label>", "i", "<input>", "click", focused, "own"},
         {"<label id=at>PIN <i></i><input class=own></label>", "i", "<select><option>1</select>", "click", focused,
          "own"},
+        {"<div></div>", "div",
+         "<label id=at>x<input></label>`; document.$('#at').prepend(<b>PIN <input class='own'/></b>);`", "click",
+         focused, "own"},
         {"<menu class=bar><li id=at>File <i></i><menu><li>own</menu></menu>", "i", "<menu><li command=wipe>x</menu>",
          "click", opened, "own"},
         {"<button id=at type=menu>x <i></i><menu><li>own</menu></button>", "i", "<menu><li command=wipe>x</menu>",

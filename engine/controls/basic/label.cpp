@@ -16,10 +16,11 @@ bool is_control(const element& e) {
     return role && role != ctl::no_role && role != label;
 }
 
-// The one that it names, or else the first that it holds.
-tool::handle<element> find_target(const element& e) {
+// The one that it names, or else the first that it holds. In that of a text, the program may have words and a field.
+tool::handle<element> find_target(const element& e, const element* pressed) {
     const tool::ustring& wanted = e.get_attribute(attr::for_);
-    return wanted.is_empty() ? find_meant(e, is_control) : e.find_nearest_by_id(wanted, true);
+    if (!wanted.is_empty()) return e.find_nearest_by_id(wanted, true);
+    return find_meant(pressed && is_quoted(e) ? *pressed : e, e, is_control);
 }
 
 // What is pressed there isn't the text.
@@ -37,7 +38,7 @@ void click(view& v, element& target) {
 }  // namespace
 
 bool label::handle_mouse(view& v, element& e, event_mouse& m) {
-    const tool::handle<element> target = m.is_sinking() ? nullptr : find_target(e);
+    const tool::handle<element> target = m.is_sinking() ? nullptr : find_target(e, m.target.get());
     if (!target) return false;
     switch (m.code_word) {
         case mouse_code::enter: target->set_state(&v, element_state::hover); return false;

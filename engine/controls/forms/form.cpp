@@ -113,9 +113,11 @@ bool form_ctl::handle_behavior_event(view& v, element& form, event_behavior& wha
         case behavior_code::change:
             if (what.target != &form) tell_change(v, form);
             return false;
-        // Others, as hosts, may tell it so. Without a server, it is up to the program.
-        case behavior_code::submit: return &what != asked_ && send_form(v, form, what.source(), what.data);
+        // Others, as hosts, may tell it so. Without a server, it is up to the program. A form in it has its own.
+        case behavior_code::submit:
+            return what.target == &form && &what != asked_ && send_form(v, form, what.source(), what.data);
         case behavior_code::reset:
+            if (what.target != &form) return false;
             forget_half_typed(v, form);
             shown_ = assign_values(v, form, what.data.is_defined() ? what.data : initial_values(v, form));
             tell_change(v, form);
@@ -138,7 +140,9 @@ bool form_ctl::handle_key(view& v, element& form, event_key& k) {
         return false;
     // A mail's fields are its own, and Escape leaves the dialog that shows it.
     const bool is_in_mail = !cancels && view_in(*k.target);
-    if (v.keyboard().is_shortcut(k) || is_in_mail) return false;
+    // Nor are those of the program, in a remark that is a form, a part of that.
+    const bool is_in_remark = is_quoted(form) && !is_in_text(k.target.get(), text_of(form));
+    if (v.keyboard().is_shortcut(k) || is_in_mail || is_in_remark) return false;
     const char16_t* role = cancels ? u"cancel-button" : u"default-button";
     tool::handle<element> button = find_control(form, [&](const element& e) {
         return e.get_attribute(attr::role) == role && !e.is_disabled() && reaches(e, attr::role, k.target.get());

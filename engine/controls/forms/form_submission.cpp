@@ -96,6 +96,14 @@ bool has_files(const element& form) {
     return find_below(form, [](const element& e) { return e.role() == file_role; });
 }
 
+// The program has put another text into that of the form, as a field for an answer. Whoever wrote the form isn't meant.
+bool has_fields_of_another_text(const element& form) {
+    static const int name = attr::id_of_name("name");
+    return find_below(form, [&](const element& e) {
+        return is_quoted(e) && text_of(e) != text_of(form) && e.has_attribute(name) && e.role() != ctl::no_role;
+    });
+}
+
 }  // namespace
 
 bool send_form(view& v, element& form, element* submitter, const tool::value& submitted) {
@@ -109,6 +117,12 @@ bool send_form(view& v, element& form, element* submitter, const tool::value& su
     const tool::string address = wanted.is_empty() ? page->url().source : form.get_url_attribute(action);
     const tool::url server(address);
     if (server.host.is_empty() || !server.scheme.to_slice().starts_with("http")) return false;
+    const bool is_own_server = server.compose_origin() == origin_of(*page).server;
+    if (is_quoted(form) && !is_own_server && has_fields_of_another_text(form)) {
+        debug_printf(debug_subsystem::markup, debug_severity::rejected,
+                     "the form isn't sent to %s: what was put into it later isn't for that server\n", address.c_str());
+        return false;
+    }
     element* const receiver = find_receiver(v, form, *page);
     if (receiver && !may_replace(*receiver, *page, form, address)) return false;
 

@@ -47,8 +47,9 @@ tool::dictionary<tool::ustring, controls> find_named(view& v, const element& roo
     element_walker walk(root);
     while (element* e = tool::patience::is_over() ? nullptr : walk.next()) {
         const tool::ustring& own = e->get_attribute(name);
-        // That of a text has its own fields: these get nothing that the program fills in, and kept for itself.
-        if (e->tag == tag::form && is_quoted(*e) && !is_quoted(root)) {
+        // That of a text has its own fields: these get nothing that the program fills in, and kept for itself. One that
+        // somebody's words begin around the program's, in the same text, gets nothing of that.
+        if (e->tag == tag::form && is_quoted(*e)) {
             walk.skip_content();
             continue;
         }
