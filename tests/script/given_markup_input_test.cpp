@@ -164,6 +164,10 @@ TEST(GivenMarkup, StandsInForNothingOfTheProgram) {
         {"<div></div>", "div",
          "<label id=at>x<input></label>`; document.$('#at').prepend(<b>PIN <input class='own'/></b>);`", "click",
          focused, "own"},
+        {"<input class=own value=4711><div></div>", "div",
+         "<menu class=bar><li id=at command='edit:cut'>x</menu>`; document.$('.own').focus();"
+         "document.$('.own').execCommand('edit:selectall'); void `",
+         "click", "document.$('.own').value", "4711"},
         {"<menu class=bar><li id=at>File <i></i><menu><li>own</menu></menu>", "i", "<menu><li command=wipe>x</menu>",
          "click", opened, "own"},
         {"<button id=at type=menu>x <i></i><menu><li>own</menu></button>", "i", "<menu><li command=wipe>x</menu>",

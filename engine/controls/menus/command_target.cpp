@@ -1,5 +1,6 @@
 #include "controls/menus/command_target.h"
 
+#include "dom/writers.h"
 #include "view/document_events.h"
 #include "view/events/event_way.h"
 #include "view/view.h"
@@ -20,7 +21,9 @@ tool::handle<element> command_target::find(view& v, const element& owner) const 
 void command_target::redirect(view& v, const element& owner, event_behavior& chosen) const {
     const tool::ustring& command = chosen.target->get_attribute(attr::command);
     const tool::handle<element> target = command.is_empty() ? nullptr : find(v, owner);
-    if (target && query_command(v, *chosen.target, *target, command, {}).is_known) chosen.from = target;
+    // What stands in the program's fields isn't meant by a click in somebody's text.
+    const bool is_apart = target && is_quoted(*chosen.target) && !reaches(*chosen.target, attr::command, target.get());
+    if (target && !is_apart && query_command(v, *chosen.target, *target, command, {}).is_known) chosen.from = target;
 }
 
 }  // namespace html::behavior
