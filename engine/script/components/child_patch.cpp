@@ -144,7 +144,8 @@ int child_patch::show_component(const virtual_node& component, node* known) {
     shown_.push(made.place.begin);
     show_list(*made.place.begin, there, flat_children(c_, made.list.get()));
     shown_.push(made.place.end);
-    set_component(c_, *component_placed_at(c_, *made.place.begin), component, frame);  // with what the list has read
+    // With what the list has read. A script in it may have waited until the page had gone.
+    if (element* placed = component_placed_at(c_, *made.place.begin)) set_component(c_, *placed, component, frame);
     return 1;
 }
 
