@@ -102,6 +102,8 @@ tool::handle<document> make_page_for(element& frame, request& r, const page_sett
 void load_content_style(element& frame, document& page) {
     static const int content_style = attr::id_of_name("content-style");
     if (!may_direct(frame.get_document(), page)) return;
+    // A text has nothing of the program to give to what it frames.
+    if (is_quoted(frame) && is_from_anybody(frame, content_style)) return;
     tool::ustring address;
     if (!frame.resolve_attribute(content_style, address) || address.is_empty()) return;
     const tool::string sheet = tool::url::combine(frame.base_url(), tool::utf8::from_wchars(address));
