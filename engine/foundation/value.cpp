@@ -363,13 +363,10 @@ void value::isolate() {
     if (patience::is_over()) clear();  // half of it is of no use to anybody
 }
 
-value value::resolve_symbols(const dictionary<ustring, value>& names) const {
-    auto resolve = [&names](auto&& self, const value& source, int depth) -> value {
+value value::replace_texts(const std::function<value(const value& text)>& replace) const {
+    auto walk = [&replace](auto&& self, const value& source, int depth) -> value {
         if (depth > max_depth) return source;
-        if (source.is_symbol()) {
-            const value* named = names.find(source.get_string());
-            return named ? *named : source;
-        }
+        if (source.is_string()) return replace(source);
         if (auto* list = source.get_array()) {
             value copy = make_array({}, source.units_);
             for (const value& item : list->items) copy.append(self(self, item, depth + 1));
@@ -384,7 +381,14 @@ value value::resolve_symbols(const dictionary<ustring, value>& names) const {
         }
         return source;
     };
-    return resolve(resolve, *this, 0);
+    return walk(walk, *this, 0);
+}
+
+value value::resolve_symbols(const dictionary<ustring, value>& names) const {
+    return replace_texts([&names](const value& text) {
+        const value* named = text.is_symbol() ? names.find(text.get_string()) : nullptr;
+        return named ? *named : text;
+    });
 }
 
 bool value::get_variable_reference(ustring& name, value& fallback) const {

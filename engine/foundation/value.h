@@ -201,6 +201,8 @@ public:
     // Of a list in a style, which never belongs to a script. What is no list is one item, itself.
     slice<value> style_items() const;
     void isolate();
+    // A copy with what the function makes of each text, at any depth.
+    value replace_texts(const std::function<value(const value& text)>&) const;
     value resolve_symbols(const dictionary<ustring, value>& names) const;
 
     array_value* get_array() const;

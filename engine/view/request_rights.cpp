@@ -170,6 +170,22 @@ bool has_folder_of_its_own(const document& page) {
     return !behind;
 }
 
+// Its address is from outside.
+const document* outermost_in_sandbox(const document* page) {
+    const document* outermost = nullptr;
+    for (; page; page = page_behind(*page)) {
+        if (is_in_sandbox(page)) outermost = page;
+    }
+    return outermost;
+}
+
+// Strangers know of the files beside their page. The sheet that its frame has for it names others.
+bool may_know_place(const document* stranger, const tool::string& address) {
+    if (!tool::names_file(address)) return true;
+    const document* page = outermost_in_sandbox(stranger);
+    return page && is_in_folder_of(tool::url(address), page->url());
+}
+
 }  // namespace
 
 // Pages from the network see nothing of the local disk, nor of what the host brings by schemes of its own; those of a
@@ -194,11 +210,7 @@ bool may_load(const request& r) {
     if (asking && is_edited_page(*asking)) asking = asking->parent()->get_document();
     // A program's page shows what the texts in it name, also those that people edit there.
     if (asking && is_trusted(asking)) return r.type != request::data_type::data;
-    // The outermost page of the sandbox: its address is from outside.
-    const document* page = nullptr;
-    for (const document* at = asking; at; at = page_behind(*at)) {
-        if (is_in_sandbox(at)) page = at;
-    }
+    const document* page = outermost_in_sandbox(asking);
     const bool is_read = r.type == request::data_type::data ||
                          (r.type == request::data_type::html && (!receiver || is_in_sandbox(receiver->get_document())));
     const bool is_hosts = wanted.scheme != "home" && !wanted.is_local_file();
@@ -216,9 +228,16 @@ bool may_load(const request& r) {
     return is_of_sheet || is_in_folder_of(wanted, page->url());
 }
 
+tool::string address_to_tell(const tool::string& address) {
+    const auto stranger = acting_stranger();
+    if (!stranger || may_know_place(*stranger, address)) return address;
+    return address.to_slice().skip(address.view().rfind('/') + 1);
+}
+
 // A frame gets what a link or a form in its page asks for.
 bool may_hear_of(const document& page, const request& r) {
     if (r.is_visit && !is_trusted(&page)) return false;  // it would speak for the page that comes next
+    if (!is_trusted(&page) && !may_know_place(&page, r.url)) return false;
     const bool is_answered = r.get_progress() != request::progress::pending;
     if (is_answered && !is_trusted(&page) && !may_read(r)) return false;
     const tool::weak_handle<element>& asker = r.cause.is_assigned() ? r.cause : r.initiator;

@@ -31,6 +31,8 @@ bool is_answered_as_asked(const request&);
 bool may_load(const request&);
 // Whether the scripts of that page hear of it, who may answer it or lead it elsewhere; and of its answer.
 bool may_hear_of(const document&, const request&);
+// To the script that asks. Where the program's files lie tells who its user is: strangers learn what they are called.
+tool::string address_to_tell(const tool::string&);
 // As servers are told it: where the page comes from, or "null".
 tool::string origin_name(const page_origin& of_asker);
 tool::string origin_name(const document&);

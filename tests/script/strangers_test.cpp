@@ -198,6 +198,27 @@ TEST(Strangers, DontHearWhereTheProgramLies) {
               {"told('#beside').startsWith(document.url('a.png'))", "true"},
               {"document.$('#server').frame.document.globalThis.eval('URL.toPath(`home://`)')",
                "TypeError: operation disabled"}});
+
+    // A sheet that the program has for them names its files.
+    tests::script_page dressed("<iframe sandbox=allow-scripts content-style='this://app/letter.css'></iframe>");
+    dressed.settle(10);
+    dressed.eval(
+        R"js(const sheet = `body { background: url(a.svg); --one: url(a.svg); --all: 1 url(a.svg) }
+            b::before { content: url(a.svg) } @font-face { font-family: own; src: url(a.ttf) } b { font-family: own }`
+            .replaceAll("url(", "url(file:///home/ann/"), letter = document.$("iframe").frame;
+        Zip.openData(Zip.toData(i => i ? undefined : ["letter.css", Uint8Array.from(sheet, c => c.charCodeAt(0))]))
+            .mountTo("this://app/");
+        letter.loadHtml(`<script>var told = []; document.onrequest = r => { told.push(r.url) }</` + `script><b>x</b>`,
+                        "about:srcdoc"))js");
+    dressed.settle(50);
+    dressed.eval(R"js(const read = `const {style} = document.body, used = getComputedStyle(document.body);
+        told.push(style.backgroundImage, used.backgroundImage, style.variable("one"),
+                  style.variables().all[1], style.getPropertyValue("--one"), used.getPropertyValue("background-image"),
+                  getComputedStyle(document.$("b"), "before").content, style.imageOf("background-image")?.src);
+        told.join()`)js");
+    dressed.expect({{"letter.document.globalThis.eval(read)", "a.svg,a.svg,a.svg,a.svg,url(a.svg),url(a.svg),a.svg,"},
+                    {"letter.document.body.style.backgroundImage", "file:///home/ann/a.svg"}});
+
     tests::script_page with_login("<iframe sandbox=allow-scripts></iframe>", "http://ann:pw@127.0.0.1:9/inbox");
     with_login.eval("document.$('iframe').frame.loadHtml('<p>x')");
     with_login.settle(10);

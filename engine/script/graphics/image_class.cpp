@@ -17,6 +17,7 @@
 #include "script/style_conversion.h"
 #include "style/length_resolution.h"
 #include "view/page_rights.h"
+#include "view/request_rights.h"
 #include "view/view.h"
 
 namespace qjs {
@@ -119,7 +120,7 @@ tool::handle<image> make_image(call& c) {
 
 // ---- What it is
 
-tool::string address(const image& i) { return i.url; }
+tool::string address(const image& i) { return html::address_to_tell(i.url); }
 int width(const image& i) { return i.get_size().width; }
 int height(const image& i) { return i.get_size().height; }
 gool::sizef size(const image& i) { return {float(width(i)), float(height(i))}; }

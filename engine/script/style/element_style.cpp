@@ -18,6 +18,8 @@
 #include "style/computed_style.h"
 #include "style/declared_properties.h"
 #include "style/length_resolution.h"
+#include "view/page_rights.h"
+#include "view/request_rights.h"
 #include "view/view.h"
 
 namespace qjs {
@@ -85,11 +87,20 @@ value variable_value(const xcontext& c, element& e, JSValueConst given) {
     return parsed.is_undefined() ? js_to_value(c, given) : parsed;
 }
 
+// The style may come from a sheet of the program, and the script be a stranger's.
+value to_tell(value v) {
+    if (!html::is_strangers_doing()) return v;
+    return v.replace_texts([](const value& text) {
+        if (text.units() != value::url) return text;
+        return value::make_utf8(html::address_to_tell(tool::utf8::from_wchars(text.get_chars())), value::url);
+    });
+}
+
 value find_variable(element& e, const tool::string& name) {
     html::element_context context(e);
     value found;
     const int id = html::attr::find_id(name);
-    return id >= 0 && e.get_variable(context, id, found) ? html::evaluate_value(found, context) : value();
+    return id >= 0 && e.get_variable(context, id, found) ? to_tell(html::evaluate_value(found, context)) : value();
 }
 
 void set_variable(const xcontext& c, element& e, const tool::string& name, value v) {
@@ -227,7 +238,8 @@ JSValue variables(const xcontext& c, element& e, JSValueConst given) {
             const value* above = inherited ? inherited->find(item.name) : nullptr;
             if (above && *above == item.value) continue;
             JS_DefinePropertyValueStr(c, all.get(), html::attr::name_of_id(item.name).c_str(),
-                                      value_to_js(c, html::evaluate_value(item.value, context)), JS_PROP_C_W_E);
+                                      value_to_js(c, to_tell(html::evaluate_value(item.value, context))),
+                                      JS_PROP_C_W_E);
         }
     };
     if (html::view* v = e.view()) {
@@ -389,7 +401,7 @@ void declare_by_markup(const xcontext& c, element& e, JSValueConst given, bool i
 
 value used_value(element& e, int property) {
     html::view* v = e.view();
-    return v && property >= 0 ? e.used_style(*v).get_property_value(property) : value();
+    return v && property >= 0 ? to_tell(e.used_style(*v).get_property_value(property)) : value();
 }
 
 tool::ustring used_variable(element& e, const tool::string& name) {
