@@ -103,6 +103,21 @@ TEST(GivenMarkup, SendsNoFormOfTheProgramByKeys) {
     EXPECT_EQ(p.eval("sent.join(';')"), ";one");
 }
 
+// Nobody sees what a text has hidden between the program's controls.
+TEST(GivenMarkup, IsPassedByByArrowKeys) {
+    for (const char* own : {"<button id=a>x</button>", "<input type=checkbox id=a>"}) {
+        tests::script_page p(std::string("<body>") + own + "<div></div><input type=checkbox id=b>");
+        p.settle(20);
+        p.eval("document.$('div').innerHTML = `<button id=c>x</button><input id=d>`");
+        const auto press_right = [&](const std::string& from) {
+            p.eval(("document.$('#" + from + "').focus()").c_str());
+            p.view->on_key(html::event_key::down, html::key::right, 0);
+            return p.eval("document.$(':focus').id");
+        };
+        EXPECT_EQ(press_right("a") + press_right("b") + press_right("c"), "bad") << own;
+    }
+}
+
 // When a window opens, or a field is typed to its end, the next key is for a control of the program, or for none.
 TEST(GivenMarkup, TakesNoFocusUnasked) {
     constexpr const char* focused = "document.$(':focus')?.id ?? ''";

@@ -1,6 +1,7 @@
 #include "controls/basic/buttons.h"
 
 #include "dom/element_walker.h"
+#include "dom/writers.h"
 #include "layout/used_sizes.h"
 #include "style/computed_style.h"
 #include "view/events/event_way.h"
@@ -22,7 +23,8 @@ bool is_request_to(const element& e, const event_behavior& what) {
     return what.code_word == behavior_code::access_key && what.target == &e;
 }
 
-// To the next of the controls around, or the one before; from the last to the first.
+// To the next of the controls around, or the one before; from the last to the first. Nobody sees what a text may have
+// hidden there: only who is in it already comes to its controls.
 bool go_to_neighbour(view& v, element& e, bool forwards) {
     if ((e.tag != tag::input && e.tag != tag::button) || !e.parent()) return false;
     tool::array<tool::handle<element>> all;
@@ -31,7 +33,7 @@ bool go_to_neighbour(view& v, element& e, bool forwards) {
     while (element* one = walk.next()) {
         if (one->is_style_hidden() || one->is_disabled()) {
             walk.skip_content();
-        } else if (gool::is_set(one->tab_index())) {
+        } else if (gool::is_set(one->tab_index()) && (!is_quoted(*one) || is_in_text(&e, text_of(*one)))) {
             if (one == &e) at = all.size();
             all.push(one);
         }
