@@ -166,7 +166,7 @@ void write_attributes_to_save(ostream& out, const element& e) {
     const document* shown = page_to_save_with(e);
     // The text of an editor stays as it is. Elsewhere, styles leave out what they may not name.
     const bool keeps_style = out.is_edited_text && e.has_attribute(attr::style);
-    const bool is_marked = out.is_edited_text || is_written_by_others(e);
+    const bool is_marked = out.is_edited_text || is_brought_by_others(e);
     if (is_marked) {
         const int text = e.written_by.text;
         const std::string number = text ? " " + std::to_string(text) : std::string();
@@ -174,14 +174,20 @@ void write_attributes_to_save(ostream& out, const element& e) {
     } else if (is_moved_by_readers(e)) {
         write_attribute(out, writer_attribute, name_of_page);
     }
-    for (const attribute_item& item : e.attributes().items()) {
-        // The page's own BODY may have one from a text that was put into it.
-        const bool is_others = !is_marked && leads_on(item.id) && item.written_by == writer::anybody;
-        if ((item.id != attr::style || keeps_style) && !is_others) write_attribute(out, item.id, item.value);
-    }
+    const auto is_of_record = [&](const attribute_item& a) { return !is_marked && a.written_by == writer::anybody; };
+    const auto write = [&](bool of_record) {
+        for (const attribute_item& item : e.attributes().items()) {
+            if ((item.id != attr::style || keeps_style) && is_of_record(item) == of_record)
+                write_attribute(out, item.id, item.value);
+        }
+    };
+    write(false);
     const tool::ustring style = keeps_style ? tool::ustring() : e.style_text_to_save();
     if (!style.is_empty()) write_attribute(out, attr::style, style);
     if (shown) write_attribute(out, srcdoc, beginning_to_save(*shown) + markup_to_save(*shown));
+    if (!std::ranges::any_of(e.attributes().items(), is_of_record)) return;
+    write_attribute(out, writer_attribute, name_of_record);
+    write(true);
 }
 
 }  // namespace

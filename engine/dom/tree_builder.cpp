@@ -189,9 +189,24 @@ tool::ustring tree_builder::attribute_value(tool::wchars text) {
     return known;
 }
 
+bool tree_builder::read_writer(tool::wchars name, writer& who) {
+    if (name.view() == name_of_page) return stays_ = true;
+    // Pages that were saved earlier tell strangers from anybody.
+    const bool is_text = name.starts_with(name_of_others) || name == u"strangers";
+    if (!is_text && name.view() != name_of_record) return false;
+    who = writer::anybody;
+    if (!is_text) return true;
+    tool::wchars number = name.skip(name_of_others.size()).trim();
+    int known = 0;
+    tool::parse_int(number, known);
+    given_in_ = number_of_text(uint32_t(known));
+    return true;
+}
+
 bool tree_builder::read_attributes(attribute_bag* attributes, bool& is_empty) {
     given_in_ = text_;
     stays_ = false;
+    writer who = text_ ? writer::anybody : writer::page;
     for (int count = 0;;) {
         markup_token token = tokens_.next();
         if (token == markup_token::end) return false;
@@ -201,24 +216,12 @@ bool tree_builder::read_attributes(attribute_bag* attributes, bool& is_empty) {
         if (++count > most_attributes) continue;
         int id = attr::id_of_name(tokens_.attribute_name());
         tool::ustring value = attribute_value(tokens_.text());
-        // Pages that were saved earlier tell strangers from anybody.
-        const bool names_others = value.to_slice().starts_with(name_of_others) || value == u"strangers";
-        if (id == writer_attribute && is_of_page_ && !given_in_ && names_others) {
-            tool::wchars number = value.to_slice().skip(name_of_others.size()).trim();
-            int known = 0;
-            tool::parse_int(number, known);
-            given_in_ = number_of_text(uint32_t(known));
-            continue;
-        }
-        if (id == writer_attribute && is_of_page_ && value.view() == name_of_page) {
-            stays_ = true;
-            continue;
-        }
+        if (id == writer_attribute && who == writer::page && read_writer(value, who)) continue;
         // <p.note class=first> has both.
         if (id == attr::class_ && !attributes->get(id).is_empty()) value = attributes->get(id) + u" " + value;
         if (tokens_.attribute_name().starts_with("on") && value.to_slice().index_of(u'(') >= 0)
             report_handler(tokens_.attribute_name());
-        attributes->set(id, std::move(value), given_in_ ? writer::anybody : writer::page);
+        attributes->set(id, std::move(value), who);
     }
 }
 

@@ -30,6 +30,7 @@ private:
     void add_attributes(element& of_page, attribute_bag);
     tool::ustring attribute_value(tool::wchars);
     bool read_attributes(attribute_bag*, bool& is_empty);
+    bool read_writer(tool::wchars name, writer& of_those_behind);  // false for an attribute like others
     void read_raw_text(tool::chars end_tag);
 
     void start_element(int tag, attribute_bag);

@@ -111,18 +111,23 @@ element* find_meant(const element& by, const element& top, const std::function<b
     return nearest.found;
 }
 
+bool is_brought_by_others(const element& e, int own_text) {
+    if (is_quoted(e) && !(own_text && text_of(e) == own_text)) return true;
+    const bool is_script = is_written_as_script(e.tag);  // as which its texts would be taken, once saved
+    const bool has_new_text = e.has_children() && !e.written_by.has_text_as_read;
+    const auto is_new = [](const attribute_item& a) {
+        return a.written_by == writer::program && is_in_braces(a.value);
+    };
+    return ((is_script || is_sheet(e)) && has_new_text) ||
+           (is_script && std::ranges::any_of(e.attributes().items(), is_new));
+}
+
 bool is_written_by_others(const element& e, int own_text) {
-    const bool is_own = own_text && text_of(e) == own_text;
-    if (is_quoted(e) && !is_own) return true;
+    if (is_brought_by_others(e, own_text)) return true;
     // The page's own, whatever a text has added to it. That of a draft is saved with all that it has.
     const bool is_root = e.is_document() || (e.tag == tag::body && !own_text);
-    const bool is_script = is_written_as_script(e.tag);  // as which its texts would be taken, once saved
-    const auto is_theirs = [&](const attribute_item& a) {
-        if (a.written_by == writer::anybody) return !is_root && !is_own;
-        return is_script && is_in_braces(a.value) && !is_of_page(e, a);
-    };
-    const bool has_new_text = e.has_children() && !e.written_by.has_text_as_read;
-    return ((is_script || is_sheet(e)) && has_new_text) || std::ranges::any_of(e.attributes().items(), is_theirs);
+    const auto is_theirs = [](const attribute_item& a) { return a.written_by == writer::anybody; };
+    return !is_root && !is_quoted(e) && std::ranges::any_of(e.attributes().items(), is_theirs);
 }
 
 }  // namespace html

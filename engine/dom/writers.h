@@ -77,7 +77,9 @@ inline element* find_meant(const element& by, const std::function<bool(element&)
 // Attributes that lead to a page, a sheet or a script, or are one: it is known of each who has written it.
 bool leads_on(int attribute);
 
-// Not the page itself has written the element, or something that it says. The text that a draft began as is as good.
+// Not the page itself has written the element, or a script in it. The text that a draft began as is as good.
+bool is_brought_by_others(const element&, int own_text = 0);
+// Nor all that it says.
 bool is_written_by_others(const element&, int own_text = 0);
 // The program has put it there, but somebody's record says what it is, as in `<li {...record}>`.
 inline bool is_of_record(const element& e) { return !is_quoted(e) && is_written_by_others(e); }

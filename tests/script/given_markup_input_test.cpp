@@ -264,6 +264,9 @@ TEST(GivenMarkup, MakesNoControlsOfRecords) {
         {"<li {...JSON.parse('{\"style\": {\"behavior\": \"slider\", \"color\": \"red\"}}')}>x</li>", "red,undefined,"},
         {"<li accesskey='^H' command='wipe' style='behavior: clickable; color: red' {...JSON.parse('{}')}>x</li>",
          "red,undefined,,check:wipe,exec:wipe"},
+        {"<li accesskey='^H' command='wipe' {...JSON.parse('{\"title\": \"x\"}')} style='behavior: clickable; color: "
+         "red'>x</li>",
+         "red,undefined,,check:wipe,exec:wipe"},
         {"<li {..." + record + "}>x</li>", "red,100,7,check:wipe,exec:wipe"}};
     for (const auto& row : rows) {
         tests::script_page first("<body tabindex=0><input id=to><ul></ul>");

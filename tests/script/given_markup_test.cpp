@@ -3,6 +3,7 @@
 #include "dom/markup.h"
 #include "dom/writers.h"
 #include "tests/script/script_page.h"
+#include "view/input/key_codes.h"
 
 #include <filesystem>
 #include <fstream>
@@ -166,6 +167,31 @@ TEST(GivenMarkup, RunsNothingOnceItsPageWasSaved) {
         }
     }
     std::filesystem::remove(sheet);
+}
+
+// The elements stay the program's, with what it has said itself, and the rest stays a record's.
+TEST(GivenMarkup, OfRecordsIsNoMoreOnceItsPageWasSaved) {
+    const std::string folder = testing::TempDir() + "records/";
+    std::filesystem::create_directory(folder);
+    std::ofstream(folder + "own.html") << "<p><script>1</script>";
+    tests::script_page first("<body command=wipe style='behavior: clickable'><main></main>",
+                             ("file://" + folder + "page.html").c_str());
+    first.settle();
+    first.eval(R"js(const record = JSON.parse(`{"src": "own.html", "name": "view", "content-style": "x.css"}`);
+        document.$("main").append(<iframe {...record}/>);
+        Object.assign(document.body.attributes, JSON.parse(`{"accesskey": "^H"}`)))js");
+    std::string markup(tool::utf8::from_wchars(markup_to_save(*first.view->root())).view());
+    for (const char* time : {"once", "twice"}) {
+        tests::script_page saved(markup, ("file://" + folder + "page.html").c_str());
+        saved.settle(50);
+        saved.eval("const ran = []; document.on('check:wipe exec:wipe', e => { ran.push(e.type); return true })");
+        saved.view->on_key(html::event_key::down, html::key_code_of_name("KeyH"), html::key_modifier::ctrl);
+        saved.expect({{"document.$('iframe').frame.document.globalThis.eval('document.parentElement.name')", "view"},
+                      {"document.body.getAttribute('accesskey') + ran.join()", "^H"}});
+        markup = tool::utf8::from_wchars(markup_to_save(*saved.view->root())).view();
+        if (testing::Test::HasFailure()) FAIL() << time << ", " << markup;
+    }
+    std::filesystem::remove_all(folder);
 }
 
 // What the program has put around it may keep it there.
