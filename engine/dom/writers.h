@@ -39,6 +39,10 @@ inline int text_of(const element& e) {
     return e.written_by.text ? int(e.written_by.text) : is_of_other_page(e) ? -1 : 0;
 }
 bool is_in_text(const element*, int text, bool with_others_in_it = true);
+// What a text has is for those in it.
+inline bool is_open_to(const element* other, const element& e) {
+    return !is_quoted(e) || is_in_text(other, text_of(e));
+}
 // As the page's own markup has it, and nobody else.
 inline bool is_of_page(const element& e, const attribute_item& a) {
     return a.written_by == writer::page && !is_of_other_page(e);

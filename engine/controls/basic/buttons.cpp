@@ -33,7 +33,7 @@ bool go_to_neighbour(view& v, element& e, bool forwards) {
     while (element* one = walk.next()) {
         if (one->is_style_hidden() || one->is_disabled()) {
             walk.skip_content();
-        } else if (gool::is_set(one->tab_index()) && (!is_quoted(*one) || is_in_text(&e, text_of(*one)))) {
+        } else if (gool::is_set(one->tab_index()) && is_open_to(&e, *one)) {
             if (one == &e) at = all.size();
             all.push(one);
         }

@@ -141,7 +141,7 @@ bool form_ctl::handle_key(view& v, element& form, event_key& k) {
     // A mail's fields are its own, and Escape leaves the dialog that shows it.
     const bool is_in_mail = !cancels && view_in(*k.target);
     // Nor are those of the program, in a remark that is a form, a part of that.
-    const bool is_in_remark = is_quoted(form) && !is_in_text(k.target.get(), text_of(form));
+    const bool is_in_remark = !is_open_to(k.target.get(), form);
     if (v.keyboard().is_shortcut(k) || is_in_mail || is_in_remark) return false;
     const char16_t* role = cancels ? u"cancel-button" : u"default-button";
     tool::handle<element> button = find_control(form, [&](const element& e) {

@@ -57,7 +57,7 @@ tool::dictionary<tool::ustring, controls> find_named(view& v, const element& roo
         if (e->is_document() || own.is_empty()) continue;
         // The form of a text has the fields of that. What the program has put among them, people fill in for the
         // program.
-        if (is_quoted(root) && !is_in_text(e, text_of(root))) continue;
+        if (!is_open_to(e, root)) continue;
         e->used_style(v);  // brings the behaviors
         if (is_field(*e)) all[own].push(e);
     }
