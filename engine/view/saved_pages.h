@@ -7,6 +7,8 @@ namespace html {
 
 // At the very beginning, where nothing of the page itself can stand before it.
 inline constexpr std::string_view mark_of_mails = "<!-- saved from url=(0014)about:internet -->\n";
+// Its scripts weren't told where it lies, and aren't when it is back in its frame.
+inline constexpr std::string_view mark_of_texts = "<!-- saved from url=(0012)about:srcdoc -->\n";
 // What the markup of the page is saved behind: its DOCTYPE and, of a stranger's, a remark that browsers know, too.
 tool::ustring beginning_to_save(const document&);
 // Its markup begins so. Pages that browsers have saved don't: they may have become a program's own.

@@ -13,6 +13,7 @@
 #include "view/page_rights.h"
 #include "view/posted_work.h"
 #include "view/request_rights.h"
+#include "view/saved_pages.h"
 #include "view/scrolling/scroll_context.h"
 #include "view/view.h"
 
@@ -59,9 +60,10 @@ void frame_ctl::load_source(view& v, element& e) {
     if (e.view() != &v || !e.is_connected() || is_edited_markup(e) || !e.get_document()->scripts_enabled) return;
     if (e.has_attribute(srcdoc)) {
         std::string markup = "\xEF\xBB\xBF";  // in UTF-8
-        markup += tool::utf8::from_wchars(e.get_attribute(srcdoc)).to_slice().view();
-        show_markup(v, e, tool::bytes(reinterpret_cast<const tool::byte*>(markup.data()), markup.size()), e.base_url(),
-                    is_from_anybody(e, srcdoc));
+        const tool::string text = tool::utf8::from_wchars(e.get_attribute(srcdoc));
+        markup += text.to_slice().view();
+        show_markup(v, e, tool::bytes(reinterpret_cast<const tool::byte*>(markup.data()), markup.size()),
+                    text.view().starts_with(mark_of_texts) ? "about:srcdoc" : e.base_url(), is_from_anybody(e, srcdoc));
         return;
     }
     const tool::string address = e.get_url_attribute(attr::src);

@@ -119,7 +119,7 @@ TEST(ScriptControls, SaveStrangersPagesAsSuch) {
     platform::options().script_features = 0;
 }
 
-// Also when it came from no address, and as the stranger's that it was.
+// Also when it came from no address, and as the stranger's that it was. The file that a text shows isn't a part of that.
 TEST(ScriptControls, SavePagesWithWhatTheirFramesShow) {
     tests::script_page p(
         "<iframe></iframe><iframe sandbox=allow-scripts></iframe><iframe sandbox=allow-scripts></iframe>");
@@ -127,16 +127,19 @@ TEST(ScriptControls, SavePagesWithWhatTheirFramesShow) {
     p.eval(
         "const all = document.$$('iframe'); for (const e of all) e.frame.loadHtml(`<!DOCTYPE html><style>b { color: "
         "red }"
-        "</style><p>tea</p><script>var here = 1</` + 'script>'); all[2].removeAttribute('sandbox')");
+        "</style><p>tea</p><script>var here = 1</` + 'script>', e == all[1] ? 'about:srcdoc' : undefined);"
+        "all[2].removeAttribute('sandbox'); document.body.append('<iframe name=shown></iframe>');"
+        "document.$('[name=shown]').frame.loadFile('file://" SOURCE_FOLDER "/tests/debugger/page.html')");
     p.settle();
     tool::string markup = tool::utf8::from_wchars(markup_to_save(*p.view->root()));
     for (int times = 0; times < 2; ++times) {
         tests::script_page saved(markup.view());
         saved.settle();
         markup = tool::utf8::from_wchars(markup_to_save(*saved.view->root()));
-        saved.expect({{"document.$$('iframe').map(({frame: {document: d}}) => d.$('p').innerText + d.globalThis.here + "
-                       "!!d.globalThis.eval('document.parentElement')).join()",
-                       "tea1true,tea1false,tea1false"},
+        saved.expect({{"document.$$('iframe').map(({frame: {document: d}}) => d && d.$('p').innerText + d.globalThis.here"
+                       " + !!d.globalThis.eval('document.parentElement')).join()",
+                       "tea1true,tea1false,tea1false,"},
+                      {"document.$$('iframe')[1].frame.url", "about:srcdoc"},
                       {"document.body.append(<b/>), typeof here + (getComputedStyle(document.$('b')).color == 'red')",
                        "undefinedfalse"}});
     }
