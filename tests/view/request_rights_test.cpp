@@ -508,16 +508,20 @@ TEST(RequestRights, OfAnEditorsTextLeadToPicturesOfItsOwn) {
         tests::server own([](const std::string&) { return tests::answer("ok", "Set-Cookie: user=ann\r\n"); });
         tests::script_page p("<htmlarea></htmlarea><main></main>");
         p.eval(("fetch('" + own.address("/") + "', {sync: true}); const text = `<img src='" + own.address("/a") +
-                "'><p style='background: url(" + own.address("/b") + ")'>x</p>`")
+                "'><p style='background: url(" + own.address("/b") + ")'>x</p><p style='mask-image: url(" +
+                own.address("/c") + ")'>x</p>`")
                    .c_str());
         size_t wanted = 1;
         for (const bool is_edited : {is_edited_first, !is_edited_first}) {
             p.eval(is_edited ? "document.$('htmlarea').value = text" : "document.$('main').innerHTML = text");
-            wanted += 2;
+            wanted += 3;
             tests::update_until(*p.view, [&] { return own.requests().size() == wanted; });
             p.settle(20);
+            if (is_edited) p.eval("document.$('htmlarea').value = ''");  // nothing is asked for again
+            p.settle(20);
+            EXPECT_EQ(own.requests().size(), wanted) << asked(own);
         }
-        for (const char* one : {"/a\n", "/a with", "/b\n", "/b with"})
+        for (const char* one : {"/a\n", "/a with", "/b\n", "/b with", "/c\n", "/c with"})
             EXPECT_NE(asked(own).find(one), std::string::npos) << one << asked(own);
     }
 }
