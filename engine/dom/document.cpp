@@ -215,8 +215,12 @@ static void for_elements_in(tool::slice<tool::handle<node>> nodes, const auto& f
 
 void document::note_attached(tool::slice<tool::handle<node>> nodes, bool with_sheets) {
     tool::array<tool::handle<element>> sheets;
+    uint32_t text = 0;  // what comes together from pages apart is one
     for_elements_in(nodes, [&](element& e) {
-        if (written_by.made_in == authorship::page::apart) e.written_by.made_in = authorship::page::apart;
+        if (written_by.made_in == authorship::page::apart)
+            e.written_by.made_in = authorship::page::apart;
+        else if (e.written_by.made_in != authorship::page::any && !e.written_by.text)
+            e.written_by.text = text ? text : text = number_of_text();
         if (e.has_attribute(attr::id)) note_id(e, {}, e.get_attribute(attr::id));
         if (tables_->uids_known) tables_->uids[e.uid()] = &e;
         tell_scripts_of_page(e);

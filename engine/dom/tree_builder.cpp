@@ -197,9 +197,11 @@ bool tree_builder::read_writer(tool::wchars name, writer& who) {
     who = writer::anybody;
     if (!is_text) return true;
     tool::wchars number = name.skip(name_of_others.size()).trim();
-    int known = 0;
-    tool::parse_int(number, known);
-    given_in_ = number_of_text(uint32_t(known));
+    int saved = 0;
+    tool::parse_int(number, saved);
+    uint32_t& known = texts_[saved];
+    if (!saved || !known) known = number_of_text();
+    given_in_ = known;
     return true;
 }
 

@@ -6,6 +6,7 @@
 #include "dom/writers.h"
 
 #include <array>
+#include <unordered_map>
 
 namespace html {
 
@@ -73,6 +74,7 @@ private:
     const bool is_of_page_;  // else it brings no scripts
     const uint32_t text_;    // authorship::text of all that it brings
     uint32_t given_in_ = 0;  // … of the tag that was read last, which a saved page has of others
+    std::unordered_map<int, uint32_t> texts_;  // … by the numbers that these had when the page was saved
     bool stays_ = false;     // that tag ends nothing, as a saved page says
     int index_ = -1;
     bool in_prolog_;

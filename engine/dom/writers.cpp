@@ -36,9 +36,8 @@ static bool is_sheet(const element& e) {
 
 bool is_given_sheet(const element& e) { return is_sheet(e) && has_text_of_others(e); }
 
-uint32_t number_of_text(uint32_t known) {
+uint32_t number_of_text() {
     static thread_local uint32_t last = 0;
-    if (known && known < authorship::most_texts) return last = std::max(last, known), known;
     return last = last % authorship::most_texts + 1;
 }
 

@@ -31,10 +31,9 @@ bool is_from_anybody(const element&);
 // In whose name a page asks for what the element names. What has come for one of them isn't for the others.
 enum class asker { page, text, edited_text };
 asker asker_of(const element&);
-// Each text that somebody puts into a page has a number of its own, also beside those that a saved page brings.
-uint32_t number_of_text(uint32_t known = 0);
-// The number of the text that has brought it; 0 for what is the page's own. All that comes from pages apart counts as
-// one.
+// Each text that somebody puts into a page has a number of its own, and so has each in a page that was saved.
+uint32_t number_of_text();
+// The number of the text that has brought it; 0 for what is the page's own.
 inline int text_of(const element& e) {
     return e.written_by.text ? int(e.written_by.text) : is_of_other_page(e) ? -1 : 0;
 }

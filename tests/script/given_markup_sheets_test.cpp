@@ -6,6 +6,7 @@
 
 #include <filesystem>
 #include <fstream>
+#include <regex>
 
 namespace {
 
@@ -50,6 +51,31 @@ TEST(GivenMarkup, StylesOnlyWhatStandsWhereItWasPut) {
             saved.settle(20);
             saved.expect({{styled, row.styled}});
         }
+    }
+}
+
+// Two mails that the program quotes, or the texts of two pages that it has saved, are strangers to each other.
+TEST(GivenMarkup, StylesNothingThatCameFromElsewhere) {
+    const char* const texts[] = {"<p><style>.b { width: 27px; display: inline-block }</style><i class=b>x</i></p>",
+                                 "<p><i class=b>x</i></p>"};
+    for (const bool is_saved : {false, true}) {
+        tests::script_page p("<body><iframe></iframe><iframe></iframe><main></main>");
+        p.eval("const frames = document.$$('iframe'), main = document.$('main')");
+        if (!is_saved) p.eval("for (const e of frames) e.setAttribute('sandbox', '')");
+        for (const int i : {0, 1}) {
+            std::string page = texts[i];
+            if (is_saved) {
+                tests::script_page first("<body>");
+                first.eval(("document.body.append(`" + page + "`)").c_str());
+                page = tool::utf8::from_wchars(markup_to_save(*first.view->root())).view();
+                page = std::regex_replace(page, std::regex("anybody [0-9]+"), "anybody 1");  // on another day
+            }
+            p.eval(("frames[" + std::to_string(i) + "].frame.loadHtml(`" + page + "`)").c_str());
+        }
+        p.settle(20);
+        p.eval("for (const e of frames) main.append(<div>{e.frame.document.$('p').cloneNode(true)}</div>)");
+        p.settle(20);
+        p.expect({{"main.$$('.b').map(e => e.clientWidth == 27).join()", "true,false"}});
     }
 }
 
