@@ -83,6 +83,8 @@ hvalue xcontext::checked(JSValue result) const {
 hvalue xcontext::call(JSValueConst function, JSValueConst self, std::span<const hvalue> arguments) const {
     assert(std::ranges::all_of(arguments,
                                [&](const hvalue& a) { return script_may_have(JS_GetRuntime(engine_), a.get()); }));
+    // Whoever has it may be gone before it returns, as the page whose listener it is.
+    const hvalue held = hvalue::hold(function), held_self = hvalue::hold(self);
     const counted_call counted(engine_);
     script_call_scope scope(view(), dropped_nodes::may_end);
     auto* list = reinterpret_cast<JSValue*>(const_cast<hvalue*>(arguments.data()));
