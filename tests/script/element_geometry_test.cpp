@@ -105,6 +105,12 @@ TEST(ScriptPopups, OpenInWhateverHoldsThem) {
         {"document.$('menu').popupAt(1, 1); document.$('menu').offsetWidth > 0", "true"},
         {"var list = document.$('canvas'); list.style.behavior = 'select'; list.popupAt(1, 1); list.isConnected", "true"},
     });
+    // They close when that leaves the page.
+    page.eval("document.$('p').popup(document.$('menu'))");
+    page.settle();
+    page.eval("const later = Element.create(<section>{document.$('p')}</section>)");
+    page.settle();
+    page.expect({{"document.$('menu').state.popup", "false"}});
 }
 
 // The mail itself learns nothing of it.

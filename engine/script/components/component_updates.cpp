@@ -66,11 +66,11 @@ void request_component_update(const xcontext& c, element& e) {
 }
 
 void render_requested(const xcontext& c) {
-    const reactive_state& state = c.page().parts().reactive;
     const tool::handle<html::document> page = c.document();
     const tool::handle<html::view> v = c.view();
     constexpr int most_rounds = 32;  // what renders may request more
     for (int round = 0; round < most_rounds && page && v; ++round) {
+        const reactive_state& state = c.page().parts().reactive;  // new ones, once it was closed
         if (state.frame || state.observer) return;
         const auto requested = v->posted().take_events(component_update, *page);
         for (const tool::handle<html::event_behavior>& e : requested) {

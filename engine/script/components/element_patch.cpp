@@ -6,7 +6,6 @@
 #include "dom/element_walker.h"
 #include "dom/event_demand.h"
 #include "dom/writers.h"
-#include "foundation/scope.h"
 #include "foundation/typed_text.h"
 #include "script/components/child_matching.h"
 #include "script/components/child_patch.h"
@@ -153,8 +152,10 @@ element* patch_again(const xcontext& c, element& e) {
     const tool::handle<html::node> known = e.is_attached() ? &e : place_of(c, e).begin.get();
     element* parent = known->is_attached() ? known->parent() : nullptr;
     if (!parent) return patch(c, e, node.object.get());  // a popup, or the page itself
-    const tool::auto_state again(c.page().parts().reactive.renders_again, &e);
-    return patched(c, e, [&] { child_patch(c, parent).run_again(node, *known); });
+    c.page().parts().reactive.renders_again = &e;
+    element* const changed = patched(c, e, [&] { child_patch(c, parent).run_again(node, *known); });
+    c.page().parts().reactive.renders_again = nullptr;  // the page may have been closed meanwhile, and has other parts
+    return changed;
 }
 
 }  // namespace qjs
