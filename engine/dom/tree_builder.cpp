@@ -246,7 +246,7 @@ void tree_builder::start_element(int tag, attribute_bag attributes) {
         return;  // a whole page as a part of this one
     if (tag == tag::head && (!target_.is_document() || target_.first_element())) return;  // it begins a page
     if (target_.is_document() && tag == target_.tag && (starts_page || tag == tag::html)) {
-        add_attributes(target_, std::move(attributes));
+        if (may_describe_page()) add_attributes(target_, std::move(attributes));
         target_.set_flag(element::synthetic, false);
         return;
     }
