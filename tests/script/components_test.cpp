@@ -212,7 +212,9 @@ TEST(ScriptComponents, BeginAnewForOthers) {
     for (const char* app :
          {"<form key={n.value}><input/></form>", "<input key={n.value}/>", "<textarea key={n.value}/>",
           "<div>{n.value ? null : <input/>}{n.value ? <input/> : null}</div>",
-          "<div>{[<input key={n.value}/>]}<b/></div>"}) {
+          "<div>{[<input key={n.value}/>]}<b/></div>",
+          "<div>{n.value ? <input name='tag'/> : null} <input name='tag'/></div>",
+          "<div>{n.value ? <input name='tag'/> : null}{[<input name='tag'/>]}</div>"}) {
         page.eval((std::string("var App = () => ") + app + "; n.value = 0; main.content(<App/>)").c_str());
         page.settle();
         page.eval("main.$('input,textarea').value = 'typed'; n.value = 1");

@@ -137,6 +137,7 @@ std::vector<int> child_matching::match(const std::vector<placed_child>& items) {
             if (found[i] < 0 && (found[i] = (this->*find)(items[i])) >= 0) take(found[i]);
         }
     };
+    look(&child_matching::find_namesake_at_place);
     look(&child_matching::find_by_key);
     look(&child_matching::find_at_place);
     // What was shown where nothing is shown now has gone, and doesn't go on elsewhere.
@@ -159,6 +160,13 @@ int child_matching::find_by_key(const placed_child& item) {
         }
     }
     return first_in(by_key_, hash(item.identity, true), item.identity);
+}
+
+// Several fields of a form may have one name, which is their key then: each stays where it is.
+int child_matching::find_namesake_at_place(const placed_child& item) {
+    if (item.identity.has_own_key || !has_key(item.identity)) return -1;
+    const int there = find_at_place(item);
+    return there >= 0 && all_[size_t(there)].identity.key.text == item.identity.key.text ? there : -1;
 }
 
 int child_matching::child_at(uint32_t place) {

@@ -51,6 +51,7 @@ private:
         size_t next = 0;
     };
     using rows = std::unordered_map<size_t, row>;
+    int find_namesake_at_place(const placed_child&);
     int find_by_key(const placed_child&);
     int find_at_place(const placed_child&);
     int find_elsewhere(const placed_child&);
