@@ -127,10 +127,10 @@ int count_tracks_before(const value& start, const value& end, const css_grid_tra
     if (start.is_undefined() && end.is_undefined()) return 0;
     int first = 0;
     const line_name from = read_line(start), to = read_line(end);
-    for (const line_name& line : {from, to}) {
-        if (line.is_span || !line.name.is_empty() || !line.number) continue;
-        const int at = line.number < 0 ? along.template_count + 1 + line.number : line.number - 1;
-        first = std::min(first, &line == &from || !from.is_span ? at : at - std::max(1, from.number));
+    for (const line_name* line : {&from, &to}) {
+        if (line->is_span || !line->name.is_empty() || !line->number) continue;
+        const int at = line->number < 0 ? along.template_count + 1 + line->number : line->number - 1;
+        first = std::min(first, line == &from || !from.is_span ? at : at - std::max(1, from.number));
     }
     return -first;
 }
