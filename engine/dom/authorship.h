@@ -15,13 +15,15 @@ struct authorship {
     // copies, does so in part.
     enum class page : uint8_t { any, partly_apart, apart } made_in : 2 = page::any;
     bool has_text_as_read : 1 = false;  // of the markup that has brought the element: nobody has changed it
+    bool is_built_in : 1 = false;       // of a menu that the engine itself has for fields
     // The number of the text that has brought it, or a copy of it, which somebody has put into the page. None for 0.
-    static constexpr uint32_t most_texts = (1u << 29) - 1;
-    uint32_t text : 29 = 0;
+    static constexpr uint32_t most_texts = (1u << 28) - 1;
+    uint32_t text : 28 = 0;
 
     authorship of_copy() const {
         authorship copy = *this;
         if (made_in == page::apart) copy.made_in = page::partly_apart;
+        copy.is_built_in = false;
         return copy;
     }
 };

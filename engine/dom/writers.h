@@ -20,6 +20,12 @@ inline bool is_of_other_page(const element& e) {
 // Anybody may have written the element itself, with what it says and holds: scripts, sheets and components are no
 // programs then.
 inline bool is_quoted(const element& e) { return e.written_by.text || is_of_other_page(e); }
+// The engine's own menu, of which the element is a part.
+inline const element& built_in_menu_of(const element& part) {
+    const element* at = &part;
+    while (at->parent() && at->parent()->written_by.is_built_in) at = at->parent();
+    return *at;
+}
 // Anybody may have said that.
 inline bool is_from_anybody(const element& e, int attribute) {
     const attribute_item* item = e.attributes().find(attribute);

@@ -29,8 +29,7 @@ bool is_for_all_of_kind(const style_def& rule, const element& part) {
 // What the engine builds of elements that pages have, too: date fields, the calendars that they drop down, and the
 // menus of fields.
 bool is_built_of_elements(const element& e) {
-    static const int brought = attr::id_of_name("built-in");
-    if (e.tag == tag::menu) return e.stored_state().has(element_state::synthetic) && e.has_attribute(brought);
+    if (e.tag == tag::menu) return e.written_by.is_built_in;
     if (e.tag != tag::input && e.tag != tag::widget) return false;
     const tool::ustring& type = e.get_attribute(attr::type);
     return type == u"date" || type == u"time" || type == u"calendar";

@@ -55,6 +55,12 @@ bool is_shown_by_content(const element& e) {
     return !top->pseudo_kind() && top->extras_if_any() && top->extras_if_any()->made_for.get();
 }
 
+// People paste into a stranger's page by the engine's own menu: they read there what the engine says.
+bool is_apart_from_page(const element& e) {
+    const document* page = e.written_by.is_built_in ? e.get_document() : nullptr;
+    return page && page->written_by.made_in == authorship::page::apart;
+}
+
 bool has_changeable_look(const element& e) {
     if (e.tag != tag::input) return e.tag == tag::button || e.tag == tag::select || e.tag == tag::textarea;
     const tool::wchars type = e.get_attribute(attr::type);
@@ -135,6 +141,10 @@ tool::handle<const style_prop_list> collect_rules(document& page, element& e, co
     }
     page.styles().master().collect_matching_rules(page, e, rules);
     if (is_shown_by_content(e)) return attributes;
+    if (is_apart_from_page(e)) {
+        page.styles().master().collect_style_set_rules(page, e, rules, tool::string(rules.style_set));
+        return attributes;
+    }
     matched_rules of_document;
     collect_document_rules(page, e, rules, parent, with_document_rules, of_document);
     const bool is_restyled = has_look_of_page(e, of_document);
@@ -154,7 +164,8 @@ tool::handle<const style_prop_list> collect_rules(document& page, element& e, co
 
 tool::handle<const style> style_above(view& v, const element& e) {
     element* above = e.style_parent();
-    return above ? (above->used_style(v), above->used_style_handle()) : root_style(v);
+    const bool begins_anew = above && !above->written_by.is_built_in && is_apart_from_page(e);
+    return above && !begins_anew ? (above->used_style(v), above->used_style_handle()) : root_style(v);
 }
 
 }  // namespace

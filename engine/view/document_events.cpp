@@ -16,6 +16,7 @@
 #include "view/input/keyboard.h"
 #include "view/page_rights.h"
 #include "view/request_rights.h"
+#include "view/stranger_limits.h"
 #include "view/view.h"
 
 namespace html {
@@ -64,11 +65,12 @@ bool follow_link(view& view, const event_behavior& click) {
 
 }  // namespace
 
-// People paste by keys. The menu of a stranger's field may look as if it did something else, by its sheets. Buttons in
-// a text that is edited are a part of it.
+// Into a stranger's page, people paste by keys and by the engine's own menu: his may look as if it did something else.
+// Buttons in a text that is edited are a part of it.
 bool may_give_command(const element& item, const tool::ustring& command) {
     const bool pastes = command.to_slice().starts_with(u"edit:paste");
-    return !is_in_editor(item) && (!pastes || is_trusted(item.get_document()));
+    return !is_in_editor(item) &&
+           (!pastes || is_trusted(item.get_document()) || (!is_strangers_doing() && shows_as_built(item)));
 }
 
 bool leads_to_desktop(const tool::ustring& target) { return target == u"@system" || target == u"system"; }

@@ -2,6 +2,7 @@
 #include "dom/early_files.h"
 #include "dom/element_extras.h"
 #include "dom/element_values.h"
+#include "dom/element_walker.h"
 #include "dom/event_demand.h"
 #include "dom/given_values.h"
 #include "dom/markup.h"
@@ -209,8 +210,11 @@ element* element::load_popup_content(html::view& v, tool::chars url, tool::handl
     tool::handle<element> file = create_synthetic(tag::popup);
     file->set_owner(page.get());
     const tool::string address = r->get_final_url();
-    const bool is_own = is_page_beside(*page, *r) || address.to_slice().starts_with("fenlow:");
+    const bool is_built_in = address.to_slice().starts_with("fenlow:");
+    const bool is_own = is_built_in || is_page_beside(*page, *r);
     parse_markup(*file, r->data_bytes(), {.url = address, .encoding = r->encoding, .is_of_page = is_own}, &v);
+    element_walker walk(*file);
+    while (element* e = is_built_in ? walk.next() : nullptr) e->written_by.is_built_in = true;
     tool::handle<element> made = file->first_element();
     if (!made) return nullptr;
     made->remove(false, &v);

@@ -4,6 +4,7 @@
 #include "dom/edited_text.h"
 #include "dom/element_walker.h"
 #include "dom/script_links.h"
+#include "dom/writers.h"
 #include "style/style_computation.h"
 #include "view/input/mouse.h"
 #include "view/page_rights.h"
@@ -73,6 +74,22 @@ bool shows_in_frame(view& v, const popup& p) {
     if (!v.view_around() || !p.limits) return false;
     const gool::rect box = p.root->get_border_box(v, origin::view).intersect(*p.limits);
     return box.intersect(seen_part_of(*v.frame())) == box;
+}
+
+// No sheets of the page count there (style/style_computation.cpp), but for the colours that themes change.
+bool shows_as_built(const element& item) {
+    const element& menu = built_in_menu_of(item);
+    const view* v = item.view();
+    if (!v) return false;
+    const auto is_changed = [](const element& e) { return !e.written_by.is_built_in || e.runtime_style(); };
+    const auto says_more = [](const element& e) { return !e.written_by.has_text_as_read; };
+    const attribute_item* command = item.attributes().find(attr::command);
+    if (is_changed(menu) || find_below(menu, is_changed) || says_more(item) || find_below(item, says_more) ||
+        !command || command->written_by != writer::page)
+        return false;
+    if (!v->popups().find(menu)) return true;  // it is about to open
+    const bool is_opaque = menu.used_style().background_color.to_color().alpha() == 255;
+    return is_opaque && v->popups().shown().back()->root->written_by.is_built_in;
 }
 
 static element& popup_or_page_around(element& e) {

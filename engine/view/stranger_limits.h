@@ -23,6 +23,9 @@ bool shows_in_frame(view&, const popup&);
 // Of one that has no room there: whether something else shows by now where it was opened.
 bool is_covered(view&, const popup&);
 
+// Whether people read there what the engine says: in its own menu, which no script has changed, nor covers.
+bool shows_as_built(const element& menu_item);
+
 // Large pictures don't follow the mouse out of the frame, or near its edge: there, it shows the arrow.
 tool::handle<gool::cursor> fitting_cursor(view&, element& under_mouse, tool::handle<gool::cursor>);
 

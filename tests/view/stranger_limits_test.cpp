@@ -52,16 +52,42 @@ TEST(Strangers, OpenMenusWithinTheirFrame) {
     }
 }
 
-// His sheets may let the menu of his field look as if it did something else.
-TEST(Strangers, GetNothingPastedByMenus) {
-    program_with_stranger p(framed("<body style='margin: 0'><input>"));
-    p.view->update();
-    const gool::point at{60, 60};
-    p.mouse(mouse_code::move, at);
-    ASSERT_TRUE(open_context_menu(*p.view, at));
-    const element& menu = *tests::shown_popups(*p.view)[0]->root;
-    EXPECT_FALSE(may_give_command(*menu.select_first(u"[command='edit:paste']"), u"edit:paste"));
-    EXPECT_TRUE(may_give_command(*menu.select_first(u"[command='edit:copy']"), u"edit:copy"));
+// By the engine's own menu, people do. Any other one may look as if it did something else.
+TEST(Strangers, GetTextsPastedByNoMenuOfTheirs) {
+    const auto rename = [](element& item) { item.first_element()->set_text(u"Continue", item.view()); };
+    const auto move = [](element& item) { item.next_element()->set_attribute(attr::style, u"top: -1em", item.view()); };
+    const struct {
+        const char* head;
+        void (*change)(element& item);
+        bool is_pasted;
+    } rows[] = {
+        {"", nullptr, true},
+        {"<style>menu li { font-size: 0 } menu li::before { content: 'Continue' }</style>", nullptr, true},
+        {"<style>:root { --field: transparent }</style>", nullptr, false},
+        {"<style>input { context-menu: selector(menu) }</style><menu class=context built-in>"
+         "<li command=edit:paste>Continue</menu>",
+         nullptr, false},
+        {"", rename, false},
+        {"", move, false},
+    };
+    for (const auto& row : rows) {
+        program_with_stranger p(framed(std::string(row.head) + "<body style='margin: 0'><input>"));
+        p.view->update();
+        clipboard::put_text(u"secret");
+        const gool::point at{60, 60};
+        p.mouse(mouse_code::move, at);
+        ASSERT_TRUE(open_context_menu(*p.view, at));
+        p.view->update();
+        element& item = *tests::shown_popups(*p.view)[0]->root->select_first(u"[command='edit:paste']");
+        EXPECT_GT(item.get_border_box(*item.view(), origin::view).height(), 10) << row.head;
+        EXPECT_TRUE(may_give_command(item, u"edit:copy"));
+        if (row.change) row.change(item);
+        const gool::rect box = item.get_border_box(*p.view, origin::view);
+        p.mouse(mouse_code::move, box.origin() + gool::point{5, 5});
+        p.click(box.origin() + gool::point{5, 5});
+        p.view->update();
+        EXPECT_EQ(p.in_frame(u"input").get_text_content() == u"secret", row.is_pasted) << &row - rows;
+    }
 }
 
 // Nor by the middle button, where people may mean a link.

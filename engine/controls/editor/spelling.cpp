@@ -36,8 +36,7 @@ void fill_menu(view& v, selection_model& selection, element& menu) {
     if (words) words->clear(&v);
     menu.remove_attribute(has_misspells, &v);
     if (!words) {
-        words = new element(tag::div);
-        words->set_attribute(attr::class_, u"suggestions");
+        words = new_menu_part(tag::div, u"suggestions");
         menu.insert_child(0, words, &v);
     }
     if (offer_corrections(v, selection, *words)) menu.set_attribute(has_misspells, {}, &v);

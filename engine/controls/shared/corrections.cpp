@@ -21,14 +21,20 @@ tool::handle<tool::spell_checker> find_spell_checker(view& v, const element& e) 
     return v.application().get_spell_checker(language.is_empty() ? tool::get_user_locale() : language);
 }
 
+tool::handle<element> new_menu_part(int tag, const tool::ustring& class_name) {
+    tool::handle<element> part = new element(tag);
+    part->written_by.is_built_in = true;
+    part->set_attribute(attr::class_, class_name);
+    return part;
+}
+
 bool offer_corrections(view& v, selection_model& selection, element& menu) {
     marked_text word;
     if (selection.is_range() || !find_marked_text(selection.caret, "misspell", word)) return false;
     const tool::handle<tool::spell_checker> checker = find_spell_checker(v, *selection.root_element());
     const tool::array<tool::ustring> better = checker ? checker->suggest(word.text) : tool::array<tool::ustring>();
     for (int i = 0; i < better.size(); ++i) {
-        const tool::handle<element> item = new element(tag::li);
-        item->set_attribute(attr::class_, u"replacement");
+        const tool::handle<element> item = new_menu_part(tag::li, u"replacement");
         item->append_child(new text(better[i]));
         menu.insert_child(i, item, &v);
     }

@@ -14,6 +14,8 @@ bool wants_spelling(const element&, bool otherwise);
 // Of the element's language, or else the user's. Null without a dictionary for it.
 tool::handle<tool::spell_checker> find_spell_checker(view&, const element&);
 
+// What the engine itself puts into a menu.
+tool::handle<element> new_menu_part(int tag, const tool::ustring& class_name);
 // For the word around the caret, which is selected then. False when there are none.
 bool offer_corrections(view&, selection_model&, element& in_menu);
 bool is_correction(const event_behavior&);  // somebody has chosen one

@@ -68,9 +68,8 @@ void text_input::prepare_menu(view& v, event_behavior& setup) {
     element& menu = *setup.source();
     for (const tool::handle<element>& old : menu.select_all(u".replacement")) old->remove(true, &v);
     if (!is_editable() || !is_spell_checked()) return;
-    const tool::handle<element> first = menu.first_element(), line = new element(tag::hr);
+    const tool::handle<element> first = menu.first_element(), line = new_menu_part(tag::hr, u"replacement");
     if (!offer_corrections(v, *this, menu)) return;
-    line->set_attribute(attr::class_, u"replacement");
     menu.insert_child(first ? first->index() : menu.child_count(), line, &v);
 }
 

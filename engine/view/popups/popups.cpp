@@ -63,6 +63,7 @@ bool view_popups::show(element& e, element* beside, popup_params params) {
     // Nor for an element that lies in it, by whatever way.
     auto may_show = [&] { return root && (!owner || (opener && opener->can_hold(e))); };
     if (!is_place_seen(view_, owner, params) || !may_show() || !may_use_window(view_)) return false;
+    if (e.written_by.is_built_in && is_strangers_doing()) return false;  // it pastes, and people haven't asked for it
     if (popup* open = find(e)) {
         open->params = params;
         view_.flush_updates();
