@@ -321,6 +321,12 @@ bool means_it_in(const element* editor, const element& found, const selector_lis
     return !editor || !matches_any(found, selectors, scope, search_memory::new_question(), editor);
 }
 
+// Around a field, nobody takes the engine's own menu there for his, unless he names the field.
+const element* find_field_of_menu(const element& asking, const element& e) {
+    const element* field = e.written_by.is_built_in ? built_in_menu_of(e).parent_in_view() : nullptr;
+    return field == &asking ? nullptr : field;
+}
+
 }  // namespace
 
 bool matches_rule(const element& e, const style_def& rule, const element* scope, bool is_built_in) {
@@ -363,7 +369,8 @@ bool matches_selectors(const element& e, tool::wchars selectors, const element* 
 bool speaks_of(const element& e, tool::wchars selectors, const element& asking, const element* scope) {
     const selector_list& list = parsed(selectors);
     return matches_any(e, list, scope, search_memory::new_question()) &&
-           means_it_in(find_editor_between(asking, e), e, list, scope);
+           means_it_in(find_editor_between(asking, e), e, list, scope) &&
+           means_it_in(find_field_of_menu(asking, e), e, list, scope);
 }
 
 element* element::closest(tool::wchars selectors, const element* stop) const {

@@ -211,6 +211,31 @@ TEST(ScriptEvents, ContextMenusAreHeardOfAroundTheirElement) {
     EXPECT_EQ(open("null"), "nobody, menu");
 }
 
+// A program takes it for no menu and no list of its own. What it has put there itself, it hears of.
+TEST(ScriptEvents, TheMenuOfAFieldBelongsToTheField) {
+    tests::script_page p(
+        "<body><ul><li id=row><input value=x></ul><script>let heard = []; const $ = s => document.$(s);"
+        "const hear = (on, what) => on.on('click', what, (e, item) => { heard.push(what + ' ' + item.id) });"
+        "for (const what of ['li', 'menu li[name]', '#row li', 'input li', '#own']) hear(document, what);"
+        "hear($('input'), 'li[name]')</script>");
+    p.settle();
+    const gool::point at = p.view->root()->select_first(u"input")->get_border_box(*p.view, html::origin::view).origin();
+    const auto choose = [&](const char16_t* item) {
+        p.view->on_mouse(html::mouse_code::move, 0, 0, at + gool::point{5, 5});
+        EXPECT_TRUE(open_context_menu(*p.view, at + gool::point{5, 5}));
+        p.view->update();
+        html::element& chosen = *p.view->popups().shown().back()->root->select_first(item);
+        const gool::point there = chosen.get_border_box(*p.view, html::origin::view).origin() + gool::point{5, 5};
+        for (const int code : {html::mouse_code::move, html::mouse_code::down, html::mouse_code::up})
+            p.view->on_mouse(code, 1, 0, there);
+        p.settle();
+        return p.eval("heard.splice(0).join()");
+    };
+    EXPECT_EQ(choose(u"[name='edit:selectall']"), "li[name] ,input li ");
+    p.eval("document.on('contextmenusetup', e => { e.source.prepend(<li id='own'>x</li>) })");
+    EXPECT_EQ(choose(u"#own"), "#own own,input li own,#row li own,li own");
+}
+
 TEST(ScriptEvents, ContextMenusOpenWhenTheirListIsFilledAnew) {
     const struct {
         const char* script;
