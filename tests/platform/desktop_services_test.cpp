@@ -162,6 +162,13 @@ TEST_F(DesktopServices, HaveADialogOfTheirOwn) {
                    !dialog->root()->select_first(option)->get_border_box(*dialog, html::origin::view).is_empty();
         };
     };
+    // Somebody's name for a file may have a million slashes.
+    std::string far = place.string() + "/missing/";
+    for (int i = 0; i < 500000; ++i) far += "a/";
+    const file_dialog of_others{.wanted = file_dialog::purpose::save,
+                                .path = tool::utf8::to_wide_string(tool::chars(far))};
+    EXPECT_EQ(of_others.folder(), tool::utf8::to_wide_string(tool::chars(place.string() + "/")));
+
     // A folder that isn't there yet; and the name stays on the way to another one.
     file_dialog elsewhere = save;
     elsewhere.path = tool::utf8::to_wide_string(tool::chars(place.string() + "/missing/too/draft"));

@@ -14,11 +14,14 @@ static size_t begin_of_name(const tool::ustring& path) { return path.view().rfin
 tool::ustring file_dialog::folder() const {
     const tool::ustring wanted = is_for_folders() ? path : tool::ustring(path.view().substr(0, begin_of_name(path)));
     std::error_code none;
-    std::filesystem::path at(tool::file_name_of_text(wanted).c_str());
-    if (at.empty() || std::filesystem::is_directory(at, none)) return wanted;
-    at = std::filesystem::absolute(at, none);
-    while (at.has_relative_path() && !std::filesystem::is_directory(at, none)) at = at.parent_path();
-    return at.has_relative_path() ? tool::text_of_file_name((at / "").string()) : tool::ustring();
+    const std::filesystem::path whole(tool::file_name_of_text(wanted).c_str());
+    if (whole.empty() || std::filesystem::is_directory(whole, none)) return wanted;
+    std::filesystem::path there;
+    for (const std::filesystem::path& next : std::filesystem::absolute(whole, none)) {
+        if (!std::filesystem::is_directory(there / next, none)) break;
+        there /= next;
+    }
+    return there.has_relative_path() ? tool::text_of_file_name((there / "").string()) : tool::ustring();
 }
 
 tool::ustring file_dialog::name() const {
