@@ -8,11 +8,22 @@
 #include "layout/positioned_elements.h"
 #include "layout/text/shaped_text.h"
 #include "layout/text/text_block.h"
+#include "layout/used_sizes.h"
 #include "style/computed_style.h"
 
 namespace html::layout {
 
 namespace {
+
+// With a word that is longer than its lines may be.
+gool::rect get_reach_of_text(view& v, element& e) {
+    const layout_record& l = e.layout();
+    const int word = gool::is_set(l.min_content_width) ? l.min_content_width + get_horizontal_inner_shares(v, e) : 0;
+    const int longer = std::max(0, word - l.width);
+    const bool begins_at_right = e.used_style().direction == direction::rtl;
+    const gool::rect lines{begins_at_right ? -longer : 0, 0, begins_at_right ? l.width : l.width + longer, l.height};
+    return lines.unite(l.content_extent);
+}
 
 // In its own coordinates. Few boxes have anything that hangs out of them: the others needn't be looked into.
 gool::rect get_reach(view& v, element& e) {
@@ -22,7 +33,7 @@ gool::rect get_reach(view& v, element& e) {
         l.reach_known = true;  // so that a circle of containers ends
         l.reach = border_box(e);
         gool::rect held = get_content_reach(v, e);
-        if (e.is_text_block()) held = held.unite(l.content_extent);
+        if (e.is_text_block()) held = held.unite(get_reach_of_text(v, e));
         l.reach = border_box(e).unite(held.translated(gool::point() - l.content_offset));
     }
     return l.reach;

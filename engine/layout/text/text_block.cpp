@@ -143,6 +143,7 @@ public:
         if (!rules.ellipsis && e.used_style().overflow_x.or_default() != overflow::none)
             room = std::max(room, l.min_content_width + shares);
         if (!rules.ellipsis && !rules.wraps) room = std::max(room, l.max_content_width + shares);
+        l.holds_hanging |= !rules.ellipsis && l.min_content_width + shares > room;  // a long word
 
         int height = l.height_aside;
         if (flow) {

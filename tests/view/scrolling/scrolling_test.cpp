@@ -83,6 +83,21 @@ TEST(Scrolling, LeavesTheirKeysToFieldsAndLists) {
     }
 }
 
+TEST(Scrolling, ReachesTheEndOfLongWords) {
+    const std::string word = "<b id=word>Donaudampfschifffahrtsgesellschaft</b>";
+    for (const std::string& content :
+         {"<p style='width:50px'>" + word + "</p>", "<p dir=rtl style='width:50px;margin-left:500px'>" + word + "</p>",
+          "<p style='float:left;width:50px;padding:5px'>" + word + "</p>",
+          "<div style='display:grid;grid-template-columns:50px'><p>" + word + "</p></div>",
+          "<div style='display:flex'><p style='width:50px'>a " + word + " b</p></div>"}) {
+        scrolled_page page("", content);
+        const int end = page.find(u"#word")->get_border_box(*page.view, origin::view).right;
+        EXPECT_NEAR(get_scroll_info(*page.view, *page.find(u"#box")).content.right, end, 6) << content;
+    }
+    scrolled_page page("", "<p style='width:50px;overflow-wrap:anywhere'>" + word + "</p>");
+    EXPECT_EQ(get_scroll_info(*page.view, *page.find(u"#box")).content.right, 100);
+}
+
 // What hangs out of a box, or is positioned, can be scrolled to like everything else; what is cut off, stays in sight
 // or has begun before the beginning can't.
 TEST(Scrolling, ReachesWhatHangsOutOfItsContent) {
