@@ -134,6 +134,7 @@ public:
     int media_vars_generation = 0;
     media_answers condition_answers;
     enum class progress : uint8_t { fresh, loaded, unloaded } load_state = progress::fresh;
+    bool is_leaving = false;  // its frame, which shows nothing else before that: the page would have to go again
     tool::handle<request> document_request;
     std::vector<tool::url> sheets_of_frame;                          // that the page around has given to this one
     int imported_sheets = 0;                                         // each may import others

@@ -346,6 +346,7 @@ bool view::may_close(document& page, int reason) {
 }
 
 void view::end_document(document& page) {
+    if (std::exchange(page.is_leaving, true)) return;
     end_frames(*this, page);
     forget_waiting(page);
     send_document_event(page, behavior_code::document_before_unload);

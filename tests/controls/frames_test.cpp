@@ -287,6 +287,16 @@ TEST(Frames, AskThePagesThatGo) {
          {"heard = ''; keeper = ''; f.loadHtml('<p>'); heard[0] + heard[1] + f.document.$$('iframe').length", "if0"}});
 }
 
+// It would have to go again, and so on.
+TEST(Frames, ShowNothingThatSomebodyAsksForAsTheirPageGoes) {
+    tests::script_page p("<iframe></iframe>");
+    p.eval(
+        "var gone = 0; const e = document.$('iframe'), f = e.frame; f.loadHtml('<p>a');"
+        "e.on('unload', () => { ++gone; f.loadHtml('<p>b') })");
+    p.expect({{"f.loadHtml('<p>c'); f.document.$('p').textContent + gone", "c1"},
+              {"f.loadEmpty(); f.document?.$('p') + ' ' + gone", "null 2"}});
+}
+
 TEST(Frames, StandForThemselvesOutsideOfAPage) {
     frame_page p("<iframe srcdoc='<p>a'></iframe>");
     p.wait_for(u"iframe p");

@@ -173,6 +173,7 @@ void show_page(view& v, element& frame, request& r, const page_settings& setting
     const tool::handle<element> keep(&frame);
     const tool::handle<document> before = page_of(frame);
     if (r.data.is_empty() || (find_limit(frame) && !may_show(frame, r.url))) return;
+    if (before && before->is_leaving) return;
     const bool had_focus = v.focus_element() && is_inside_in_view(*v.focus_element(), frame);
     view* const shown_in = before ? before->view() : nullptr;
     if (shown_in && !shown_in->may_close(*before) && !view_in(frame)) return;  // only a program's page may refuse
