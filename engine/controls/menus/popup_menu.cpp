@@ -35,12 +35,19 @@ int placement_of(const element& e) {
 
 // ---- The menu
 
-tool::handle<element> popup_menu_ctl::find_popup(view& v, element& e) {
+tool::handle<element> popup_menu_ctl::find_known_popup(element& e) const {
     if (popup_element_) return popup_element_;
     if (element* own = find_meant(e, e, u"popup,menu")) return own;
     static const int menu = attr::id_of_name("menu");
     const tool::ustring& selector = e.get_attribute(menu);
-    if (!selector.is_empty() && e.get_document() && !is_in_editor(e)) return find_menu(e, selector, menu);
+    const bool is_named = !selector.is_empty() && e.get_document() && !is_in_editor(e);
+    return is_named ? find_menu(e, selector, menu) : nullptr;
+}
+
+tool::handle<element> popup_menu_ctl::find_popup(view& v, element& e) {
+    static const int menu = attr::id_of_name("menu");
+    const tool::handle<element> known = find_known_popup(e);
+    if (known || (!e.get_attribute(menu).is_empty() && !is_in_editor(e))) return known;
     event_behavior request(&e, &e, behavior_code::popup_request);
     if (v.send_event(request) && request.from != &e) popup_element_ = request.from;
     return popup_element_;
@@ -170,7 +177,7 @@ bool popup_selector_ctl::set_value(view& v, element& e, const tool::value& value
 
 bool popup_selector_ctl::intrinsic_width(view& v, element& e, int& width) {
     element* caption = find_caption(e);
-    const tool::handle<element> popup = caption ? find_popup(v, e) : nullptr;
+    const tool::handle<element> popup = caption ? find_known_popup(e) : nullptr;  // nobody is asked during layout
     if (!popup) return false;
     width = std::max(layout::get_max_content_width(v, *caption), layout::get_max_content_width(v, *popup));
     return true;

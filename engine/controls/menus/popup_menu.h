@@ -20,7 +20,8 @@ public:
     bool on_timer(view&, element&, int id) override;
 
 protected:
-    tool::handle<element> find_popup(view&, element&);
+    tool::handle<element> find_known_popup(element&) const;
+    tool::handle<element> find_popup(view&, element&);  // or ask the program for one
     virtual void prepare_popup(view&, element&, element& popup);
 
 private:

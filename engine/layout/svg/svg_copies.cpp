@@ -1,6 +1,7 @@
 #include "layout/svg/svg_copies.h"
 
 #include "dom/document.h"
+#include "dom/edited_text.h"
 #include "dom/element_extras.h"
 #include "dom/element_walker.h"
 #include "dom/vocabulary.h"
@@ -17,8 +18,10 @@ bool has_own_plane(const element& e) {
     return e.tag == symbol || e.tag == tag::svg;
 }
 
-// Copies within copies end where one would show itself, or what nobody draws by hand.
+// Nothing but drawings: what a page has beside them may act by itself, and would do so again and again. Copies within
+// copies end where one would show itself, or what nobody draws by hand.
 bool may_be_copied(const element& use, const element& referenced) {
+    if (!has_own_plane(referenced) && !referenced.is_inside_svg()) return false;
     constexpr int deepest = 6;
     int copies = 0;
     for (const element* at = &use; at; at = at->style_parent()) {
@@ -59,12 +62,15 @@ private:
 }  // namespace
 
 tool::handle<element> copy_referenced(view& v, element& use) {
-    element* referenced = find_referenced(use);
+    const tool::handle<element> referenced = find_referenced(use);
     if (!referenced || !may_be_copied(use, *referenced)) return nullptr;
-    // What is only shown by copies tells of its changes, too.
+    // What is only shown by copies tells of its changes, too. A control around it may replace it then.
     element_walker walk(*referenced);
     int count = 0;
-    for (element* e = referenced; e; e = walk.next(), ++count) e->ensure_layout(v);
+    for (tool::handle<element> e = referenced; e; e = walk.next(), ++count) {
+        if (shows_page(*e)) return nullptr;
+        e->ensure_layout(v);
+    }
     copied_elements& all = copied_elements::of(*use.get_document());
     if (all.count + count > most_copied_elements) return nullptr;
     tool::handle<element> copy = referenced->clone_element(true, true);
