@@ -58,6 +58,9 @@ TEST(Svg, CopiesOnlySoMuch) {
         "<use href='#b' y=50 /></svg>");
     EXPECT_EQ(page.at(30, 10), red);
     EXPECT_EQ(page.at(30, 60), white);
+    // Nor what is no drawing.
+    const picture text("<svg width=50 height=20><use href='#a'/></svg><p id=a style='background: red'>x</p>");
+    EXPECT_EQ(text.at(2, 10), white);
 }
 
 // Two shapes share a tile, a third has one of another size. What is beyond the limit isn't shown.

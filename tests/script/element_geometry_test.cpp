@@ -111,6 +111,11 @@ TEST(ScriptPopups, OpenInWhateverHoldsThem) {
     page.eval("const later = Element.create(<section>{document.$('p')}</section>)");
     page.settle();
     page.expect({{"document.$('menu').state.popup", "false"}});
+    // Nobody is asked for one while the page is laid out.
+    page.eval("document.on('popuprequest', e => { document.body.append(e.target.closest('table')) });"
+              "document.body.insertAdjacentHTML('afterbegin', `<table><tr><td><button type=selector>x</button></table>`)");
+    page.settle();
+    page.expect({{"document.body.firstElementChild.tag", "table"}});
 }
 
 // The mail itself learns nothing of it.

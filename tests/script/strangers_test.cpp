@@ -59,7 +59,10 @@ TEST(Strangers, MayGoBetweenTwoCallsOfTheirScripts) {
           "<script>setTimeout(() => document.dispatchEvent(new Event('told', {bubbles: true, data: {get a() { go() }, "
           "b: 2}})))</script>",
           "<template></template><script>setTimeout(() => document.$('template').append({toString() { go(); return "
-          "'x' }}))</script>"}) {
+          "'x' }}))</script>",
+          "<script>const s = Reactor.signal(1), make = JSX; function Outer() { if (s.value > 1) go(); return make(() => "
+          "make('b', {}, ['x']), {}, []) } setTimeout(() => { document.body.append(make(Outer, {}, [])); ++s.value "
+          "})</script>"}) {
         tests::script_page p(R"(<iframe sandbox=allow-scripts srcdoc="<script>const go = () =>
             document.body.dispatchEvent(new Event('go', {bubbles: true}))</script>)" +
                              page + R"("></iframe><script>var went = 0; const frame = document.$("iframe");

@@ -40,6 +40,8 @@ public:
         constexpr int most_levels = 1000;
         for (int level = 0; node && node.is_component(); ++level) {
             if (level == most_levels) throw om::range_error("a component renders itself without end");
+            // One that was called for it may have closed the page: nobody sees the rest.
+            if (c_.page().is_closed()) return {{}, {}, std::move(element_), true};
             const virtual_node called = node;
             if (!JS_IsFunction(c_, called.tag.get()))
                 throw om::type_error(
@@ -127,7 +129,7 @@ private:
         const hvalue arguments[] = {node.attributes, node.children};
         give_class(c_, *element_, node.tag.get(), arguments);
         mount_soon(c_, *element_, object.get());
-        keeper_of(c_).stay_of(*element_)->has_rendered_class = true;
+        if (element_stay* stay = keeper_of(c_).stay_of(*element_)) stay->has_rendered_class = true;
         return object;
     }
 
