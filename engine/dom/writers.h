@@ -37,6 +37,8 @@ bool is_from_anybody(const element&);
 // In whose name a page asks for what the element names. What has come for one of them isn't for the others.
 enum class asker { page, text, edited_text };
 asker asker_of(const element&);
+// Nobody can tell that of what has left its page: its style asks for no pictures, whoever wants to know it.
+inline bool has_asker(const element& e) { return e.is_connected(); }
 // Each text that somebody puts into a page has a number of its own, and so has each in a page that was saved.
 uint32_t number_of_text();
 // The number of the text that has brought it; 0 for what is the page's own.

@@ -151,8 +151,7 @@ bool out_of_flow_list::lay_out_round(view& v, element& container) {
         entries_[i].is_shown = !box->is_connected() || box->is_shown_as_popup() || is_displayed_in(v, *box, container);
         if (!entries_[i].is_shown) continue;
         gool::point offset;
-        // What has left the page has no style, whose pictures would be asked for.
-        if (box->is_connected() && layout::find_in_flow(v, container, *box, offset)) {
+        if (layout::find_in_flow(v, container, *box, offset)) {
             set_offset(i, *box, offset);
             continue;
         }

@@ -1,5 +1,5 @@
 // Images are requested when an element that shows them is displayed for the first time.
-#include "dom/document.h"
+#include "dom/writers.h"
 #include "style/computed_style.h"
 #include "style/rare_style.h"
 
@@ -7,7 +7,8 @@ namespace html {
 
 void style::resolve_images(document& page, element& e) const {
     auto request = [&](const gool::image_ref& image) {
-        if (!image.record().image && !image.record().url.is_empty()) page.request_image(image.record(), &e);
+        if (image.record().image || image.record().url.is_empty()) return;
+        if (has_asker(e)) page.request_image(image.record(), &e);
     };
     request(list_style_image);
     for (const image_layer& layer : background_layers) request(layer.image);

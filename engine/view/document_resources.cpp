@@ -6,6 +6,7 @@
 #include "dom/element_extras.h"
 #include "dom/page_changes.h"
 #include "dom/script_picture.h"
+#include "dom/writers.h"
 #include "foundation/text_convert.h"
 #include "foundation/text_format.h"
 #include "graphics/decoded_image.h"
@@ -209,7 +210,7 @@ gool::image_ref document::get_image_map_cell_at(const tool::ustring& map, int co
 
 tool::handle<gool::cursor> document::get_cursor(tool::chars address, gool::point hot_spot, element& shown_by) {
     html::view* v = view();
-    if (!v || address.is_empty()) return nullptr;
+    if (!v || address.is_empty() || !has_asker(shown_by)) return nullptr;
     const tool::string whole = resolve_url(address), key = key_of_picture(whole, is_in_editor(shown_by));
     if (const auto* known = tables_->cursors.find(key)) return *known;
     tool::handle<request> load = new request(whole, request::data_type::image);

@@ -509,19 +509,23 @@ TEST(RequestRights, OfAnEditorsTextLeadToPicturesOfItsOwn) {
         tests::script_page p("<htmlarea></htmlarea><main></main>");
         p.eval(("fetch('" + own.address("/") + "', {sync: true}); const text = `<img src='" + own.address("/a") +
                 "'><p style='background: url(" + own.address("/b") + ")'>x</p><p style='mask-image: url(" +
-                own.address("/c") + ")'>x</p>`")
+                own.address("/c") + "); cursor: url(" + own.address("/d") + "), pointer'>x</p>`")
                    .c_str());
         size_t wanted = 1;
         for (const bool is_edited : {is_edited_first, !is_edited_first}) {
             p.eval(is_edited ? "document.$('htmlarea').value = text" : "document.$('main').innerHTML = text");
-            wanted += 3;
+            wanted += 4;
             tests::update_until(*p.view, [&] { return own.requests().size() == wanted; });
             p.settle(20);
-            if (is_edited) p.eval("document.$('htmlarea').value = ''");  // nothing is asked for again
+            // Nothing is asked for again as it leaves.
+            if (is_edited)
+                p.eval(
+                    "const area = document.$('htmlarea'); for (const step of ['selectall', 'cut', 'undo', 'redo']) "
+                    "area.execCommand('edit:' + step); area.value = ''");
             p.settle(20);
             EXPECT_EQ(own.requests().size(), wanted) << asked(own);
         }
-        for (const char* one : {"/a\n", "/a with", "/b\n", "/b with", "/c\n", "/c with"})
+        for (const char* one : {"/a\n", "/a with", "/b\n", "/b with", "/c\n", "/c with", "/d\n", "/d with"})
             EXPECT_NE(asked(own).find(one), std::string::npos) << one << asked(own);
     }
 }
