@@ -6,6 +6,7 @@
 #include "foundation/flag_text.h"
 #include "style/ancestor_names.h"
 #include "view/accessibility/notices.h"
+#include "view/accessibility/roles.h"
 #include "view/events/behavior.h"
 
 namespace html {
@@ -14,20 +15,22 @@ namespace {
 
 void set_link_state(element& e) { e.set_stored_state(element_state::link, !e.get_attribute(attr::href).is_empty()); }
 
-bool is_checkable(const element& e) {
-    constexpr int check_box = 6, radio_button = 7;
-    return e.role() == check_box || e.role() == radio_button;
+enum class value_kind { text, check, file };
+value_kind value_kind_of(const element& e) {
+    using kind = accessibility::control_kind;
+    if (e.role() == kind::file) return value_kind::file;
+    return e.role() == kind::check_box || e.role() == kind::radio_button ? value_kind::check : value_kind::text;
 }
 
 // The behaviors that the style gives may depend on the type; the value of a control survives them. Whether a box is
-// checked is no text, though.
+// checked is no text, though, and where a file of the user lies becomes none: a stranger's page would read it.
 void change_type(element& e, view& v) {
-    const bool was_checkable = is_checkable(e);
+    const value_kind before = value_kind_of(e);
     tool::value kept;
     if (!e.get_value(&v, kept, true)) return;
     if (e.tag == tag::input) e.clear(&v);  // all that is in it belongs to the old control
     e.restyle_now(v);
-    if (is_checkable(e) == was_checkable) e.set_value(&v, kept, true);
+    if (value_kind_of(e) == before) e.set_value(&v, kept, true);
 }
 
 // As scripts change a state: with what has to be restyled, and told.

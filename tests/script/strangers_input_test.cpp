@@ -85,7 +85,7 @@ TEST(Strangers, DragNothingAndAskForNoFilesByThemselves) {
     class asked_view final : public qjs::xview {
     public:
         tool::array<tool::ustring> file_dialog(const file_question&) override {
-            return ++questions, tool::array<tool::ustring>();
+            return ++questions, tool::array<tool::ustring>{u"/home/ann/cat.png"};
         }
         int questions = 0;
     };
@@ -114,6 +114,10 @@ TEST(Strangers, DragNothingAndAskForNoFilesByThemselves) {
     for (const int code : {mouse_code::down, mouse_code::up}) v->on_mouse(code, 1, 0, there);
     p.settle(10);
     EXPECT_EQ(v->questions, 1) << "people may";
+    // Nor do they learn where it lies, once the field is another one.
+    EXPECT_EQ(p.eval("document.$('iframe').frame.document.globalThis.eval(`field = document.$('input + input'); "
+                     "before = field.value; field.setAttribute('type', 'text'); before + '|' + field.value`)"),
+              "cat.png|");
 }
 
 // Whatever a letter does to the field that people type in, their next key presses no button of the program.

@@ -12,6 +12,7 @@
 #include "foundation/text_convert.h"
 #include "foundation/typed_text.h"
 #include "net/multipart_writer.h"
+#include "view/accessibility/roles.h"
 #include "view/document_events.h"
 #include "view/framed_view.h"
 #include "view/page_rights.h"
@@ -93,7 +94,7 @@ bool write_parts(request& r, const tool::value& values) {
 }
 
 bool has_files(const element& form) {
-    return find_below(form, [](const element& e) { return e.role() == file_role; });
+    return find_below(form, [](const element& e) { return e.role() == accessibility::control_kind::file; });
 }
 
 // The program has put another text into that of the form, as a field for an answer. Whoever wrote the form isn't meant.

@@ -5,8 +5,6 @@
 
 namespace html::behavior {
 
-constexpr int file_role = 24;  // of controls that have files
-
 // As the attributes of the form say. The answer is shown where the form's page is, or in the frame that "target" names.
 // False for forms that lead to no server.
 bool send_form(view&, element& form, element* submitter, const tool::value& values);

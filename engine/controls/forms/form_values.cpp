@@ -1,13 +1,13 @@
 #include "controls/forms/form_values.h"
 
 #include "controls/basic/checkable.h"
-#include "controls/forms/form_submission.h"
 #include "dom/edited_text.h"
 #include "dom/element_walker.h"
 #include "dom/given_values.h"
 #include "dom/writers.h"
 #include "foundation/patience.h"
 #include "foundation/typed_text.h"
+#include "view/accessibility/roles.h"
 #include "view/view.h"
 
 namespace html::behavior {
@@ -130,7 +130,7 @@ tool::value collect(view& v, const element& root, const shown_record& record, co
         }
         // Only people choose files: a record may be anybody's.
         // A group has what its own fields have.
-        const bool is_told_there = group[0]->role() == file_role || shown.given.is_map();
+        const bool is_told_there = group[0]->role() == accessibility::control_kind::file || shown.given.is_map();
         if (is_usable && !is_told_there && shown.given.is_defined() && found == shown.told) found = shown.given;
         if (!is_usable || (submitter && found.is_undefined())) continue;
         if (all.is_undefined()) all = tool::value::make_map();

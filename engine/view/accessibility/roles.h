@@ -31,6 +31,7 @@ struct control_kind {
         rich_text = 20,
         date = 22,
         time = 23,
+        file = 24,
         hyperlink = 26,
         form = 27,
         menu_bar = 28,
