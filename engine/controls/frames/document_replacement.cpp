@@ -6,6 +6,7 @@
 #include "dom/element_extras.h"
 #include "dom/page_changes.h"
 #include "foundation/text_convert.h"
+#include "view/bound_images.h"
 #include "view/events/event_way.h"
 #include "view/framed_view.h"
 #include "view/page_rights.h"
@@ -93,6 +94,7 @@ tool::handle<document> make_page_for(element& frame, request& r, const page_sett
     if (!may_see(around, *page)) keep_pixels_from(around);
     page->debug_mode = settings.debug_mode || (flag_setting(frame, debug_mode) && !is_from_anybody(frame, debug_mode));
     page->set_media_variables(settings.media_variables);
+    if (is_editor(frame)) take_bound_images(*page, around);
     if (const tool::ustring& direction = frame.get_attribute(attr::dir); !direction.is_empty())
         page->set_attribute(attr::dir, direction);
     return page;

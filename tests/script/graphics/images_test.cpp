@@ -134,6 +134,17 @@ TEST(ScriptImages, ShowElements) {
     EXPECT_TRUE(std::ranges::equal(before->pixels(), after->pixels()));
 }
 
+// An editor may have its text as a page of its own.
+TEST(ScriptImages, StandForAddressesInTextsThatPeopleEdit) {
+    script_page page("<htmlarea></htmlarea>");
+    page.eval(
+        "const bind = (name, width) => document.bindImage(name, width && createImageBitmap({width, height: 1, data: "
+        "new Uint8Array(4 * width)})), widths = () => document.$$('htmlarea img').map(e => e.offsetWidth).join(); "
+        "bind('pic:one', 5); const {htmlarea} = document.$('htmlarea'); "
+        "htmlarea.sourceToContent('<p><img src=pic:one><img src=pic:two>', 'about:blank')");
+    page.expect({{"bind('pic:two', 7), widths()", "5,7"}, {"bind('pic:one', 9), widths()", "9,7"}});
+}
+
 TEST(ScriptImages, StandForAddresses) {
     script_page page(
         "<style>p { background: url(pic:one) no-repeat; width: 9px; height: 9px }</style><body><p></p><img "
