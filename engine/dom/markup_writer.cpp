@@ -166,7 +166,9 @@ void write_attributes_to_save(ostream& out, const element& e) {
     const document* shown = page_to_save_with(e);
     // The text of an editor stays as it is. Elsewhere, styles leave out what they may not name.
     const bool keeps_style = out.is_edited_text && e.has_attribute(attr::style);
-    const bool is_marked = out.is_edited_text || is_brought_by_others(e);
+    // A sheet counts for the page still, though somebody else has written there.
+    const bool is_filled_sheet = e.tag == tag::style && !out.is_edited_text && !is_quoted(e) && is_brought_by_others(e);
+    const bool is_marked = out.is_edited_text || (is_brought_by_others(e) && !is_filled_sheet);
     if (is_marked) {
         const int text = e.written_by.text;
         const std::string number = text ? " " + std::to_string(text) : std::string();
@@ -185,7 +187,7 @@ void write_attributes_to_save(ostream& out, const element& e) {
     const tool::ustring style = keeps_style ? tool::ustring() : e.style_text_to_save();
     if (!style.is_empty()) write_attribute(out, attr::style, style);
     if (shown) write_attribute(out, srcdoc, beginning_to_save(*shown) + markup_to_save(*shown));
-    if (!std::ranges::any_of(e.attributes().items(), is_of_record)) return;
+    if (!is_filled_sheet && !std::ranges::any_of(e.attributes().items(), is_of_record)) return;
     write_attribute(out, writer_attribute, name_of_record);
     write(true);
 }

@@ -195,7 +195,7 @@ bool tree_builder::read_writer(tool::wchars name, writer& who) {
     const bool is_text = name.starts_with(name_of_others) || name == u"strangers";
     if (!is_text && name.view() != name_of_record) return false;
     who = writer::anybody;
-    if (!is_text) return true;
+    if (!is_text) return is_of_record_ = true;
     tool::wchars number = name.skip(name_of_others.size()).trim();
     int saved = 0;
     tool::parse_int(number, saved);
@@ -207,7 +207,7 @@ bool tree_builder::read_writer(tool::wchars name, writer& who) {
 
 bool tree_builder::read_attributes(attribute_bag* attributes, bool& is_empty) {
     given_in_ = text_;
-    stays_ = false;
+    stays_ = is_of_record_ = false;
     writer who = text_ ? writer::anybody : writer::page;
     for (int count = 0;;) {
         markup_token token = tokens_.next();
@@ -408,7 +408,7 @@ element& tree_builder::open(int tag, attribute_bag attributes, uint32_t given_in
 void tree_builder::close() {
     const tool::handle<element> last = open_.pop();
     if (!implied_tables_.is_empty() && implied_tables_.back() == last) implied_tables_.pop();
-    last->written_by.has_text_as_read = true;
+    last->written_by.has_text_as_read = last->tag != tag::style || !is_of_record_;
     finish(*last);
 }
 

@@ -71,11 +71,12 @@ private:
     marked_selection* selection_;
     istream in_;
     markup_tokenizer tokens_;
-    const bool is_of_page_;  // else it brings no scripts
-    const uint32_t text_;    // authorship::text of all that it brings
-    uint32_t given_in_ = 0;  // … of the tag that was read last, which a saved page has of others
+    const bool is_of_page_;                    // else it brings no scripts
+    const uint32_t text_;                      // authorship::text of all that it brings
+    uint32_t given_in_ = 0;                    // … of the tag that was read last, which a saved page has of others
     std::unordered_map<int, uint32_t> texts_;  // … by the numbers that these had when the page was saved
-    bool stays_ = false;     // that tag ends nothing, as a saved page says
+    bool stays_ = false;                       // that tag ends nothing, as a saved page says
+    bool is_of_record_ = false;                // … or that others have said what it has
     int index_ = -1;
     bool in_prolog_;
     const int outer_depth_;                              // of what the target stands in

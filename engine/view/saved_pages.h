@@ -19,7 +19,8 @@ bool is_saved_mail(tool::bytes markup);
 // about. With any other value, it is an attribute like others.
 extern const int writer_attribute;
 inline constexpr std::u16string_view name_of_others = u"anybody";
-// The element is the page's own, and what stands behind this in its tag is of a record, or of a text put into the BODY.
+// The element is the page's own, and what stands behind this in its tag is of a record, or of a text put into the BODY,
+// and so is what a STYLE says.
 inline constexpr std::u16string_view name_of_record = u"record";
 // A script of the page itself has put it where readers of markup wouldn't: it stays there.
 inline constexpr std::u16string_view name_of_page = u"page";

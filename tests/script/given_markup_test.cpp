@@ -194,6 +194,20 @@ TEST(GivenMarkup, OfRecordsIsNoMoreOnceItsPageWasSaved) {
     std::filesystem::remove_all(folder);
 }
 
+// Scripts write a sheet beside what it is for. It may hold somebody's words.
+TEST(GivenMarkup, InASheetOfThePageCountsOnceThatWasSaved) {
+    tests::script_page first("<main></main>");
+    first.eval("document.$('main').append(<style>{'p { color: green; aspect: note }'}</style>, <p>x</p>)");
+    std::string markup(tool::utf8::from_wchars(markup_to_save(*first.view->root())).view());
+    for (const char* time : {"once", "twice"}) {
+        tests::script_page saved("<script>const ran = [], note = () => ran.push(1)</script>" + markup);
+        saved.settle(20);
+        saved.expect({{"document.$('p').style.color + ran.length", "green0"}});
+        markup = tool::utf8::from_wchars(markup_to_save(*saved.view->root())).view();
+        if (testing::Test::HasFailure()) FAIL() << time << ", " << markup;
+    }
+}
+
 // What the program has put around it may keep it there.
 TEST(GivenMarkup, StaysInItsPlaceOnceItsPageWasSaved) {
     for (const auto& [tag, text] : {std::pair("p", "<div><p>x</p></div>"),
