@@ -154,7 +154,9 @@ TEST(PageRights, GetNothingPastedByWhoListensThere) {
     p.eval(
         "Clipboard.writeText('kept'); const letter = document.$('iframe').frame.document, field = letter.$('input');"
         "field.on('wish', () => { field.execCommand('edit:paste') });"
-        "letter.globalThis.eval(`document.$('input').dispatchEvent(new Event('wish'))`)");
+        "letter.globalThis.eval(`for (const way of ['dispatchEvent', 'postEvent']) document.$('input')[way](new "
+        "Event('wish'))`)");
+    p.settle(10);
     p.expect({{"field.value ?? ''", ""}, {"field.dispatchEvent(new Event('wish')); field.value", "kept"}});
 }
 

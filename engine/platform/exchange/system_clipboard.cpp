@@ -102,7 +102,8 @@ bool put_text(tool::wchars text) {
 
 // For scripts of strangers it is empty, whoever reads it for them: programs listen in their pages, too.
 tool::handle<data> get() {
-    wing::platform_table* const platform = strangers_work::is_script_waiting() ? nullptr : desktop();
+    const bool is_for_stranger = strangers_work::is_script_waiting() || put_off_by::now;
+    wing::platform_table* const platform = is_for_stranger ? nullptr : desktop();
     return platform ? from_exchange_data(platform->get_clipboard()) : nullptr;
 }
 

@@ -52,6 +52,8 @@ TEST(ScriptEngine, HoldsAgainstHostileScripts) {
         // Names
         {"(() => +{[Symbol.toPrimitive]: 5})()", "TypeError: not a function"},
         {"(function ({} = eval('({})')) { return 5; })()", "5"},
+        // What is no letter of any script, in markup that is looked at ahead
+        {"new Function('return (<p>{1\\0}</p>)')", "SyntaxError: expected '}'"},
         // While a module is compiled, another one fails.
         {"JSX_translateText = t => { try { evalModule('export let = 1'); } catch { return t + '!'; } };"
          "evalModule('export const a = <p @>Hello</p>').a[2][0]",
