@@ -32,10 +32,10 @@ size_t stack_for_scripts() {
     return std::min(tool::stack_left(), most) / 4 * 3;
 }
 
-// Whose script has called the native function that runs now; null when none has.
-const runtime* find_caller() {
+// Whose script has called the native function that runs now; null when none has, or none below that place on the stack.
+const runtime* find_caller(const void* below = nullptr) {
     const runtime* innermost = nullptr;
-    const void* lowest = nullptr;
+    const void* lowest = below;
     for (const runtime* r : runtimes) {
         const void* place = script_runs_at(r->engine());
         if (place && (!lowest || std::less<>()(place, lowest))) innermost = r, lowest = place;
@@ -44,7 +44,7 @@ const runtime* find_caller() {
 }
 
 std::optional<const html::document*> find_calling_stranger() {
-    const runtime* caller = find_caller();
+    const runtime* caller = find_caller(html::put_off_by::since);
     if (!caller) return html::put_off_by::now;
     return caller->stranger ? std::optional<const html::document*>(caller->stranger->document()) : std::nullopt;
 }
@@ -119,8 +119,11 @@ runtime::runtime()
     install_module_loader(engine_);
     JS_SetInterruptHandler(engine_, is_endless, nullptr);
     html::find_calling_stranger = find_calling_stranger;
-    html::strangers_work::is_script_waiting = [] {
-        return std::ranges::any_of(runtimes, [](const auto* r) { return r->stranger && script_runs_at(r->engine()); });
+    html::strangers_work::is_script_waiting = [](const void* below) {
+        return std::ranges::any_of(runtimes, [below](const auto* r) {
+            const void* place = r->stranger ? script_runs_at(r->engine()) : nullptr;
+            return place && (!below || std::less<>()(place, below));
+        });
     };
     tool::patience::ask = [](int more_ms) {
         const runtime* caller = find_caller();

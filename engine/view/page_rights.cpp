@@ -119,18 +119,22 @@ bool was_just_asked() {
 }
 
 thread_local std::optional<const document*> put_off_by::now;
+thread_local const void* put_off_by::since;
 
-put_off_by::put_off_by(document* page) : page_(page), before_(now) {
-    if (!is_trusted(page)) now = page;
-}
-put_off_by::~put_off_by() { now = before_; }
+put_off_by::put_off_by(std::optional<const document*> stranger)
+    : before_(std::exchange(now, stranger)),
+      since_before_(std::exchange(since, this)),
+      page_(const_cast<document*>(stranger.value_or(nullptr))) {}
+put_off_by::put_off_by(document* author)
+    : put_off_by(is_trusted(author) ? std::nullopt : std::optional<const document*>(author)) {}
+put_off_by::~put_off_by() { now = before_, since = since_before_; }
 
 std::function<void()> in_his_name(std::function<void()> step) {
     const std::optional<const document*> stranger = acting_stranger();
     if (!stranger) return step;
     return [step = std::move(step), page = tool::weak_handle<document>(const_cast<document*>(*stranger))] {
         const tool::handle<document> keep = page.lock();
-        const tool::auto_state turn(put_off_by::now, std::optional<const document*>(keep.get()));
+        const put_off_by his(std::optional<const document*>(keep.get()));
         step();
     };
 }

@@ -74,17 +74,20 @@ unsigned modifiers_known_in(const view&);
 // It fills the clipboard, and holds the mouse, just after they have asked for something there: by a key, or the mouse.
 bool was_just_asked();
 // What was put off is still the doing of the stranger whose script has led there: around it, with its page, or null
-// once that has gone.
+// once that has gone. Whoever waits meanwhile, as for a dialog, has no part in it.
 class put_off_by {
 public:
-    explicit put_off_by(document*);
+    explicit put_off_by(document* author);  // or nobody's: the user's, or the program's
+    explicit put_off_by(std::optional<const document*> stranger);
     ~put_off_by();
     put_off_by(const put_off_by&) = delete;
     static thread_local std::optional<const document*> now;
+    static thread_local const void* since;  // on the stack: scripts above it wait
 
 private:
-    const tool::handle<document> page_;
     const std::optional<const document*> before_;
+    const void* const since_before_;
+    const tool::handle<document> page_;
 };
 std::function<void()> in_his_name(std::function<void()>);
 

@@ -63,7 +63,7 @@ void all_work::look() {
 }  // namespace
 
 void strangers_work::pause() {
-    if (theirs.goes_on && !theirs.least) theirs.goes_on = is_script_waiting();
+    if (theirs.goes_on && !theirs.least) theirs.goes_on = is_script_waiting(nullptr);
 }
 
 bool strangers_work::is_over(int more_ms) {
@@ -136,7 +136,7 @@ work_on_page::~work_on_page() {
     theirs.look();
     theirs.least = before_->least;
     strangers_work::pause();
-    if (!strangers_work::is_script_waiting()) end_if_too_much(*stranger_);
+    if (!strangers_work::is_script_waiting(nullptr)) end_if_too_much(*stranger_);
 }
 
 void end_if_too_much(document& stranger) {

@@ -19,8 +19,8 @@ class strangers_work {
 public:
     // What follows is for the program, unless a page or a script of strangers waits for it.
     static void pause();
-    // Whether one of their scripts does, whoever it has called.
-    inline static constinit thread_local bool (*is_script_waiting)() = [] { return false; };
+    // Whether one of their scripts does, whoever it has called; only below that place on the stack, if there is one.
+    inline static constinit thread_local bool (*is_script_waiting)(const void* below) = [](const void*) { return false; };
     // All since the last pause or question was for strangers. Whether they have no time left, had they this much more
     // to do, or no memory. It is asked often.
     static bool is_over(int more_ms = 0);

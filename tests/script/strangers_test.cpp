@@ -72,6 +72,18 @@ TEST(Strangers, MayGoBetweenTwoCallsOfTheirScripts) {
     }
 }
 
+// What they post comes while a script of the program waits, as for a dialog, and isn't its doing.
+TEST(Strangers, MakeUpNoClicksWhileTheProgramWaits) {
+    tests::script_page p(R"(<iframe sandbox=allow-scripts srcdoc="<p>x</p><script>setInterval(() => {
+        for (const name of ['click', 'navigate', 'own']) document.$('p').postEvent(new Event(name, {bubbles: true,
+            data: {url: 'http://a.example/'}})) }, 5)</script>"></iframe>)");
+    p.settle(10);
+    p.eval(R"js(const heard = new Set, frame = document.$("iframe");
+        for (const name of ["click", "navigate", "own"]) frame.on(name, () => { heard.add(name); return true });
+        evalModule("await new Promise(go => setTimeout(go, 100))"))js");
+    p.expect({{"[...heard].join()", "own"}});
+}
+
 // What the program reads of an event's target, and takes from there, would be his.
 TEST(Strangers, AreTheirFrameForItsListeners) {
     using namespace html;

@@ -8,6 +8,7 @@
 #include "platform/desktop/windowed_element.h"
 #include "platform/engine_options.h"
 #include "platform/wing/wing.h"
+#include "view/page_rights.h"
 
 #include <climits>
 
@@ -68,6 +69,7 @@ wing::window* window_of(const html::view& v) {
 }  // namespace
 
 void application::run_once(int64_t deadline) {
+    const html::put_off_by nobody(static_cast<html::document*>(nullptr));  // a script may wait for a dialog
     // Each view does its step; what it puts off tells how long the thread may sleep.
     for (const tool::handle<window_host>& w : open_windows()) {
         if (const int due = w->update(); due >= 0) deadline = std::min(deadline, tool::async::clock_ms() + due);

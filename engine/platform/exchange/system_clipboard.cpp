@@ -102,7 +102,7 @@ bool put_text(tool::wchars text) {
 
 // For scripts of strangers it is empty, whoever reads it for them: programs listen in their pages, too.
 tool::handle<data> get() {
-    const bool is_for_stranger = strangers_work::is_script_waiting() || put_off_by::now;
+    const bool is_for_stranger = strangers_work::is_script_waiting(put_off_by::since) || put_off_by::now;
     wing::platform_table* const platform = is_for_stranger ? nullptr : desktop();
     return platform ? from_exchange_data(platform->get_clipboard()) : nullptr;
 }
