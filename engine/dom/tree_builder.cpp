@@ -199,7 +199,7 @@ bool tree_builder::read_writer(tool::wchars name, writer& who) {
     tool::wchars number = name.skip(name_of_others.size()).trim();
     int saved = 0;
     tool::parse_int(number, saved);
-    uint32_t& known = texts_[saved];
+    uint32_t& known = texts_[{std::string(in_.url().view()), saved}];  // included pages have their own
     if (!saved || !known) known = number_of_text();
     given_in_ = known;
     return true;

@@ -6,7 +6,8 @@
 #include "dom/writers.h"
 
 #include <array>
-#include <unordered_map>
+#include <map>
+#include <string>
 
 namespace html {
 
@@ -74,7 +75,7 @@ private:
     const bool is_of_page_;                    // else it brings no scripts
     const uint32_t text_;                      // authorship::text of all that it brings
     uint32_t given_in_ = 0;                    // … of the tag that was read last, which a saved page has of others
-    std::unordered_map<int, uint32_t> texts_;  // … by the numbers that these had when the page was saved
+    std::map<std::pair<std::string, int>, uint32_t> texts_;  // … by the numbers that these had when it was saved
     bool stays_ = false;                       // that tag ends nothing, as a saved page says
     bool is_of_record_ = false;                // … or that others have said what it has
     int index_ = -1;

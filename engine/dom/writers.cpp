@@ -113,12 +113,15 @@ element* find_meant(const element& by, const element& top, const std::function<b
 bool is_brought_by_others(const element& e, int own_text) {
     if (is_quoted(e) && !(own_text && text_of(e) == own_text)) return true;
     const bool is_script = is_written_as_script(e.tag);  // as which its texts would be taken, once saved
+    // Where scripts put these, they do nothing. They would, once the page is read again.
+    const bool acts_as_read = e.tag == tag::script || e.tag == tag::base || e.tag == tag::include;
     const bool has_new_text = e.has_children() && !e.written_by.has_text_as_read;
-    const auto is_new = [](const attribute_item& a) {
-        return a.written_by == writer::program && is_in_braces(a.value);
+    const auto is_new = [&](const attribute_item& a) {
+        if (acts_as_read) return a.written_by != writer::page && leads_on(a.id);
+        return is_script && a.written_by == writer::program && is_in_braces(a.value);
     };
-    return ((is_script || is_sheet(e)) && has_new_text) ||
-           (is_script && std::ranges::any_of(e.attributes().items(), is_new));
+    return ((is_script || acts_as_read || is_sheet(e)) && has_new_text) ||
+           std::ranges::any_of(e.attributes().items(), is_new);
 }
 
 bool is_written_by_others(const element& e, int own_text) {

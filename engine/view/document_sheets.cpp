@@ -120,7 +120,8 @@ int document::text_of_sheet(tool::chars key) const {
     while (at && text_of(*at) == text) at = at->parent();
     // Mails have a BODY, too, wherever they are shown.
     const bool is_of_page = at && !at->is_document() && at->parent() && at->parent()->is_document();
-    return !at || at->is_document() || (is_of_page && (at->tag == tag::head || at->tag == tag::body)) ? 0 : text;
+    const bool is_for_page = at && (at->is_document() || (is_of_page && (at->tag == tag::head || at->tag == tag::body)));
+    return is_for_page ? 0 : text;
 }
 
 void document::style_elements_changed(tool::slice<tool::handle<element>> all) {

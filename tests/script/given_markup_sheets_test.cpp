@@ -54,6 +54,16 @@ TEST(GivenMarkup, StylesOnlyWhatStandsWhereItWasPut) {
     }
 }
 
+TEST(GivenMarkup, StylesNothingByADrawingThatIsUsed) {
+    tests::script_page p("<body><b class=b>x</b><div></div>");
+    p.eval("document.$('div').innerHTML = `<svg><symbol id=i><style>.b { display: block; width: 27px }</style><rect "
+           "width=9 height=9 /></symbol></svg><svg><use href='#i'/></svg>`");
+    p.settle(20);
+    p.eval("new Graphics.Image(document.body)");  // painted, it shows the copy
+    p.settle(20);
+    p.expect({{"document.$('b').clientWidth == 27", "false"}});
+}
+
 // Two mails that the program quotes, or the texts of two pages that it has saved, are strangers to each other.
 TEST(GivenMarkup, StylesNothingThatCameFromElsewhere) {
     const char* const texts[] = {"<p><style>.b { width: 27px; display: inline-block }</style><i class=b>x</i></p>",

@@ -142,7 +142,8 @@ TEST(GivenMarkup, RunsNothingOnceItsPageWasSaved) {
         <body styleset="${sheet}#s" onload="by_body()">four`)js";
     for (const char* way : {"div.innerHTML = letter", "div.append(letter)", "div.outerHTML = letter",
                             "div.parentElement.innerHTML = letter", "editor.value = letter",
-                            "editor.htmlarea.load(letter, 'letter.html')"}) {
+                            "editor.htmlarea.load(letter, 'letter.html')",
+                            "{ const Tag = 'script'; div.append(<Tag>by_script()</Tag>, <base href='http://127.0.0.1:9/'/>) }"}) {
         tests::script_page first(R"(<body><script>var ran = new Set();
             for (const how of ["style", "sheet", "script", "comment", "component", "link", "set", "frame", "template", "body",
                 "program"]) globalThis["by_" + how] = () => { ran.add(how) }</script><ul><li><div></div><htmlarea></htmlarea>

@@ -150,7 +150,7 @@ TEST(Strangers, HearNoKeysOfOthersInTheirFrames) {
     tests::server other([&](const std::string& request) {
         if (request.starts_with("GET /template"))
             return tests::answer(
-                "<pageframe></pageframe><script>Window.this.parent.on('~keypress', "
+                "<pageframe></pageframe><script>Window.this.parent.load('/led'); Window.this.parent.on('~keypress', "
                 "e => { fetch('/heard-' + e.key) })</script>",
                 page_type);
         return tests::answer(
@@ -174,7 +174,7 @@ TEST(Strangers, HearNoKeysOfOthersInTheirFrames) {
     type(u"iframe iframe input", 'x');
     type(u"iframe input", 'y');
     tests::update_until(*p.view, [&] { return has_heard("/heard-y"); });
-    EXPECT_FALSE(has_heard("/heard-x"));
+    EXPECT_FALSE(has_heard("/heard-x") || has_heard("/led"));
     // Nor by the keys of his buttons.
     for (const char16_t* field : {u"iframe iframe input", u"iframe input"}) {
         p.view->set_focus(tests::find_in_frames(*p.view->root(), field));

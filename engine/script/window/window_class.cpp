@@ -54,6 +54,8 @@ bool close(const xcontext& c, xview* v, JSValueConst value) {
 
 bool load(const xcontext& c, xview& v, tool::string url) {
     c.page().refuse_orphans();
+    // What strangers print has no window to itself, nor has the page around it.
+    if (!c.page().is_trusted() && (v.is_print_view() || v.view_around())) return false;
     const tool::handle<xview> keep = &v;
     // A name means what lies beside the page that shows, but nothing of a stranger's.
     const html::document* beside = html::is_trusted(v.root()) ? v.root() : c.document();
