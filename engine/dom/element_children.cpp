@@ -48,7 +48,7 @@ bool needs_boxes(html::view* v) { return v && is_in_use(*v); }
 
 // From where it stands, to put it somewhere else. The view that shows it there may be another one.
 void take_away(node& child, html::view* v) {
-    html::view* before = child.view();
+    html::view* before = v ? child.view() : nullptr;
     child.remove(false, before ? before : v);
 }
 

@@ -147,7 +147,8 @@ bool text_input::set_html(view& v, element& e, tool::bytes markup) {
 
 void text_input::replace_text(view& v, int from, int to, tool::wchars with) {
     auto& own = static_cast<html::text&>(value_node());
-    to = std::min(to, int(own.chars().length()));
+    const int length = int(own.chars().length());  // another one than before, if a script has put nodes there
+    from = std::min(from, length), to = std::clamp(to, from, length);
     if (is_range()) refresh_between(v, anchor, caret);  // what is blue now: its places are others afterwards
     own.replace_chars(from, to, with, nullptr);
     note_unchecked(from, to - from, int(with.length()));

@@ -162,7 +162,9 @@ void child_patch::arrange(int from, bool are_all) {
     html::view* v = place_->view();
     node_list fresh;
     for (const tool::handle<node>& n : shown_) {
-        if (n->parent() != place_.get() || !n->is_attached()) fresh.push(n);
+        if (n->parent() == place_.get() && n->is_attached()) continue;
+        fresh.push(n);
+        if (!v) v = n->view();  // which it leaves for a place that isn't shown
     }
     if (!fresh.is_empty())
         place_->insert_children_at(std::min(from + shown_.index_of(fresh[0]), place_->child_count()), fresh, v);
