@@ -51,6 +51,18 @@ TEST(MaskedInput, TakesWhatFits) {
     EXPECT_EQ(shown(pressed), "[13]:(34)");
 }
 
+TEST(MaskedInput, LosesTheFocusToWhoHearsOfItsGroups) {
+    list_page page("<input type=masked id=m mask='##:##' value='12:34'><input id=next>");
+    page.listen(u"currentstatechange").answer = [&](html::event&) {
+        page.view->set_focus(page.find(u"#next"));
+        return false;
+    };
+    page.view->set_focus(page.find(u"#m"), html::focus_cause::mouse);  // beside the groups
+    page.press("5");
+    EXPECT_EQ(page.view->focus_element(), page.find(u"#next"));
+    EXPECT_EQ(shown(page), "(12):(34)");
+}
+
 TEST(MaskedInput, TakesMasksFromScripts) {
     tool::value number = tool::value::make_map(), choice = tool::value::make_map(), all = tool::value::make_array();
     number.set_item("type", u"integer");

@@ -200,6 +200,7 @@ bool masked_edit_ctl::take_character(view& v, element& e, char16_t c) {
     if (mask_.groups.is_empty()) return false;
     const tool::handle<ctl> keep(this);
     if (current_ == none) make_current(v, e, 0);
+    if (current_ == none) return true;  // who heard of it has led the focus on
     if (was_clicked_) typed_after_click_ += c;
     const int behind = current_part() + 1;
     const bool is_literal = behind < mask_.parts.size() && mask_.parts[behind].group < 0 &&
