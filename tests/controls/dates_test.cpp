@@ -212,6 +212,18 @@ TEST(DateFields, DropACalendarDown) {
     EXPECT_TRUE(page.view->popups().shown().is_empty());
 }
 
+TEST(DateFields, HaveAnotherCalendarWhenAPageHasTakenTheirs) {
+    date_page page("<input id=d type=date lang=en-US value=2024-05-10>");
+    page.view->set_focus(page.find(u"#d"));
+    page.press("Enter");
+    page.find(u"#d widget")->remove(true, page.view.get());
+    page.press("Down Enter");
+    EXPECT_EQ(page.date(u"#d"), "2024-05-10");
+    EXPECT_TRUE(page.view->popups().shown().is_empty());
+    page.press("Escape Enter Down Enter");
+    EXPECT_EQ(page.date(u"#d"), "2024-05-17");
+}
+
 TEST(DateFields, KeepWhatIsNoDateWhenTheirCalendarIsLeft) {
     const struct {
         const char16_t* typed;

@@ -126,7 +126,7 @@ void date_ctl::take(view& v, element& e, const date_parts& wanted, int reason) {
 
 void date_ctl::take_from_calendar(view& v, element& e, int reason) {
     tool::value chosen;
-    if (e.is_read_only() || !calendar()->get_value(&v, chosen)) return;
+    if (!calendar() || e.is_read_only() || !calendar()->get_value(&v, chosen)) return;
     if (const std::optional<date_parts> d = clock_.read_date(chosen)) take(v, e, *d, reason);
 }
 
@@ -166,14 +166,15 @@ bool date_ctl::step(const element&, int group, int steps, tool::value& groups) {
 
 // ---- The calendar
 
+// A page may take it out of its popup.
 element* date_ctl::calendar() const { return popup_ ? popup_->first_element() : nullptr; }
 bool date_ctl::is_open() const { return popup_ && popup_->stored_state().has(element_state::popup); }
 
 void date_ctl::open_calendar(view& v, element& e) {
     if (is_open() || e.is_disabled()) return;
     before_opening_ = get_groups(v);
-    if (!popup_ || popup_->parent() != &e) {
-        popup_ = &add_part(v, e, tag::popup);
+    if (!popup_ || popup_->parent() != &e) popup_ = &add_part(v, e, tag::popup);
+    if (!calendar()) {
         element& made = add_part(v, *popup_, tag::widget);
         made.set_attribute(attr::type, u"calendar", &v);
         made.set_attribute(attr::aria_label, u"Calendar", &v);
@@ -187,7 +188,7 @@ void date_ctl::open_calendar(view& v, element& e) {
 
 bool date_ctl::a11y_focus_item(view& v, element& e, tool::handle<element>& item) {
     if (!is_open()) return grouped_field::a11y_focus_item(v, e, item);
-    item = calendar()->select_first(u"td:current");
+    if (calendar()) item = calendar()->select_first(u"td:current");
     return bool(item);
 }
 
