@@ -236,7 +236,7 @@ TEST(Assistance, GoesOnWithWhatIsStillThere) {
     ASSERT_EQ(fields.size(), 2u);
     reader.ask(fields[0], "Text", "SetCaretOffset", "(60,)");
     EXPECT_EQ(reader.children(body).size(), 1u);
-    reader.ask(fields[1], "EditableText", "InsertText", "(60, 'x', 1)");
+    reader.ask(fields[1], "EditableText", "InsertText", "(60, 'x', 2000000000)");
     EXPECT_EQ(reader.tree(*window), "frame Case [document web]");
     std::filesystem::remove(page);
 }

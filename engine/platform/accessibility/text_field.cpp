@@ -312,7 +312,8 @@ void write(AtkEditableText* o, int start, int end, const std::u32string& text) {
 void set_contents(AtkEditableText* o, const char* text) { write(o, 0, -1, decoded(text)); }
 
 void insert_text(AtkEditableText* o, const char* added, int bytes, int* position) {
-    const std::u32string fresh = decoded(std::string(added, size_t(std::max(0, bytes))).c_str());
+    const size_t length = strnlen(added, size_t(std::max(0, bytes)));  // programs of the desktop may say any number
+    const std::u32string fresh = decoded(std::string(added, length).c_str());
     write(o, *position, *position, fresh);
     *position += int(fresh.size());
 }
