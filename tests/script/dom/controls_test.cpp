@@ -145,6 +145,15 @@ TEST(ScriptControls, SavePagesWithWhatTheirFramesShow) {
     }
 }
 
+// What is undone may stand in another text by now.
+TEST(ScriptControls, UndoInTextsThatScriptsHaveChanged) {
+    tests::script_page p("<textarea>see you tomorrow</textarea>");
+    p.settle(20);
+    p.eval("const e = document.$('textarea'); e.textarea.selectRange(3, 3); e.execCommand('edit:delete-next')");
+    p.settle(20);
+    p.expect({{"e.prepend('zz'); e.execCommand('edit:undo')", "true"}});
+}
+
 // It is the editor's text now, and not what a stranger shows.
 TEST(ScriptControls, SaveWhatAnEditorHasFromAServer) {
     tests::server server(
