@@ -96,7 +96,7 @@ bool view::issue_request(tool::handle<request> r, bool synchronous) {
     const element* cause = r->cause.get();
     r->is_of_given_text |= (cause && is_from_anybody(*cause)) || (asked_by && is_of_other_page(*asked_by));
     note_asker(*r);
-    const bool is_hidden = frame() || (r->is_consumed() && r->is_strangers());  // as a menu that lies elsewhere
+    const bool is_hidden = frame() || is_print_view() || (r->is_consumed() && r->is_strangers());  // as a menu that lies elsewhere
     r->is_visit = r->type == request::data_type::html && !is_hidden && (!asked_by || asked_by == root());
     const element* named_by = cause ? cause : asked_by;
     if (r->type == request::data_type::style && named_by && is_from_anybody(*named_by))

@@ -610,6 +610,10 @@ EDITS = {
              '                        goto exception;\n                    op1 = JS_ConcatString(ctx, JS_DupValue(ctx, *pv), op1);\n', INSTEAD,
              '                    op1 = script_add_to_variable(ctx, pv, op1);\n'),
 
+        # What was stored says how many names follow: each takes a byte at least.
+        edit('    if (s->idx_to_atom_count != 0) {\n        s->idx_to_atom = js_mallocz(', BEFORE,
+             '    if (s->idx_to_atom_count > s->buf_end - s->ptr)\n        return bc_read_error_end(s);\n'),
+
         # ---- Stored objects hear of their first use and of each change (stored_objects.h).
         # Only what has a weak reference can be a stored object, so all others cost one test of a field at hand.
         edit('static void free_arg_list(JSContext *ctx, JSValue *tab, uint32_t len);\n', BEFORE,

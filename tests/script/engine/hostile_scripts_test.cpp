@@ -45,6 +45,8 @@ TEST(ScriptEngine, HoldsAgainstHostileScripts) {
         {"new BJSON().unpack(new Uint8Array([0, 0, 0, 21, 2, 0, 10, 20, 16, ...new Array(16).fill(0)]), n => { text = "
          "n.toString(16); }); text",
          "0"},
+        {"new BJSON().unpack(Uint8Array.of(0, 0, 0, 8, 2, 131, 128, 142, 159, 9, 3, 2, 2, 5, 2).buffer, () => {})",
+         "SyntaxError: read after the end of the buffer"},
         {"new Map(Array.from({length: 99}, (_, i) => [i, i])).get(1.5 + 1.5)", "3"},
         // Jumps in circles, and patterns that don't get on
         {"(() => { for (;;) { if (1) return 5; l: break l; l: break l; l: break l; } })()", "5"},
