@@ -70,6 +70,8 @@ tool::handle<document> make_document(request& r) {
     const tool::handle<page_rights> rights = new page_rights(origin_of_page(r));
     rights->is_in_sandbox |= is_markup && is_saved_mail(r.data_bytes());
     rights->runs_scripts = allows_scripts(r);
+    // What the page shows of it is asked for once more, and as it was the first time.
+    if (!is_markup && !may_carry_cookies(r, url, r.method)) rights->origin.server = nobodys_server;
     page->rights = rights;
     // A mail has the address of the page that shows it, and isn't the user who has logged in there.
     if (tool::url own(url); r.is_markup_given && !rights->is_trusted() && !own.password.is_empty()) {

@@ -530,6 +530,19 @@ TEST(RequestRights, OfAnEditorsTextLeadToPicturesOfItsOwn) {
     }
 }
 
+// The page that shows a picture asks for it once more.
+TEST(RequestRights, OfPicturesAreThoseOfWhoLedThere) {
+    tests::server bank([](const std::string&) {
+        return tests::answer("GIF89a", "Content-Type: image/gif\r\nSet-Cookie: user=ann\r\n");
+    });
+    tests::server other([&](const std::string&) { return lead_to(bank.address("/pay")); });
+    tests::script_page p("<iframe></iframe>");
+    p.eval(("fetch('" + bank.address("/") + "', {sync: true}); document.$('iframe').src = '" + other.address("/") + "'")
+               .c_str());
+    tests::update_until(*p.view, [&] { return bank.requests().size() == 3; });
+    EXPECT_EQ(asked(bank).find("/pay with"), std::string::npos) << asked(bank);
+}
+
 // A stranger frames the page where people log in. It stays that server's.
 TEST(RequestRights, OfFramedPagesAreTheirOwn) {
     tests::server bank([&](const std::string& r) {
