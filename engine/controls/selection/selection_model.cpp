@@ -26,10 +26,9 @@ selection_kind selection_model::find_kind(tool::array<tool::handle<element>>& se
     element* whole = start.node == end.node ? start.node->as_element() : nullptr;
     if (whole && !(whole->is_at_start(start) && whole->is_at_end(end))) whole = nullptr;
     if (whole || start.node != end.node) cells_ = cell_selection::between(*start.node, *end.node);
-    if (!cells_.is_none()) {
-        selected = cells_.list();
-        return selection_kind::cells;
-    }
+    if (!cells_.is_none()) selected = cells_.list();
+    if (!selected.is_empty()) return selection_kind::cells;
+    cells_ = {};  // a row may have none
     if (!whole) return selection_kind::range;
     selected.push(whole);
     return selection_kind::element;

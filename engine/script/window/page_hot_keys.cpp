@@ -13,8 +13,9 @@ page_hot_keys::~page_hot_keys() {
 
 // Only the answer `false` leaves the key to the page.
 int page_hot_keys::add(context& page, html::view& window, int key, unsigned modifiers, JSValueConst function) {
-    auto press = [&page, function = hvalue::hold(function)] {
+    auto press = [&page, &window, function = hvalue::hold(function)] {
         const tool::handle<context> keep = &page;
+        if (window.root() && !page.may_see(*window.root())) return false;  // it shows a page of others by now
         hvalue answer;
         const bool has_run = reported(page, [&] { answer = page.call(function.get(), JS_NULL); });
         return has_run && !(JS_IsBool(answer.get()) && !JS_VALUE_GET_BOOL(answer.get()));

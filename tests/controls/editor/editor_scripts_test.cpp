@@ -35,6 +35,9 @@ TEST(EditorScripts, LoadAndConvertContent) {
         {"h.load(1, 2)", "TypeError: html,url expected"},
         {"h.bytesToContent(h.contentToBytes(), 'b.html'); h.contentToSource()[0] === s[0]", "true"},
         {"h.load('<p>x</p><widget type=calendar><caption>Tea<p>at 9', 'c.html') && h.body.$('widget td').tag", "td"},
+        {"h.load('<table><tr><b></b></tr></table>', 'c.html'); e.execCommand('edit:selectall') && "
+         "e.execCommand('edit:insert-text', 'y')",
+         "true"},  // a row without cells
         {"h.loadEmpty(); e.execCommand('edit:insert-text', 'y'); h.body.innerHTML + h.url", "<p>y</p>about:blank"},
         {"e.value = 'z'; e.execCommand('edit:insert-text', 'y'); e.innerHTML + h.url + h.document", "yznull"},
         {"h.save('nowhere')", "TypeError: file I/O is disabled"},

@@ -213,7 +213,13 @@ TEST_F(ScriptWindow, LeadsStrangersNowhere) {
              "0,0,0 1null1"},
             {"w.on('hello', function () { seen.push(this === w) }); w.dispatchEvent(new Event('hello')); seen + ''",
              "true"},
-            {"its.eval('typeof Window.this.activate + typeof Window.this.modal')", "undefinedundefined"}});
+            {"its.eval('typeof Window.this.activate + typeof Window.this.modal')", "undefinedundefined"},
+            // It hears what happens in another window of its server, until that shows a page of others.
+            {"var second = new Window({url: 'http://localhost/b', html: '<p>'}), tell = () => "
+             "(second.dispatchEvent(new Event('own')), its.eval('heard')); its.eval('globalThis.heard = 0; "
+             "Window.all[1].on(`own`, () => { ++heard })'); tell()",
+             "1"},
+            {"second.load('menu.html'); second.update(); [tell(), second.close()].join()", "1,true"}});
     xwing::application::instance().open_windows().back()->view().on_key(html::event_key::down, 'A', 0);
     expect({{"its.eval('new Window({html: `<p>`})')", "TypeError: operation disabled"},
             {"var kept = its.eval('const own = Window.this; () => own.isAlive'); kept()", "true"},
