@@ -184,9 +184,10 @@ bool deliver_outside(context& page, html::element& target, html::event& what) {
 // It may be of another page than the one that shows there.
 static void call_window_listener(const xcontext& c, xview& v, const listener& l, html::element* owner, delivery& way) {
     const xcontext home = home_of(c, l.handler.get());
+    if (!home.engine()) return;
     // A stranger hears nothing more once the window shows a page of others.
-    if (home.engine() && v.root() && !home.page().may_see(*v.root())) return;
-    if (!home.engine() || !(html::is_trusted(v.root()) || may_hear_there(home.page(), way.what()))) return;
+    if (v.root() && !home.page().may_see(*v.root())) return;
+    if (!html::is_trusted(v.root()) && !may_hear_there(home.page(), way.what())) return;
     const bool is_message = way.what().code() == html::behavior_code::named && html::is_strangers_doing();
     const bool is_led_away = v.root() && !html::is_trusted(v.root()) && !v.was_opened_for(v.root());
     if (is_message && home.page().is_trusted() && is_led_away) return;
